@@ -1,0 +1,42 @@
+/** Reading values of unknown type, as files written by other programs hold them. Nothing here ever throws. */
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Whether a value counts as set: anything but a missing value, null, false, 0 and the empty text. */
+export const isSet = (value: unknown): boolean => Boolean(value);
+
+/** Any stored value as text; a missing one and null give the empty text, a list its texts joined by commas. */
+export function textOf(value: unknown): string {
+  if (typeof value === 'string') return value;
+  if (value === undefined || value === null) return '';
+  if (Array.isArray(value)) return value.map(textOf).join(', ');
+  return typeof value === 'object' ? JSON.stringify(value) : String(value);
+}
+
+/** A value as text when it is set, else the fallback. */
+export const setText = (value: unknown, fallback = ''): string => (isSet(value) ? textOf(value) : fallback);
+
+const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
+
+/**
+ * A value as a number: numbers, texts that hold a decimal number, true as 1; blank texts, false and null as 0.
+ * Anything else is NaN.
+ */
+export function toNumber(value: unknown): number {
+  if (typeof value === 'number') return value;
+  if (typeof value === 'boolean') return value ? 1 : 0;
+  if (value === null) return 0;
+  if (typeof value !== 'string') return Number.NaN;
+  const text = value.trim();
+  if (text === '') return 0;
+  return DECIMAL.test(text) ? Number(text) : Number.NaN;
+}
+
+/** A value as a finite number, else the fallback. */
+export function numberOr(value: unknown, fallback: number): number {
+  const number = toNumber(value);
+  return Number.isFinite(number) ? number : fallback;
+}
+
+export const clamp = (value: number, min: number, max: number): number => Math.min(max, Math.max(min, value));
