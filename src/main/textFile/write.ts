@@ -1,0 +1,45 @@
+import { rename, rm, writeFile } from 'node:fs/promises';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { codeOf } from '../libraryError.ts';
+
+/** Another program holds the file open for a moment: a reader, a virus scanner. */
+const BUSY = new Set(['EPERM', 'EBUSY', 'EACCES']);
+let writes = 0;
+
+/** Writes a whole file and flushes it to the disk before it is closed. */
+export const writeFlushed = (file: string, data: string | Uint8Array, encoding: BufferEncoding = 'utf8') =>
+  writeFile(file, data, { encoding, flush: true });
+
+export interface AtomicWriteOptions {
+  encoding?: BufferEncoding;
+  /** How often a busy target is tried. */
+  tries?: number;
+  /** Milliseconds to wait after the first refusal; after the second twice as long, and so on. */
+  delay?: number;
+}
+
+/**
+ * Writes a file in one piece: whatever happens, it holds its old content or the new one, whole. When it fails, the file
+ * is as it was.
+ */
+export async function writeFileAtomic(
+  file: string,
+  data: string | Uint8Array,
+  { encoding = 'utf8', tries = 6, delay = 100 }: AtomicWriteOptions = {},
+): Promise<void> {
+  const temporary = `${file}.${process.pid}-${++writes}.tmp`;
+  try {
+    await writeFlushed(temporary, data, encoding);
+    for (let attempt = 1; ; attempt++) {
+      try {
+        return await rename(temporary, file);
+      } catch (error) {
+        if (!BUSY.has(codeOf(error)) || attempt >= tries) throw error;
+        await sleep(delay * attempt);
+      }
+    }
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {});
+    throw error;
+  }
+}
