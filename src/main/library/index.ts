@@ -1,0 +1,45 @@
+import { Bookshelf } from './bookshelf.ts';
+import { uniqueTarget } from './names.ts';
+import { bookForPath } from './paths.ts';
+import { type QueueToken, SerialQueue } from './queue.ts';
+import { isSelfWrite, writeFileTracked } from './trackedWrites.ts';
+
+export { LibraryError } from '../libraryError.ts';
+export type { BookLocation, BookshelfOptions } from './bookshelf.ts';
+export { Bookshelf } from './bookshelf.ts';
+export { existsSync } from './disk.ts';
+export type { LibraryHost } from './host.ts';
+export { folderNameFor, titleFromFileName } from './names.ts';
+export { ARCHIVE, type BookPathInfo, CONTENTS, MANIFEST } from './paths.ts';
+export type { QueueToken } from './queue.ts';
+
+/**
+ * The one object for the bookshelf on disk. Each operation is a function of a file beside this one.
+ *
+ * Operations that change a book's files are `queued`: they take the `Bookshelf` and a token of the queue, one after the
+ * other. The others are `direct`, run at once, and may take the whole `Library`. From inside the queue only the
+ * functions with a token can be reached, so no operation waits for a turn that comes after its own.
+ */
+export class Library extends Bookshelf {
+  readonly #queue = new SerialQueue();
+
+  /** Runs a change after every change asked for before it, across all books, casts and cloud sync. */
+  serial<Result>(body: (token: QueueToken) => Result | Promise<Result>): Promise<Result> {
+    return this.#queue.run(body);
+  }
+
+  protected direct<Args extends unknown[], Result>(operation: (library: Library, ...args: Args) => Result) {
+    return (...args: Args): Result => operation(this, ...args);
+  }
+
+  protected queued<Args extends unknown[], Result>(
+    operation: (shelf: Bookshelf, token: QueueToken, ...args: Args) => Promise<Result>,
+  ) {
+    return (...args: Args): Promise<Result> => this.serial((token) => operation(this, token, ...args));
+  }
+
+  readonly writeFileTracked = this.direct(writeFileTracked);
+  readonly isSelfWrite = this.direct(isSelfWrite);
+  readonly bookForPath = this.direct(bookForPath);
+  readonly uniqueTarget = uniqueTarget;
+}

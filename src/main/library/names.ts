@@ -1,0 +1,46 @@
+import { basename, extname, join } from 'node:path';
+import { textOf } from '../../shared/book/values.ts';
+import { exists } from './disk.ts';
+
+const NOT_IN_NAMES = /[<>:"/\\|?*]|\p{Cc}/gu;
+const DEVICE_NAME = /^(con|prn|aux|nul|com\d|lpt\d)$/i;
+const LONGEST_NAME = 120;
+
+/** Whether Windows takes a name for a device, whatever ending follows it. */
+export const isDeviceName = (name: string): boolean => DEVICE_NAME.test(name.split('.', 1)[0]!.trim());
+
+/**
+ * The folder name for a title: one that every system takes, and that does not begin like the folders which are never
+ * books.
+ */
+export function folderNameFor(title: unknown): string {
+  const ends = /^[ _.]+|[ .]+$/g;
+  const name = textOf(title).replace(NOT_IN_NAMES, '').replace(/\s+/g, ' ').replace(ends, '');
+  const cut =
+    name
+      .slice(0, LONGEST_NAME)
+      .replace(/\p{Surrogate}/gu, '')
+      .replace(ends, '') || 'Untitled Book';
+  return DEVICE_NAME.test(cut) ? `${cut} Book` : cut;
+}
+
+/** A chapter's title from the name of a file that another program made. */
+export function titleFromFileName(file: string): string {
+  const name = basename(file.replaceAll('\\', '/'));
+  const title = name
+    .slice(0, name.length - extname(name).length)
+    .replace(/--[0-9a-f]{6,}(-\d*)?$/, '')
+    .replace(/^\d+[\s._-]*/, '')
+    .replace(/[-_]+/g, ' ')
+    .trim()
+    // A letter after a combining accent or an apostrophe goes on with its word.
+    .replace(/(?<![\p{L}\p{N}\p{M}]|\p{L}['’])\p{L}/gu, (letter) => letter.toUpperCase());
+  return title || 'Untitled';
+}
+
+/** A path for a new folder that nothing holds yet: "Name", "Name (2)", "Name (3)" … */
+export async function uniqueTarget(base: string, folder: string): Promise<string> {
+  let path = join(base, folder);
+  for (let number = 2; await exists(path); number++) path = join(base, `${folder} (${number})`);
+  return path;
+}

@@ -1,0 +1,68 @@
+import { basename, isAbsolute, relative, resolve, sep, win32 } from 'node:path';
+import type { Manifest } from '../../shared/book/types.ts';
+import type { Bookshelf } from './bookshelf.ts';
+import { isDeviceName } from './names.ts';
+
+/** A book's record. */
+export const MANIFEST = 'book.json';
+/** The generated list of chapters beside it, for people and agents. */
+export const CONTENTS = '_contents.md';
+/** The folder of archived books on the bookshelf. */
+export const ARCHIVE = '_Archive';
+
+/** On Windows a colon opens a hidden stream of a file, and the other signs are in no name. */
+const IN_NO_NAME = sep === '\\' ? /[<>:"|?*]|\p{Cc}/u : /\0/;
+
+/**
+ * The one way from a path that a record, a request, an archive or the cloud names to a path on disk: null unless it
+ * lies inside `folder`. Either slash separates folders.
+ */
+export function pathInside(folder: string, stored: string): string | null {
+  const local = stored.replaceAll('\\', '/');
+  if (win32.parse(local).root) return null;
+  const path = resolve(folder, local);
+  const names = relative(folder, path).split(sep);
+  const outside = names[0] === '' || names[0] === '..';
+  return outside || names.some((name) => IN_NO_NAME.test(name) || isDeviceName(name)) ? null : path;
+}
+
+const OWN_FILES = new Set([MANIFEST, CONTENTS, 'sources.json', 'index.json', 'cover.jpg']);
+
+/** A name as Windows finds it: letter case, and dots and blanks at the end, make no difference. */
+const asFound = (name: string) => name.toLowerCase().replace(/[. ]+$/, '');
+
+/**
+ * Where the file of a chapter is, or null when its entry names one that can hold no chapter: outside the book's folder,
+ * or one of the program's own (the record, the cover, pictures, hidden files). Such a chapter's file counts as missing.
+ */
+export function chapterFile(dir: string, { cover }: Pick<Manifest, 'cover'>, file: string): string | null {
+  const path = pathInside(dir, file);
+  if (!path) return null;
+  const names = relative(dir, path).split(sep).map(asFound);
+  const coverFile = typeof cover === 'string' && cover ? pathInside(dir, cover) : null;
+  const isOwn =
+    names[0] === 'images' ||
+    OWN_FILES.has(names.join('/')) ||
+    (coverFile !== null && asFound(coverFile) === asFound(path)) ||
+    relative(dir, path)
+      .split(sep)
+      .some((name) => name.startsWith('.'));
+  return isOwn ? null : path;
+}
+
+/** Where a path of the bookshelf belongs. */
+export type BookPathInfo =
+  | { id: string; dir: string; rel: string }
+  /** An archived book, a series, a folder that is no book, or a file at the root. */
+  | { id: null; folder: string; rel: string };
+
+/** The active book that a path belongs to, by the last scan; null outside the bookshelf. */
+export function bookForPath(shelf: Bookshelf, path: string): BookPathInfo | null {
+  const inShelf = relative(shelf.root(), path);
+  const [folder = '', ...rest] = inShelf.split(sep);
+  if (folder === '' || folder === '..' || isAbsolute(inShelf)) return null;
+  const rel = rest.join('/');
+  for (const [id, { dir, location }] of shelf.index)
+    if (location === 'active' && basename(dir) === folder) return { id, dir, rel };
+  return { id: null, folder, rel };
+}
