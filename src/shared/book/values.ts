@@ -40,3 +40,7 @@ export function numberOr(value: unknown, fallback: number): number {
 }
 
 export const clamp = (value: number, min: number, max: number): number => Math.min(max, Math.max(min, value));
+
+/** A shallow copy of a record from a file, without a member named `__proto__`, which plain copying could act on. */
+export const copyRecord = (record: object): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(record).filter(([key]) => key !== '__proto__'));
