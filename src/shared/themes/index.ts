@@ -1,0 +1,126 @@
+import { DARK, LIGHT, THEMES } from './builtIn.ts';
+import { luminance, mix, readable } from './colours.ts';
+
+export { contrast, hexRgb, luminance, mix, readable, rgbHex } from './colours.ts';
+export { THEMES };
+
+/** One colour scheme. Every colour of the window is one of these, or worked out from them by `themeVars`. */
+export interface Theme {
+  id: string;
+  label: string;
+  dark: boolean;
+  /** Behind the panels; also the window's ground before the page paints. */
+  bg: string;
+  panel: string;
+  subtle: string;
+  hover: string;
+  border: string;
+  borderStrong: string;
+  text: string;
+  textSoft: string;
+  muted: string;
+  /** For placeholders and disabled things only: too pale to read. */
+  faint: string;
+  accent: string;
+  accentHover: string;
+  accentSoft: string;
+  tabBg: string;
+  tabText: string;
+  tabMatter: string;
+  tabMatterText: string;
+  ok: string;
+  warn: string;
+  danger: string;
+  okSoft: string;
+  warnSoft: string;
+  dangerSoft: string;
+}
+
+/** The four colours that the writer picks for a scheme of their own. */
+export type CustomColors = Pick<Theme, 'bg' | 'panel' | 'text' | 'accent'>;
+
+export const CUSTOM_DEFAULT: CustomColors = { bg: '#f3f4f6', panel: '#ffffff', text: '#1d2939', accent: '#2d6cdf' };
+
+/** The scheme for an id as the settings carry it; an unknown id gives the default scheme. */
+export function themeFor(id?: string, custom?: Partial<CustomColors>): Theme {
+  if (id === 'custom') return customTheme(custom);
+  return THEMES.find((theme) => theme.id === id) ?? THEMES[0]!;
+}
+
+/** A full scheme worked out from the writer's four colours. */
+export function customTheme(colors: Partial<CustomColors> = {}): Theme {
+  const { bg, panel, text, accent } = {
+    bg: colors.bg ?? CUSTOM_DEFAULT.bg,
+    panel: colors.panel ?? CUSTOM_DEFAULT.panel,
+    text: colors.text ?? CUSTOM_DEFAULT.text,
+    accent: colors.accent ?? CUSTOM_DEFAULT.accent,
+  };
+  const base = isDark(panel) ? DARK : LIGHT;
+  return {
+    ...base,
+    id: 'custom',
+    label: 'Custom',
+    bg,
+    panel,
+    text,
+    accent,
+    subtle: mix(panel, bg, 0.5),
+    hover: mix(panel, text, 0.06),
+    border: mix(panel, text, 0.12),
+    borderStrong: mix(panel, text, 0.24),
+    textSoft: mix(text, panel, 0.15),
+    muted: mix(text, panel, 0.45),
+    faint: mix(text, panel, 0.6),
+    accentHover: mix(accent, base.dark ? '#ffffff' : '#000000', 0.18),
+    accentSoft: mix(panel, accent, base.dark ? 0.2 : 0.12),
+    tabBg: mix(bg, text, base.dark ? 0.1 : 0.07),
+    tabText: mix(text, panel, 0.15),
+    tabMatter: mix(bg, accent, base.dark ? 0.22 : 0.2),
+    tabMatterText: text,
+  };
+}
+
+/** The style variables that a scheme gives the window. Whatever is used for text is made readable on the scheme's own grounds. */
+export function themeVars(theme: Theme): Record<`--${string}`, string> {
+  const deeper = isDark(theme.panel) ? '#ffffff' : '#000000';
+  const onAccent = luminance(theme.accent) > 0.35 ? '#10131a' : '#ffffff';
+  const away = onAccent === '#ffffff' ? '#000000' : '#ffffff';
+  const grounds = [theme.bg, theme.panel, theme.subtle, theme.hover, theme.accentSoft];
+  const status = (colour: string, soft: string) =>
+    readable(colour, [theme.bg, theme.panel, theme.subtle, soft], deeper);
+  const accent = readable(theme.accent, [onAccent], away);
+  const danger = status(theme.danger, theme.dangerSoft);
+  return {
+    '--bg': theme.bg,
+    '--panel': theme.panel,
+    '--sidebar': theme.subtle,
+    '--subtle': theme.subtle,
+    '--hover': theme.hover,
+    '--border': theme.border,
+    '--border-strong': theme.borderStrong,
+    '--text': theme.text,
+    '--text-soft': theme.textSoft,
+    '--muted': readable(theme.muted, grounds, deeper),
+    '--faint': theme.faint,
+    '--page-text': theme.text,
+    '--accent': accent,
+    '--accent-hover': readable(theme.accentHover, [onAccent], away),
+    '--accent-soft': theme.accentSoft,
+    '--accent-text': readable(accent, grounds, deeper),
+    '--on-accent': onAccent,
+    '--on-accent-wash': onAccent === '#10131a' ? 'rgba(255, 255, 255, .25)' : 'rgba(0, 0, 0, .2)',
+    '--tab-bg': theme.tabBg,
+    '--tab-text': theme.tabText,
+    '--tab-matter': theme.tabMatter,
+    '--tab-matter-text': theme.tabMatterText,
+    '--ok': status(theme.ok, theme.okSoft),
+    '--ok-soft': theme.okSoft,
+    '--warn': status(theme.warn, theme.warnSoft),
+    '--warn-soft': theme.warnSoft,
+    '--danger': danger,
+    '--danger-soft': theme.dangerSoft,
+    '--on-danger': luminance(danger) > 0.3 ? '#10131a' : '#ffffff',
+  };
+}
+
+const isDark = (panel: string) => luminance(panel) < 0.35;

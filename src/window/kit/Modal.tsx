@@ -1,0 +1,117 @@
+import {
+  type CSSProperties,
+  type MouseEvent,
+  type ReactNode,
+  useContext,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { createPortal } from 'react-dom';
+import { DialogContext } from './dialogService.ts';
+import { useEscape } from './escape.ts';
+import { Icon } from './Icon.tsx';
+import { pushModal } from './modals.ts';
+
+export interface ModalProps {
+  title?: ReactNode;
+  /** Called to close the window. Without it the window cannot be closed from inside. */
+  onClose?: (() => void) | undefined;
+  children?: ReactNode;
+  footer?: ReactNode;
+  width?: number;
+  className?: string;
+  closeOnOverlay?: boolean;
+  /** Whether there are unsaved changes. When absent, any input inside the window counts as one. */
+  dirty?: boolean;
+}
+
+/**
+ * A window in the middle of the dimmed screen. It takes the focus to the element marked `data-autofocus` and gives it
+ * back when it closes. Input inside an element marked `data-no-dirty` never counts as a change.
+ */
+export function Modal({
+  title,
+  onClose,
+  children,
+  footer,
+  width,
+  className = '',
+  closeOnOverlay = true,
+  dirty,
+}: ModalProps) {
+  const dialogs = useContext(DialogContext);
+  const heading = useId();
+  const element = useRef<HTMLDivElement>(null);
+  const touched = useRef(false);
+  const asking = useRef(false);
+  const [opener] = useState(() => document.activeElement);
+  const isDirty = () => dirty ?? touched.current;
+
+  const requestClose = async () => {
+    if (!onClose || asking.current) return;
+    if (isDirty() && dialogs) {
+      asking.current = true;
+      const place = title && typeof title === 'string' ? `“${title}”` : 'this window';
+      const discard = await dialogs.confirm({
+        title: 'Discard your changes?',
+        message: `The changes you made in ${place} are not saved yet.`,
+        confirmLabel: 'Discard changes',
+        cancelLabel: 'Keep editing',
+        danger: true,
+        defaultCancel: true,
+      });
+      asking.current = false;
+      if (!discard) return;
+    }
+    onClose();
+  };
+  useEscape(true, requestClose);
+
+  useLayoutEffect(() => {
+    const modal = element.current!;
+    // Listened to on the element itself: through React, the input of dialogs opened from here would arrive as well.
+    const touch = ({ target }: Event) => {
+      if (!(target as Element).closest('[data-no-dirty]')) touched.current = true;
+    };
+    modal.addEventListener('input', touch);
+    modal.addEventListener('change', touch);
+    return pushModal(modal, opener);
+  }, [opener]);
+
+  const pressBackdrop = (event: MouseEvent) => {
+    if (event.target !== event.currentTarget) return;
+    event.preventDefault(); // the focus stays where it is
+    if (closeOnOverlay && !isDirty()) onClose?.();
+  };
+
+  return createPortal(
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape
+    <div className="backdrop" onMouseDown={pressBackdrop}>
+      <div
+        ref={element}
+        className={`modal ${className}`}
+        style={width ? ({ '--width': `${width}px` } as CSSProperties) : undefined}
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby={title ? heading : undefined}
+        tabIndex={-1}
+      >
+        {title && (
+          <header>
+            <h2 id={heading}>{title}</h2>
+            {onClose && (
+              <button type="button" className="icon-btn" aria-label="Close" onClick={requestClose}>
+                <Icon name="x" />
+              </button>
+            )}
+          </header>
+        )}
+        <div className="body">{children}</div>
+        {footer && <footer>{footer}</footer>}
+      </div>
+    </div>,
+    document.body,
+  );
+}

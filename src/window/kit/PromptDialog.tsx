@@ -1,0 +1,86 @@
+import { useId, useState } from 'react';
+import type { PromptOptions } from './dialogService.ts';
+import { Modal } from './Modal.tsx';
+import { Spinner } from './Spinner.tsx';
+
+/** Asks for one line of text. */
+export function PromptDialog({
+  title,
+  message,
+  label,
+  value = '',
+  placeholder,
+  confirmLabel = 'OK',
+  allowEmpty,
+  validate,
+  onAnswer,
+}: PromptOptions & { onAnswer: (text: string | null) => void }) {
+  const form = useId();
+  const [text, setText] = useState(value);
+  const [error, setError] = useState('');
+  const [busy, setBusy] = useState(false);
+  const cancel = () => onAnswer(null);
+
+  const submit = async () => {
+    const answer = text.trim();
+    if (busy) return;
+    if (!answer && !allowEmpty) return setError('Please enter a value.');
+    if (validate) {
+      setBusy(true);
+      const fault = await validate(answer).catch((failure) => String(failure?.message ?? failure));
+      setBusy(false);
+      if (fault) return setError(fault);
+    }
+    onAnswer(answer);
+  };
+
+  return (
+    <Modal
+      title={title}
+      width={460}
+      dirty={false}
+      onClose={cancel}
+      footer={
+        <>
+          <button type="button" className="btn" onClick={cancel}>
+            Cancel
+          </button>
+          <button type="submit" form={form} className="btn main" disabled={busy}>
+            {busy && <Spinner />}
+            {confirmLabel}
+          </button>
+        </>
+      }
+    >
+      {message && <p className="message muted">{message}</p>}
+      <form
+        id={form}
+        onSubmit={(event) => {
+          event.preventDefault();
+          submit();
+        }}
+      >
+        <label className="field">
+          {label && <span>{label}</span>}
+          <input
+            className="input"
+            aria-label={label ? undefined : title}
+            aria-invalid={error ? true : undefined}
+            aria-describedby={`${form}-error`}
+            value={text}
+            placeholder={placeholder}
+            data-autofocus
+            onFocus={(event) => event.target.select()}
+            onChange={(event) => {
+              setText(event.target.value);
+              setError('');
+            }}
+          />
+        </label>
+        <p id={`${form}-error`} className="error" role="alert">
+          {error}
+        </p>
+      </form>
+    </Modal>
+  );
+}

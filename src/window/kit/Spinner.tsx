@@ -1,0 +1,4 @@
+/** A ring that turns while something is under way. */
+export function Spinner({ size = 14 }: { size?: number }) {
+  return <span className="spinner" style={{ width: size, height: size }} aria-hidden="true" />;
+}

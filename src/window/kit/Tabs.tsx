@@ -1,0 +1,65 @@
+import type { KeyboardEvent, ReactNode } from 'react';
+import { Icon } from './Icon.tsx';
+import type { IconName } from './icons.ts';
+
+export interface TabItem<Id extends string> {
+  id: Id;
+  label: string;
+  icon?: IconName;
+  count?: number;
+}
+
+interface TabsProps<Id extends string> {
+  /** Names the group for assistive technology. */
+  label: string;
+  tabs: readonly TabItem<Id>[];
+  chosen: Id;
+  onChoose: (id: Id) => void;
+}
+
+/** A row of tabs: one stop for Tab, and the arrow keys move the choice. Each shows a `TabPanel` of its id. */
+export function Tabs<Id extends string>({ label, tabs, chosen, onChoose }: TabsProps<Id>) {
+  const steer = (event: KeyboardEvent<HTMLElement>) => {
+    const at = tabs.findIndex((tab) => tab.id === chosen);
+    const next = { ArrowRight: at + 1, ArrowLeft: at - 1, Home: 0, End: -1 }[event.key];
+    const tab = next === undefined ? undefined : tabs.at(next % tabs.length);
+    if (!tab) return;
+    event.preventDefault();
+    onChoose(tab.id);
+    event.currentTarget.querySelector<HTMLElement>(`#tab-${tab.id}`)?.focus();
+  };
+  return (
+    <div className="tabs" role="tablist" aria-label={label} onKeyDown={steer}>
+      {tabs.map(({ id, label, icon, count }) => (
+        <button
+          key={id}
+          id={`tab-${id}`}
+          type="button"
+          role="tab"
+          className="tab"
+          aria-selected={id === chosen}
+          tabIndex={id === chosen ? 0 : -1}
+          onClick={() => onChoose(id)}
+        >
+          {icon && <Icon name={icon} />}
+          {label}
+          {count !== undefined && <span className="count">{count}</span>}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+interface TabPanelProps {
+  id: string;
+  className?: string;
+  children: ReactNode;
+}
+
+export function TabPanel({ id, className, children }: TabPanelProps) {
+  return (
+    <div role="tabpanel" aria-labelledby={`tab-${id}`} className={className}>
+      {children}
+    </div>
+  );
+}

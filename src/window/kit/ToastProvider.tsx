@@ -1,0 +1,62 @@
+import { type ReactNode, useCallback, useState } from 'react';
+import { Icon } from './Icon.tsx';
+import type { IconName } from './icons.ts';
+import { type Toast, ToastContext, type ToastKind, type ToastOptions } from './toast.ts';
+
+interface Notice extends Pick<ToastOptions, 'title' | 'action'> {
+  id: string;
+  message: string;
+  kind: ToastKind;
+}
+
+const MOST = 3;
+const TIMEOUT: Record<ToastKind, number> = { error: 12_000, success: 3500, info: 6000 };
+const ICON: Record<ToastKind, IconName> = { error: 'alert', success: 'check', info: 'info' };
+
+/** Draws the notices in the lower left corner, above everything but the busy layer. */
+export function ToastProvider({ children }: { children: ReactNode }) {
+  const [notices, setNotices] = useState<Notice[]>([]);
+  const dismiss = useCallback((id: string) => setNotices((shown) => shown.filter((notice) => notice.id !== id)), []);
+
+  const toast = useCallback<Toast>(
+    (message, { kind = 'info', title, action, timeout = TIMEOUT[kind] } = {}) => {
+      const id = crypto.randomUUID();
+      setNotices((shown) => [...shown.slice(1 - MOST), { id, message, kind, title, action }]);
+      if (timeout) setTimeout(dismiss, timeout, id);
+      return id;
+    },
+    [dismiss],
+  );
+
+  return (
+    <ToastContext value={toast}>
+      {children}
+      <section className="notices" aria-live="polite" aria-label="Notices">
+        {notices.map(({ id, message, kind, title, action }) => (
+          <div key={id} className={`notice ${kind}`}>
+            <Icon name={ICON[kind]} />
+            <div>
+              {title && <b>{title}</b>}
+              {message}
+              {action && (
+                <button
+                  type="button"
+                  className="link"
+                  onClick={() => {
+                    action.onClick();
+                    dismiss(id);
+                  }}
+                >
+                  {action.label}
+                </button>
+              )}
+            </div>
+            <button type="button" aria-label="Dismiss" onClick={() => dismiss(id)}>
+              <Icon name="x" size={14} />
+            </button>
+          </div>
+        ))}
+      </section>
+    </ToastContext>
+  );
+}

@@ -1,0 +1,47 @@
+import { pushEscape } from './escape.ts';
+
+interface BusyOverlay {
+  layer: HTMLElement;
+  remove: () => void;
+}
+
+let overlay: BusyOverlay | undefined;
+
+/** Blocks the whole window, keys included, while a long step runs. A second call only changes the texts. */
+export function showBusyOverlay(title: string, detail = ''): void {
+  overlay ??= createOverlay();
+  const { layer } = overlay;
+  layer.querySelector('b')!.textContent = title;
+  const line = layer.querySelector('small')!;
+  line.textContent = detail;
+  line.hidden = !detail;
+  layer.focus();
+}
+
+export function hideBusyOverlay(): void {
+  overlay?.remove();
+  overlay = undefined;
+}
+
+function createOverlay(): BusyOverlay {
+  const layer = document.createElement('div');
+  layer.className = 'busy';
+  layer.role = 'status';
+  layer.tabIndex = -1;
+  layer.innerHTML = '<div><span class="spinner"></span><span><b></b><small class="muted"></small></span></div>';
+  const swallow = (event: KeyboardEvent) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  const releaseEscape = pushEscape();
+  window.addEventListener('keydown', swallow, true);
+  document.body.append(layer);
+  return {
+    layer,
+    remove() {
+      window.removeEventListener('keydown', swallow, true);
+      releaseEscape();
+      layer.remove();
+    },
+  };
+}

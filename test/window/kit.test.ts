@@ -1,0 +1,39 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { menuPlace } from '../../src/window/kit/menuPlace.ts';
+import { timeAgo } from '../../src/window/kit/timeAgo.ts';
+
+test('a menu stays inside the window', () => {
+  const screen = { width: 1000, height: 600 };
+  const menu = { width: 210, height: 300 };
+  const button = (left: number, top: number) => ({ left, top, right: left + 30, bottom: top + 30 });
+  const cases = [
+    { at: button(500, 100), align: 'right', place: { x: 320, y: 134 } },
+    { at: button(500, 100), align: 'left', place: { x: 500, y: 134 } },
+    { at: button(10, 100), align: 'right', place: { x: 8, y: 134 } },
+    { at: button(960, 100), align: 'left', place: { x: 782, y: 134 } },
+    { at: button(500, 259), align: 'left', place: { x: 500, y: 8 } }, // one pixel too low for below, and no room above
+    { at: button(500, 500), align: 'left', place: { x: 500, y: 196 } },
+  ] as const;
+  for (const { at, align, place } of cases) assert.deepEqual(menuPlace(at, menu, screen, align), place);
+  assert.equal(menuPlace(button(100, 0), menu, { width: 200, height: 600 }, 'right').x, 8);
+});
+
+test('how long ago something happened', (t) => {
+  const now = Date.parse('2026-03-31T12:00:00Z');
+  t.mock.timers.enable({ apis: ['Date'], now });
+  const minute = 60;
+  const hour = 60 * minute;
+  const cases: [number, string][] = [
+    [-500, 'just now'],
+    [44, 'just now'],
+    [45, '1 minute ago'],
+    [89 * minute, '1 hour ago'],
+    [90 * minute, '2 hours ago'],
+    [35 * hour, '1 day ago'],
+    [36 * hour, '2 days ago'],
+    [30 * 24 * hour, new Date('2026-03-01T12:00:00Z').toLocaleDateString()],
+  ];
+  for (const [seconds, text] of cases) assert.equal(timeAgo(new Date(now - seconds * 1000).toISOString()), text);
+  assert.equal(timeAgo(''), '');
+});
