@@ -1,0 +1,57 @@
+import type { AppInfo, MenuState } from '../app/types.ts';
+import type { Canceled } from '../export/types.ts';
+import type { OfflineMode } from '../offline.ts';
+import type {
+  KeysExport,
+  LibraryCopy,
+  RestoredKeys,
+  SettingsBundle,
+  SettingsChange,
+  ShelfInfo,
+  SwitchedShelf,
+} from '../settings/types.ts';
+import type {
+  PendingUpdate,
+  ReleaseNotesResult,
+  UpdateCheckResult,
+  UpdateDownloadResult,
+  UpdateInfo,
+  UpdateRequest,
+  WhatsNewInfo,
+} from '../update/types.ts';
+import { request } from './define.ts';
+
+/** The program itself, its settings and bookshelves, updates, and what it hands to the system. */
+export const appRequests = {
+  'app:info': request<() => AppInfo>(),
+  'app:releaseNotes': request<() => ReleaseNotesResult>(),
+  'app:whatsNew': request<() => WhatsNewInfo | null>(),
+  'app:whatsNew:ack': request<() => true>(),
+  'app:privacy:ack': request<() => true>(),
+  'app:menuState': request<(state: MenuState) => MenuState>(),
+  'app:reload': request<() => true>(),
+
+  'settings:get': request<() => SettingsBundle>(),
+  'settings:save': request<(next: SettingsChange) => SettingsBundle>(),
+  'settings:chooseFolder': request<(at?: string) => string | null>(),
+  'settings:copyLibrary': request<(from: string, to: string) => LibraryCopy>(),
+  'offline:set': request<(mode: OfflineMode, cloudChoice?: 'pause' | 'off') => SettingsBundle>(),
+  'bookshelf:recent': request<() => ShelfInfo[]>(),
+  'bookshelf:inspect': request<(folder: string) => ShelfInfo>(),
+  'bookshelf:switch': request<(folder: string) => SwitchedShelf>(),
+  'keys:exportPlain': request<() => KeysExport | Canceled>(),
+  'keys:exportBackup': request<(passphrase: string) => KeysExport | Canceled>(),
+  'keys:importBackup': request<(passphrase: string) => RestoredKeys | Canceled>(),
+
+  'update:check': request<(options?: UpdateRequest) => UpdateCheckResult>(),
+  'update:pending': request<() => PendingUpdate | null>(),
+  'update:download': request<(options?: UpdateRequest) => UpdateDownloadResult>(),
+  'update:dismiss': request<() => true>(),
+  'update:install': request<() => { installing?: true; dryRun?: true }>(),
+  'update:later': request<() => true>(),
+  'update:staleAck': request<() => true>(),
+  'update:info': request<() => UpdateInfo>(),
+
+  'shell:showItem': request<(file: string) => true>(),
+  'shell:openExternal': request<(address: string) => true>(),
+};

@@ -1,0 +1,107 @@
+import type { EditorRun } from '../ai/types.ts';
+import type {
+  AiCheck,
+  AiCheckPassage,
+  BookNotes,
+  Manifest,
+  SourcesData,
+  SpellingData,
+  StickyNote,
+} from '../book/types.ts';
+import type { Canceled } from '../export/types.ts';
+import type {
+  BookList,
+  BookPictures,
+  BookTexts,
+  ChapterRef,
+  ChapterSaveOptions,
+  ChapterSaveResult,
+  ChapterText,
+  DateConversion,
+  DateConversionOptions,
+  DateEntrySummary,
+  FlatDetails,
+  NameStatus,
+  NewBook,
+  OpenedBook,
+  PictureInfo,
+  SceneBreakSummary,
+  SpellingChange,
+  StoredPicture,
+  StructureOp,
+  StructureResult,
+} from '../library/types.ts';
+import type { CitationStyle, OtherSources, ReferenceCount } from '../references/types.ts';
+import { request } from './define.ts';
+
+/** The bookshelf's list, books, chapters and what lies beside them. Ids come first. */
+export const bookRequests = {
+  'library:list': request<() => BookList>(),
+  'library:nameStatus': request<(title: string, exceptId?: string) => NameStatus>(),
+  /** The book's folder, or the bookshelf's without an id. */
+  'library:openFolder': request<(id?: string) => true>(),
+
+  'book:create': request<(book: NewBook) => Manifest>({ writes: 'newBook' }),
+  'book:get': request<(id: string) => OpenedBook>(),
+  'book:open': request<(id: string) => OpenedBook>(),
+  'book:rename': request<(id: string, title: string) => Manifest>({ writes: 'book', prompts: 'setOfBook' }),
+  'book:clone': request<(id: string, title: string) => Manifest>({ writes: 'newBook' }),
+  'book:archive': request<(id: string) => unknown>({ writes: 'book' }),
+  'book:restore': request<(id: string, title?: string) => unknown>({ writes: 'book' }),
+  'book:delete': request<(id: string) => unknown>(),
+  'book:pin': request<(id: string, on: boolean) => { pinned: string }>({ writes: 'book' }),
+  'book:updateMeta': request<(id: string, patch: FlatDetails, options?: { base?: FlatDetails }) => Manifest>({
+    writes: 'book',
+  }),
+  'book:structure': request<(id: string, change: StructureOp) => StructureResult>({ writes: 'book' }),
+  'book:allText': request<(id: string) => BookTexts>(),
+
+  'chapter:read': request<(id: string, chapterId: string) => ChapterText>(),
+  'chapter:write': request<
+    (id: string, chapterId: string, md: string, options?: ChapterSaveOptions) => ChapterSaveResult
+  >({ writes: 'book' }),
+  /** Answers the copy's path, or an empty text when none was made. */
+  'chapter:keepVersion': request<(id: string, chapterId: string, text: string, reason: string) => string>(),
+
+  'book:notes:get': request<(id: string) => BookNotes>(),
+  'book:notes:set': request<
+    (id: string, chapterId: string, notes: StickyNote[], base?: StickyNote[] | null) => StickyNote[]
+  >({ writes: 'book' }),
+  'book:recordAiCheck': request<(id: string, chapterId: string, check: Omit<AiCheck, 'date'>) => AiCheck>({
+    writes: 'book',
+  }),
+  'book:saveAiHighlights': request<
+    (id: string, chapterId: string, checkDate: string, passages: AiCheckPassage[]) => AiCheck | null
+  >({ writes: 'book' }),
+  'book:editorRuns:get': request<(id: string) => Record<string, EditorRun>>(),
+  'book:editorRuns:set': request<(id: string, chapterId: string, run: EditorRun | null) => true>({ writes: 'book' }),
+
+  'spell:dictionary': request<(variant: string) => { variant: string; aff: string; dic: string }>(),
+  'spell:get': request<(id: string) => SpellingData>(),
+  'spell:update': request<(id: string, change: SpellingChange) => SpellingData>({ writes: 'book', series: 'shared' }),
+
+  'book:sources:get': request<(id: string) => SourcesData>(),
+  'book:sources:set': request<
+    (id: string, data: Pick<SourcesData, 'sources'>, base?: Pick<SourcesData, 'sources'> | null) => SourcesData
+  >({ writes: 'book' }),
+  'book:sources:others': request<(id: string) => OtherSources[]>(),
+  'book:references:count': request<(id: string) => ReferenceCount>(),
+  /** By chapter id. */
+  'book:references:citations': request<(id: string) => Record<string, ChapterRef[]>>(),
+  'references:style': request<(format: string, language: string) => CitationStyle>(),
+
+  /** Without a file the writer is asked for one. */
+  'book:setCover': request<(id: string, file?: string) => Manifest | Canceled>({ writes: 'book' }),
+  'book:removeCover': request<(id: string) => Manifest>({ writes: 'book' }),
+  'book:addImage': request<(id: string, data: Uint8Array, name?: string) => StoredPicture>({ writes: 'book' }),
+  'book:imageInfo': request<(id: string, src: string) => PictureInfo | null>(),
+  'book:pictures': request<(id: string) => BookPictures>(),
+
+  'book:sceneBreaks:scan': request<(id: string) => SceneBreakSummary>(),
+  'book:sceneBreaks:convert': request<
+    (id: string, direction: 'toStandard' | 'toEscaped') => { converted: number; chapters: number }
+  >({ writes: 'book' }),
+  'book:dates:scan': request<(id: string) => DateEntrySummary>(),
+  'book:dates:convert': request<(id: string, options?: DateConversionOptions) => DateConversion>({ writes: 'book' }),
+  'book:dates:prompt': request<(id: string, on: boolean) => { prompt: boolean }>({ writes: 'book' }),
+};

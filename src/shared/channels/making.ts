@@ -1,0 +1,85 @@
+import type { AiResult } from '../ai/types.ts';
+import type { EpubOptions, PdfOptions, PictureAdjustment, PictureResolution } from '../book/types.ts';
+import type {
+  Canceled,
+  EpubSize,
+  ExportFormat,
+  ExportPictures,
+  ExportPreview,
+  ExportRequest,
+  ExportResult,
+} from '../export/types.ts';
+import type {
+  ConversionView,
+  ImportAnalysis,
+  ImportedBook,
+  ImportRequest,
+  PdfTextPages,
+  ReplacedBook,
+  ReplaceManuscriptRequest,
+} from '../import/types.ts';
+import type {
+  AddedFonts,
+  CustomFont,
+  FontChoice,
+  FontData,
+  IndexAnswer,
+  IndexData,
+  IndexRequest,
+  InstalledFont,
+  PdfBuildNotices,
+} from '../pdf/types.ts';
+import { request } from './define.ts';
+
+/** Manuscripts in. */
+export const importRequests = {
+  'import:pick': request<() => string | null>(),
+  'import:readPdf': request<(file: string) => Uint8Array>(),
+  'import:analyze': request<(file: string, extra?: { pdf?: PdfTextPages }) => ImportAnalysis>(),
+  'import:commit': request<(book: ImportRequest) => ImportedBook>({ writes: 'newBook' }),
+  'book:replaceManuscript': request<(id: string, manuscript: ReplaceManuscriptRequest) => ReplacedBook>({
+    writes: 'book',
+  }),
+  'pdfconvert:pages': request<(file: string) => number>({ needs: 'ai' }),
+  'pdfconvert:start': request<(file: string, provider: string, model: string) => ConversionView>({ needs: 'ai' }),
+  'pdfconvert:list': request<() => ConversionView[]>(),
+  'pdfconvert:resume': request<(jobId: string) => ConversionView>({ needs: 'ai' }),
+  'pdfconvert:stop': request<() => true>(),
+  'pdfconvert:discard': request<(jobId: string) => true>(),
+  'pdfconvert:reveal': request<(file: string) => true>(),
+};
+
+/** Books out: every export, the print PDF with its fonts, and the index. */
+export const exportRequests = {
+  'export:preview': request<(id: string) => ExportPreview>(),
+  'export:run': request<(id: string, format: ExportFormat, options: ExportRequest) => ExportResult | Canceled>({
+    writes: 'book',
+  }),
+  'export:pdfPreview': request<(id: string, options: PdfOptions, token?: string) => PdfBuildNotices | Canceled>({
+    writes: 'book',
+  }),
+  'export:cancel': request<(id: string, token?: string) => true>(),
+  'export:pictures': request<(id: string) => ExportPictures>(),
+  'export:epubSize': request<(id: string, options: EpubOptions) => EpubSize>(),
+
+  'pdf:fonts': request<() => FontChoice[]>(),
+  'pdf:picturePreview':
+    request<(id: string, src: string, settings?: Partial<PictureAdjustment>) => { before: string; after: string }>(),
+  'pdf:pictureResolution': request<(id: string, options?: PdfOptions | null) => { pictures: PictureResolution[] }>(),
+
+  'index:get': request<(id: string) => IndexData | null>(),
+  'index:generate': request<(id: string, options: IndexRequest) => AiResult<IndexAnswer>>({
+    writes: 'book',
+    needs: 'ai',
+  }),
+  'index:cancel': request<(id: string) => true>(),
+  'index:clear': request<(id: string) => null>({ writes: 'book' }),
+  'index:removeEntry': request<(id: string, heading: string) => IndexData | null>({ writes: 'book' }),
+
+  'fonts:list': request<() => FontChoice[]>(),
+  'fonts:installed': request<() => InstalledFont[]>(),
+  'fonts:addInstalled': request<(family: string) => CustomFont>({ writes: 'fonts' }),
+  'fonts:addFiles': request<() => AddedFonts | Canceled>({ writes: 'fonts' }),
+  'fonts:remove': request<(id: string) => true>({ writes: 'fonts' }),
+  'fonts:data': request<(id: string) => FontData | null>(),
+};

@@ -1,0 +1,56 @@
+import type {
+  AiResult,
+  Detection,
+  DetectorId,
+  EditorRequest,
+  EditorReview,
+  KeyTest,
+  ModelList,
+  PickedReport,
+  RephraseRequest,
+} from '../ai/types.ts';
+import type {
+  CloudNotThere,
+  CloudSecrets,
+  CloudStatus,
+  KeyMode,
+  OpenElsewhereInfo,
+  SyncConflictDetails,
+} from '../cloud/types.ts';
+import type { DetectorSettings } from '../settings/types.ts';
+import { request } from './define.ts';
+
+/** AI through the writer's own keys. */
+export const aiRequests = {
+  /** Looks at the provider first, then asks itself whether AI is allowed. */
+  'ai:listModels': request<(provider: string, apiKey?: string | null) => AiResult<ModelList>>(),
+  'ai:rephrase': request<(passage: RephraseRequest) => AiResult<{ text: string }>>({ needs: 'ai' }),
+  'ai:editor': request<(chapter: EditorRequest) => AiResult<EditorReview>>({ needs: 'ai' }),
+  'detector:test': request<(detector: string, settings?: DetectorSettings | null) => AiResult<KeyTest>>({
+    needs: 'ai',
+  }),
+  'detector:check': request<(text: { detector: string; text: string }) => AiResult<Detection>>({ needs: 'ai' }),
+  'detector:configured': request<() => DetectorId[]>(),
+  'pangram:pickReport': request<() => PickedReport | null>(),
+};
+
+export const cloudRequests = {
+  'cloud:status': request<() => CloudStatus | CloudNotThere>(),
+  'cloud:signIn': request<() => { email: string; existing: boolean }>({ needs: 'cloud' }),
+  'cloud:cancelSignIn': request<() => true>(),
+  'cloud:create': request<(secrets?: CloudSecrets) => { recoveryKey: string }>({ needs: 'cloud' }),
+  'cloud:begin': request<() => CloudStatus>({ needs: 'cloud' }),
+  'cloud:join': request<(secrets?: CloudSecrets) => CloudStatus>({ needs: 'cloud' }),
+  'cloud:unlock': request<(secrets?: CloudSecrets) => CloudStatus>({ needs: 'cloud' }),
+  'cloud:syncNow': request<() => CloudStatus>({ needs: 'cloud' }),
+  'cloud:conflicts': request<() => SyncConflictDetails[]>({ needs: 'cloudReady' }),
+  'cloud:resolve': request<(id: string, choice: 'local' | 'remote' | 'both') => CloudStatus>({ needs: 'cloud' }),
+  'cloud:changePassword': request<(secrets?: CloudSecrets & { next?: string }) => CloudStatus>({ needs: 'cloud' }),
+  'cloud:newRecoveryKey': request<(secrets?: CloudSecrets) => { recoveryKey: string }>({ needs: 'cloud' }),
+  'cloud:setKeyMode': request<(mode: KeyMode) => CloudStatus>({ needs: 'cloudReady' }),
+  'cloud:setDeviceName': request<(name: string) => CloudStatus>({ needs: 'cloudReady' }),
+  'cloud:turnOff': request<() => CloudStatus>({ needs: 'cloudReady' }),
+  'cloud:deleteCloudCopy': request<() => CloudStatus>({ needs: 'cloud' }),
+  'cloud:beforeOpen': request<(bookId: string, title?: string) => { elsewhere: OpenElsewhereInfo | null }>(),
+  'cloud:bookClosed': request<(bookId: string) => CloudStatus | null>(),
+};

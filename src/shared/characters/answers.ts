@@ -1,0 +1,307 @@
+import type { SeriesNumbering } from '../book/types.ts';
+import type { SeriesPageSettings } from '../export/types.ts';
+import type {
+  CastSummary,
+  CharacterEntry,
+  EntrySection,
+  Importance,
+  Profiles,
+  SeriesManifest,
+  SetScope,
+  SetSettings,
+} from './types.ts';
+
+/** What the character database answers the window with, and takes from it. */
+
+/** A fault of an entry file, in words for the writer. */
+export interface EntryFault {
+  code: string;
+  message: string;
+  section?: string;
+}
+
+export interface SetWarning {
+  code: 'DUPLICATE_NAME' | 'ALIAS_CLASH';
+  ids: [string, string];
+  message: string;
+}
+
+/** One book of a set, in reading order. */
+export interface SetBook {
+  id: string;
+  title: string;
+  /** Whether the book is on this bookshelf. */
+  present: boolean;
+  location?: 'active' | 'archive';
+  /** Empty for an unnumbered book. */
+  number: string;
+  /** The book still has characters or notes of its own, while its series shares them. */
+  pendingMerge?: boolean;
+}
+
+export interface PortraitInfo {
+  file: string;
+  /** The book's part of the file name; none for the main portrait. */
+  book: string | null;
+  /** The file's time in milliseconds. */
+  at: number;
+}
+
+export interface CastMember extends CastSummary {
+  errors: EntryFault[];
+  warnings: EntryFault[];
+  portraits: PortraitInfo[];
+  unreadable?: true;
+}
+
+export interface CastList {
+  scope: SetScope;
+  name: string;
+  books: SetBook[];
+  settings: SetSettings;
+  characters: CastMember[];
+  warnings: SetWarning[];
+}
+
+export interface ReadEntry {
+  id: string;
+  /** The text on disk, against which the next save is checked. */
+  text: string;
+  /** Its header crosses as a list of keys and values. */
+  entry: Omit<CharacterEntry, 'header'> & { header: unknown };
+  errors: EntryFault[];
+  warnings: EntryFault[];
+}
+
+export interface WrittenEntry {
+  id: string;
+  text: string;
+  errors: EntryFault[];
+  warnings: EntryFault[];
+}
+
+export interface GuardedSave {
+  base?: string;
+  overwrite?: boolean;
+}
+
+export interface NewCharacter {
+  name: string;
+  aliases?: string[];
+  importance?: Importance;
+  group?: string;
+  unnamed?: boolean;
+}
+
+export interface WritingCast {
+  scope: SetScope;
+  name: string;
+  /** The title that sections are read up to. */
+  book: string;
+  books: string[];
+  ignored: string[];
+  characters: (CastSummary & {
+    nomatch: string[];
+    facts: EntrySection[];
+    portrait: string | null;
+    portraitAt: number;
+  })[];
+}
+
+export type SettingsPatch = Partial<{
+  profiles: Partial<Profiles>;
+  portraitStyle: Partial<SetSettings['portraitStyle']>;
+  ignoredNames: string[];
+}>;
+
+export interface SheetImportPlan {
+  token: string;
+  name: string;
+  stubs: string[];
+  profiles: Profiles;
+  people: (CastSummary & { words: number; errors: EntryFault[]; exists: boolean })[];
+  notes: { id: string; label: string; words: number }[];
+}
+
+export interface SheetImportChoices {
+  skip?: string[];
+  importance?: Record<string, Importance>;
+  notes?: string[];
+}
+
+export interface EntryChange {
+  kind: string;
+  heading: string;
+  applied: boolean;
+  text: string;
+  mine?: string;
+}
+
+export interface AiImportPerson {
+  key: string;
+  kind: 'new' | 'update' | 'same' | 'failed';
+  name: string;
+  group: string;
+  errors?: Pick<EntryFault, 'message'>[];
+  warnings?: EntryFault[];
+  id?: string;
+  importance?: string;
+  words?: number;
+  maybe?: { targetId: string; targetName: string; reason: 'alias' | 'id' };
+  targetId?: string;
+  targetName?: string;
+  changes?: EntryChange[];
+}
+
+export interface AiImportPlan {
+  token: string;
+  from: string;
+  ignored: string[];
+  people: AiImportPerson[];
+  notes: { id: string; label: string; words: number }[];
+}
+
+export interface AiImportChoices {
+  skip?: string[];
+  same?: string[];
+  addBelow?: Record<string, string[]>;
+  importance?: Record<string, Importance>;
+  notes?: string[];
+}
+
+export interface AiImportResult {
+  added: number;
+  updated: number;
+  skipped: string[];
+  failed: string[];
+  scope: SetScope;
+}
+
+export interface AiUploadRequest {
+  job?: 'generate' | 'update';
+  bookId: string;
+  from?: string;
+  to?: string;
+  filePath?: string;
+}
+
+export interface SavedUpload {
+  file: string;
+  upload: string;
+  words: number;
+  entries: number;
+  prompt: string;
+}
+
+/** A picture that is shown and not kept yet. */
+export interface ShownPicture {
+  token: string;
+  url: string;
+  width: number;
+  height: number;
+}
+
+export interface PortraitRequest {
+  scope: SetScope;
+  id: string;
+  /** A book's title, or empty for the main portrait. */
+  book: string;
+  provider: string;
+  model: string;
+  prompt: string;
+  reference: boolean;
+}
+
+export interface RunRequest {
+  provider: string;
+  model: string;
+  bookIds: string[];
+}
+
+export interface RunProgress {
+  scope: SetScope;
+  phase: 'read' | 'write' | 'done' | 'stopped' | 'error';
+  done: number;
+  total: number;
+  label: string;
+  message?: string;
+  written?: number;
+  failed?: number;
+  skipped?: { label: string; reason: string }[];
+}
+
+export interface RunEstimate {
+  chapters: number;
+  left: number;
+  words: number;
+  tokens: number;
+  people: number;
+  written: number;
+  failed: number;
+  provider: string;
+  model: string;
+  running: Omit<RunProgress, 'scope'> | null;
+  busy: boolean;
+}
+
+export interface CharactersChange {
+  scope: SetScope;
+  /** Relative to the set's folder. */
+  files: string[];
+  disk?: boolean;
+}
+
+export type SeriesInfo =
+  | (Omit<SeriesManifest, 'books'> & {
+      folder: string;
+      books: SetBook[];
+      sharedCharacters: boolean;
+      /** What deleting the series would delete. */
+      shared: { characters: number; notes: boolean; words: number };
+      broken?: undefined;
+    })
+  | { folder: string; broken: string };
+
+export interface SuggestedSeries {
+  name: string;
+  books: { id: string; title: string; number: string }[];
+}
+
+export type NewSeriesSettings = Partial<SetSettings> & {
+  sharedCharacters?: boolean;
+  sharedDictionary?: boolean;
+  numbering?: Partial<SeriesNumbering>;
+};
+
+export interface SharedParts {
+  characters?: boolean;
+  dictionary?: boolean;
+}
+
+export interface SeriesPlace {
+  number?: string;
+  position?: number;
+}
+
+export interface MergePreview {
+  book: string;
+  series: string;
+  items: {
+    id: string;
+    name: string;
+    importance: Importance | '';
+    reason: 'name' | 'alias' | '';
+    matchId: string | null;
+    matchName: string;
+    differences: { heading: string; series: string; book: string }[];
+  }[];
+  notes: { id: string; label: string }[];
+}
+
+export interface MergeDecision {
+  action?: 'merge' | 'separate';
+  picks?: Record<string, 'series' | 'book' | 'both'>;
+  target?: string;
+}
+
+export type SeriesPageChange = Partial<SeriesPageSettings>;

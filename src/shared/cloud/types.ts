@@ -1,0 +1,79 @@
+/** Cloud sync as the window sees it. */
+
+export type CloudState =
+  'off' | 'signedOut' | 'locked' | 'syncing' | 'ok' | 'offline' | 'error' | 'missing' | 'unavailable' | 'paused';
+
+export type KeyMode = 'remember' | 'ask';
+
+/** Cloud sync's settings of one bookshelf; they never reach the window. Secrets stand in it only protected. */
+export interface CloudSettings {
+  enabled: boolean;
+  email: string;
+  keyMode: KeyMode;
+  deviceName: string;
+  token: string;
+  dataKey: string;
+  libraryId: string;
+}
+
+export interface SyncProgress {
+  direction: 'down' | 'up';
+  booksTotal: number;
+  booksDone: number;
+  filesTotal: number;
+  filesDone: number;
+  bytesTotal: number;
+  bytesDone: number;
+  title: string;
+}
+
+export interface CloudStatus {
+  /** The build carries what the sign-in needs. */
+  configured: boolean;
+  enabled: boolean;
+  state: CloudState;
+  paused: boolean;
+  email: string;
+  keyMode: KeyMode;
+  deviceName: string;
+  /** The system can keep the key of the cloud library. */
+  canRemember: boolean;
+  lastSync: string;
+  error: string;
+  conflicts: number;
+  books: number;
+  pending: number;
+  busy: boolean;
+  progress: SyncProgress | null;
+}
+
+/** The status before cloud sync has been made: at the start, and while another bookshelf opens. */
+export interface CloudNotThere {
+  configured: boolean;
+  available: true;
+  enabled: false;
+  state: 'off';
+}
+
+export interface CloudSecrets {
+  password?: string;
+  recoveryKey?: string;
+  remember?: boolean;
+}
+
+export interface SyncConflictDetails {
+  id: string;
+  bookId?: string;
+  seriesId?: string;
+  kind: 'chapter' | 'character' | 'notes';
+  bookTitle: string;
+  chapterTitle: string;
+  local: { text: string; modified: string; words: number };
+  remote: { text: string; modified: string; device: string; words: number };
+}
+
+/** Another computer has the book open. */
+export interface OpenElsewhereInfo {
+  device: string;
+  lastActive: string;
+}

@@ -1,0 +1,97 @@
+/** Fonts, the print PDF and the index, as the window sees them. */
+
+export type FontStyleKey = 'R' | 'I' | 'B' | 'BI';
+
+/** A font of the writer's own, kept in the bookshelf's fonts folder. It always has a regular face. */
+export interface CustomFont {
+  /** "custom:" and the name of the family's folder. */
+  id: string;
+  label: string;
+  files: { [style in FontStyleKey]?: { file: string; postscript: string } };
+}
+
+/** One entry of the font lists in dialogs. */
+export interface FontChoice {
+  id: string;
+  label: string;
+  available: boolean;
+  /** The program brings the font with it. */
+  bundled?: true;
+  custom?: true;
+  styles?: FontStyleKey[];
+}
+
+export interface InstalledFont {
+  family: string;
+  styles: FontStyleKey[];
+}
+
+/** The faces that the window needs to show a font, each as base64 text. */
+export type FontData = { [style in 'R' | 'I' | 'B']?: string };
+
+export interface AddedFonts {
+  canceled?: undefined;
+  added: string[];
+  skipped: string[];
+}
+
+/** What a build of the print PDF met. */
+export interface PdfBuildNotices {
+  pages: number;
+  gutter: number;
+  insideTotal: number;
+  indexEntries: number;
+  missingImages: string[];
+  missingChars: string[];
+  notesIncluded: boolean;
+  copyrightFit: { wanted: number; size: number } | null;
+  picturesReduced: number;
+  picturesRaised: number;
+  missingSources: string[];
+  references: { footnotes: number; endnotes: number; sources: number } | null;
+}
+
+export interface IndexTerm {
+  heading: string;
+  sub: string;
+  category: string;
+  find: string[];
+  aliases: string[];
+  seeAlso: string[];
+}
+
+export interface IndexPreviewRow {
+  heading: string;
+  text: string;
+  subs: string[];
+}
+
+/** The content of `index.json`. */
+export interface IndexData {
+  version: 1;
+  generated: string;
+  provider: string;
+  model: string;
+  categories: Record<string, boolean>;
+  crossRefs: boolean;
+  entries: number;
+  preview: IndexPreviewRow[];
+  terms: IndexTerm[];
+}
+
+export interface IndexRequest {
+  provider: string;
+  model: string;
+  categories: Record<string, boolean>;
+  crossRefs: boolean;
+  pdf: object;
+}
+
+export interface IndexAnswer {
+  entries: number;
+  preview: IndexPreviewRow[];
+  warnings: string[];
+  generated: string;
+  provider: string;
+  model: string;
+}
