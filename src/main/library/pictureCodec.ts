@@ -1,0 +1,56 @@
+import type { Sharp } from 'sharp';
+import type { DecodedPicture, PictureCodec } from './host.ts';
+
+/** Kept to the finest colour detail: a cover has coloured letters. */
+const JPEG = { chromaSubsampling: '4:4:4' };
+
+/**
+ * Reads all common picture formats and writes JPEG. The decoders are loaded with the first picture: most starts of the
+ * program need none.
+ */
+export const pictureCodec: PictureCodec = {
+  async decode(bytes) {
+    try {
+      return await upright(isBmp(bytes) ? await openBmp(bytes) : await open(bytes));
+    } catch {
+      return null;
+    }
+  },
+
+  async encodeJpeg({ width, height, data, channels = 3 }, quality) {
+    if (!width || !height) return null;
+    const { default: sharp } = await import('sharp');
+    const pixels = sharp(data, { raw: { width, height, channels } });
+    return pixels
+      .toColourspace('srgb')
+      .jpeg({ ...JPEG, quality })
+      .toBuffer();
+  },
+};
+
+const isBmp = (bytes: Uint8Array) => bytes[0] === 0x42 && bytes[1] === 0x4d;
+
+const open = async (bytes: Uint8Array) => (await import('sharp')).default(bytes, { failOn: 'error' });
+
+async function openBmp(bytes: Uint8Array): Promise<Sharp> {
+  const [{ default: sharp }, { decode }] = await Promise.all([import('sharp'), import('@cwasm/nsbmp')]);
+  const { data, width, height } = decode(bytes);
+  return sharp(data, { raw: { width, height, channels: 4 } });
+}
+
+/** A picture turned the way its camera was held. */
+async function upright(picture: Sharp): Promise<DecodedPicture> {
+  const { autoOrient } = await picture.metadata();
+  return {
+    width: autoOrient.width,
+    height: autoOrient.height,
+    toJpeg: ({ quality, height }) =>
+      picture
+        .clone()
+        .autoOrient()
+        .resize({ height })
+        .flatten({ background: 'white' })
+        .jpeg({ ...JPEG, quality })
+        .toBuffer(),
+  };
+}
