@@ -1,4 +1,5 @@
 import { Bookshelf } from './bookshelf.ts';
+import { normalizeManifest, readManifest, writeManifest } from './manifest.ts';
 import { uniqueTarget } from './names.ts';
 import { bookForPath } from './paths.ts';
 import { type QueueToken, SerialQueue } from './queue.ts';
@@ -9,6 +10,7 @@ export type { BookLocation, BookshelfOptions } from './bookshelf.ts';
 export { Bookshelf } from './bookshelf.ts';
 export { existsSync } from './disk.ts';
 export type { LibraryHost } from './host.ts';
+export { decodeOptions } from './manifest.ts';
 export { folderNameFor, titleFromFileName } from './names.ts';
 export { ARCHIVE, type BookPathInfo, CONTENTS, MANIFEST } from './paths.ts';
 export type { QueueToken } from './queue.ts';
@@ -38,6 +40,9 @@ export class Library extends Bookshelf {
     return (...args: Args): Promise<Result> => this.serial((token) => operation(this, token, ...args));
   }
 
+  readonly readManifest = readManifest;
+  readonly writeManifest = this.direct(writeManifest);
+  readonly normalizeManifest = normalizeManifest;
   readonly writeFileTracked = this.direct(writeFileTracked);
   readonly isSelfWrite = this.direct(isSelfWrite);
   readonly bookForPath = this.direct(bookForPath);

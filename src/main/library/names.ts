@@ -44,3 +44,6 @@ export async function uniqueTarget(base: string, folder: string): Promise<string
   for (let number = 2; await exists(path); number++) path = join(base, `${folder} (${number})`);
   return path;
 }
+
+/** Whether Windows takes two names for the same. */
+export const isSameName = (a: string, b: string): boolean => a.toLowerCase() === b.toLowerCase();

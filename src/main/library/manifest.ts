@@ -1,0 +1,109 @@
+import { createHash } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { bookLanguage } from '../../shared/book/languages.ts';
+import { MANIFEST, manifestText, normalizeRecord } from '../../shared/book/record.ts';
+import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../shared/book/types.ts';
+import { LibraryError } from '../libraryError.ts';
+import { type DecodedText, decodeText, isPlainUtf8, legacyEncodingFor } from '../textFile/index.ts';
+import type { Bookshelf } from './bookshelf.ts';
+import { writeContents } from './contents.ts';
+import { readIfThere, writeFileTracked } from './trackedWrites.ts';
+import { keepOriginalBytes, originalLabel } from './versions.ts';
+
+/**
+ * The bytes that a record was read from, or last stored as; null for one that no file may hold yet. At the next write
+ * they tell whether another program has changed the file since.
+ */
+const bytesOf = new WeakMap<Manifest, Uint8Array | null>();
+
+/** Lets a changed copy of a record stand for the one it was made from, so that its write notices outside changes too. */
+export function basedOn(original: Manifest, copy: Manifest): Manifest {
+  const bytes = bytesOf.get(original);
+  if (bytes !== undefined) bytesOf.set(copy, bytes);
+  return copy;
+}
+
+/** Marks a record as the first of its folder: it is never written over one that another program puts there. */
+export function asFirst(m: Manifest): Manifest {
+  bytesOf.set(m, null);
+  return m;
+}
+
+/** How a book's text files that are not UTF-8 are read. */
+export const decodeOptions = (m?: Pick<Manifest, 'language'>) => legacyEncodingFor(bookLanguage(m ?? {}));
+
+/** A book's record from parsed JSON or from one built in memory. */
+export const normalizeManifest = (raw: unknown, dir: string): Manifest =>
+  normalizeRecord(raw, {
+    folder: basename(dir),
+    now: new Date().toISOString(),
+    sha1: (text) => createHash('sha1').update(text).digest('hex'),
+  });
+
+/** The record in a book's folder, whatever program stored it. */
+export async function readManifest(dir: string): Promise<Manifest> {
+  const bytes = await readFile(join(dir, MANIFEST));
+  const [raw, decoded] = parseRecord(bytes, dir);
+  const m = normalizeManifest(raw, dir);
+  if (!isPlainUtf8(decoded) && decoded.sure) m[OTHER_FORMAT] = true;
+  bytesOf.set(m, bytes);
+  return m;
+}
+
+function parseRecord(bytes: Uint8Array, dir: string): [raw: unknown, decoded: DecodedText] {
+  const decoded = decodeText(bytes);
+  const raw = parseJson(decoded.text, dir);
+  if (isPlainUtf8(decoded)) return [raw, decoded];
+  // The record names its own language, and with it the code page of its letters.
+  const again = decodeText(bytes, decodeOptions(raw as Manifest));
+  return [parseJson(again.text, dir), again];
+}
+
+function parseJson(text: string, dir: string): unknown {
+  const failure = (fault: string) =>
+    new LibraryError('BAD_MANIFEST', `${MANIFEST} in "${basename(dir)}" is not valid JSON: ${fault}`);
+  let value: unknown;
+  try {
+    value = JSON.parse(text.replace(/^\uFEFF/, ''));
+  } catch (error) {
+    throw failure((error as Error).message);
+  }
+  // Read as an empty record, such a file would soon be written over with one.
+  if (typeof value === 'string' || Array.isArray(value)) throw failure('it holds no record');
+  return value;
+}
+
+/**
+ * Stores a record, and the list of chapters beside it. An edit of the book stamps `modified`, in the caller's record
+ * too; bookkeeping passes `touch` off. When another program has changed the file since the record was read, the write
+ * fails with `ChangedMeanwhile`.
+ */
+export async function writeManifest(
+  shelf: Bookshelf,
+  dir: string,
+  m: Manifest,
+  { touch = true }: { touch?: boolean } = {},
+): Promise<void> {
+  if (touch) m.modified = new Date().toISOString();
+  const file = join(dir, MANIFEST);
+  const read = bytesOf.get(m);
+  await keepOtherFormat(dir, m, read === undefined ? await readIfThere(file) : read);
+  const content = Buffer.from(manifestText(m));
+  await writeFileTracked(shelf, file, content, { read });
+  bytesOf.set(m, content);
+  delete m[IDS_MADE_UP];
+  delete m[OTHER_FORMAT];
+  await writeContents(shelf, dir, m);
+}
+
+/** Some letters of an old code page may have been guessed wrong, so a copy of the very bytes comes before the rewrite. */
+async function keepOtherFormat(dir: string, m: Manifest, bytes: Uint8Array | null): Promise<void> {
+  if (!bytes) return;
+  const decoded = decodeText(bytes, decodeOptions(m));
+  if (isPlainUtf8(decoded) || (await keepOriginalBytes(dir, MANIFEST, bytes, originalLabel(decoded)))) return;
+  throw new LibraryError(
+    'IO',
+    `A copy of ${MANIFEST} as it was could not be kept in the book folder’s .versions folder, so it was not changed.`,
+  );
+}

@@ -1,0 +1,53 @@
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, dirname, join, relative, sep } from 'node:path';
+import type { TestContext } from 'node:test';
+import type { BookshelfOptions } from '../../../src/main/library/bookshelf.ts';
+import { Library } from '../../../src/main/library/index.ts';
+
+/** Contents by path; an object is stored as JSON. */
+export type Files = Record<string, string | Uint8Array | object>;
+
+/** A library over a real folder of its own, with a recycle bin beside it; both are gone after the test. */
+export async function bookshelf(t: TestContext, files: Files = {}, options: Partial<BookshelfOptions> = {}) {
+  const base = await mkdtemp(join(tmpdir(), 'marrowleaf-shelf-'));
+  t.after(() => rm(base, { recursive: true, force: true }));
+  const root = join(base, 'Books');
+  const bin = join(base, 'bin');
+  await mkdir(root);
+  await mkdir(bin);
+  await putFiles(root, files);
+  const library = new Library({
+    getRoot: () => root,
+    moveToTrash: (path) => rename(path, join(bin, basename(path))),
+    ...options,
+  });
+  return {
+    library,
+    root,
+    bin,
+    at: (path: string) => join(root, path),
+    put: (more: Files) => putFiles(root, more),
+    read: (path: string) => readFile(join(root, path), 'utf8'),
+    json: async (path: string) => JSON.parse(await readFile(join(root, path), 'utf8')),
+  };
+}
+
+async function putFiles(root: string, files: Files): Promise<void> {
+  for (const [path, content] of Object.entries(files)) {
+    const file = join(root, path);
+    await mkdir(dirname(file), { recursive: true });
+    const isRaw = typeof content === 'string' || content instanceof Uint8Array;
+    await writeFile(file, isRaw ? content : JSON.stringify(content));
+  }
+}
+
+/** Every file below a folder with its content, as text that shows each byte. */
+export async function snapshot(folder: string): Promise<Record<string, string>> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  const files = entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+  const contents = files
+    .sort()
+    .map(async (file) => [relative(folder, file).replaceAll(sep, '/'), await readFile(file, 'latin1')]);
+  return Object.fromEntries(await Promise.all(contents));
+}
