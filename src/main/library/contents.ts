@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { computeLabels } from '../../shared/book/structure/index.ts';
-import type { ChapterEntry, ChapterLabel, Manifest, PartEntry } from '../../shared/book/types.ts';
+import type { ChapterEntry, Manifest, PartEntry } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { reasonOf } from './disk.ts';
