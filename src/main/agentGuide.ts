@@ -1,0 +1,44 @@
+import { createHash } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Bookshelf } from './library/bookshelf.ts';
+import { readIfThere } from './library/trackedWrites.ts';
+import { writeFileAtomic } from './textFile/index.ts';
+
+/** The guides at the bookshelf's root: they tell people and AI agents how to work in the folder. */
+
+const textOf = (name: string) =>
+  readFileSync(join(import.meta.dirname, 'guides', name), 'utf8').replaceAll('\r\n', '\n');
+
+export const README_TEXT = textOf('README.md');
+export const AGENTS_TEXT = textOf('AGENTS.md');
+export const CLAUDE_TEXT = textOf('CLAUDE.md');
+
+/**
+ * SHA-1 digests of the texts that earlier versions wrote. Such a file is no one's own work, so it is brought up to date.
+ * When a guide changes after a release, the digest of its released text joins the list.
+ */
+const OLD_README_HASHES: readonly string[] = [];
+const OLD_AGENTS_HASHES: readonly string[] = [];
+const OLD_CLAUDE_HASHES: readonly string[] = [];
+
+/** Creates the bookshelf's folder when it is missing, and its guides. Guides that someone has edited stay as they are. */
+export async function ensure(shelf: Bookshelf): Promise<void> {
+  const root = shelf.root();
+  await mkdir(root, { recursive: true });
+  await refreshOwnFile(join(root, 'README.md'), README_TEXT, OLD_README_HASHES, 'managed by **Tallowmark**');
+  await refreshOwnFile(join(root, 'AGENTS.md'), AGENTS_TEXT, OLD_AGENTS_HASHES);
+  await refreshOwnFile(join(root, 'CLAUDE.md'), CLAUDE_TEXT, OLD_CLAUDE_HASHES);
+}
+
+/** Writes a guide that is missing or out of date. A bookshelf that takes no guide works without. */
+async function refreshOwnFile(file: string, text: string, earlier: readonly string[], oldSign?: string): Promise<void> {
+  try {
+    const found = (await readIfThere(file))?.toString('utf8');
+    if (found === text) return;
+    const isOurs = (found: string) =>
+      earlier.includes(createHash('sha1').update(found).digest('hex')) || (oldSign && found.includes(oldSign));
+    if (found === undefined || isOurs(found)) await writeFileAtomic(file, text, { tries: 1 });
+  } catch {}
+}
