@@ -4,6 +4,7 @@ import type { CloudSettings } from '../cloud/types.ts';
 import type { ExportFormat } from '../export/types.ts';
 import type { OfflineMode } from '../offline.ts';
 import type { CustomFont } from '../pdf/types.ts';
+import type { CustomColors } from '../themes/index.ts';
 import type { UpdateState } from '../update/types.ts';
 
 export interface ProviderSettings {
@@ -17,13 +18,6 @@ export interface DetectorSettings {
   model?: string;
   email?: string;
   sandbox?: boolean;
-}
-
-export interface CustomColors {
-  bg: string;
-  panel: string;
-  text: string;
-  accent: string;
 }
 
 /** The main window's place when it is not maximized. */

@@ -1,0 +1,318 @@
+import type { DetectorId, ProviderId } from '../../shared/ai/types.ts';
+import { FORMATS } from '../../shared/export/types.ts';
+import { offlineMode } from '../../shared/offline.ts';
+import type { CustomFont, FontStyleKey } from '../../shared/pdf/types.ts';
+import type { Settings } from '../../shared/settings/types.ts';
+import { escapeXml, parseXml, type XmlElement } from '../xml.ts';
+import { type KeyGuard, keyElements, readKeys } from './keys.ts';
+import {
+  DETECTOR_IDS,
+  defaultDetectors,
+  defaultSettings,
+  EDITOR_CHECK_IDS,
+  noUpdates,
+  PROVIDER_IDS,
+} from './record.ts';
+
+const ROOT = 'TallowmarkSettings';
+const FACES = ['R', 'I', 'B', 'BI'] as const satisfies FontStyleKey[];
+
+// Writing
+
+const tag = (name: string, value: unknown) => `<${name}>${escapeXml(value)}</${name}>`;
+const attributes = (values: Record<string, unknown>) =>
+  Object.entries(values)
+    .map(([name, value]) => ` ${name}="${escapeXml(value)}"`)
+    .join('');
+const leaf = (name: string, values: Record<string, unknown>) => `  <${name}${attributes(values)}/>`;
+const numberOr = (value: unknown, fallback: number) => Number(value) || fallback;
+
+/** The text of a bookshelf's `settings.xml`. Keys are sealed for this account, anew at every write. */
+export function serializeSettings(s: Settings, guard: KeyGuard): string {
+  const lines = [
+    '<?xml version="1.0" encoding="UTF-8"?>',
+    "<!-- Settings for the tallowmark. Read at startup; edit with the app's Settings screen when possible. -->",
+    '<!-- ApiKey values marked encrypted="true" are protected with Windows DPAPI for this Windows account. -->',
+    `<${ROOT} version="2">`,
+    '  <General>',
+    `    ${tag('LibraryPath', s.libraryPath)}`,
+    `    ${tag('AutosaveSeconds', numberOr(s.autosaveSeconds, 5))}`,
+    `    ${tag('SmartQuotes', s.smartQuotes)}`,
+    `    ${tag('ParagraphStyle', s.paragraphStyle)}`,
+    `    ${tag('EditorFontSize', numberOr(s.editorFontSize, 19))}`,
+    `    ${tag('EditorWidth', numberOr(s.editorWidth, 720))}`,
+    `    ${tag('EncryptApiKeys', s.encryptApiKeys)}`,
+    `    ${tag('ApiTimeoutSeconds', numberOr(s.apiTimeoutSeconds, 90))}`,
+    `    ${tag('LastExportDir', s.lastExportDir)}`,
+    `    ${tag('LastExportFormat', s.lastExportFormat)}`,
+    '  </General>',
+    leaf('Editor', {
+      indentFirstParagraph: s.indentFirstParagraph,
+      indentAfterBreak: s.indentAfterBreak,
+      spellAsYouType: s.spellAsYouType !== false,
+    }),
+    leaf('Appearance', { scheme: s.colorScheme, ...pick(s.customColors, ['bg', 'panel', 'text', 'accent']) }),
+    leaf('AIFeatures', {
+      hideEditor: s.hideAiEditor,
+      hideDetection: s.hideAiDetection,
+      hideRephrase: s.hideRephrase,
+      hideToolsBar: s.hideAiToolsBar,
+      hideDetectionBar: s.hideAiDetectionBar,
+    }),
+    leaf('Privacy', { offlineMode: offlineMode(s.offlineMode), noticeSeen: s.privacyNotice }),
+    '  <Rephrase>',
+    `    ${tag('Provider', s.defaultProvider || s.rephraseProvider)}`,
+    `    ${tag('Tone', s.rephraseTone)}`,
+    '  </Rephrase>',
+    `  <AIProviders${attributes({ default: s.defaultProvider })}>`,
+    ...PROVIDER_IDS.map((id) => {
+      const { apiKey = '', model } = s.providers[id] ?? {};
+      return `    <Provider id="${id}">${keyElements(s, `provider.${id}`, apiKey, guard)}${tag('Model', model)}</Provider>`;
+    }),
+    '  </AIProviders>',
+    `  <AIDetectors${attributes({ selected: s.aiDetector, scope: s.aiDetectScope })}>`,
+    ...DETECTOR_IDS.map((id) => {
+      const { apiKey = '', model, email, sandbox } = s.detectors[id] ?? {};
+      const fields = tag('Model', model) + tag('Email', email) + tag('Sandbox', sandbox ?? false);
+      return `    <Detector id="${id}">${keyElements(s, `detector.${id}`, apiKey, guard)}${fields}</Detector>`;
+    }),
+    '  </AIDetectors>',
+    `  <AIEditor${attributes({ scope: s.editorScope })}>${tag('Checks', s.editorChecks.join(','))}</AIEditor>`,
+    leaf('Export', {
+      pdfReveal: s.pdfRevealAfterExport,
+      sceneBreaks: s.exportSceneBreaks,
+      docPage: s.exportDocPage,
+      banner: s.exportBanner !== false,
+    }),
+    '  <CustomFonts>',
+    ...s.customFonts.map(fontLine),
+    '  </CustomFonts>',
+    leaf('Updates', {
+      frequency: s.updateFrequency || 'startup',
+      server: s.updateServer || 'auto',
+      fallback: s.updateFallback || 'ask',
+      ...pick(s.updates, [
+        'lastServer',
+        'firstRun',
+        'lastSuccess',
+        'lastStaleNotice',
+        'lastCheck',
+        'lastResult',
+        'lastRunVersion',
+      ]),
+    }),
+    leaf('Cloud', {
+      ...pick(s.cloud, ['enabled', 'email']),
+      keyMode: s.cloud.keyMode || 'remember',
+      ...pick(s.cloud, ['deviceName', 'libraryId', 'token']),
+      key: s.cloud.dataKey,
+    }),
+    leaf('Window', pick(s.window, ['width', 'height', 'x', 'y', 'maximized'])),
+    `</${ROOT}>`,
+    '',
+  ];
+  return lines.join('\r\n');
+}
+
+const pick = <T extends object>(record: T, keys: (keyof T & string)[]): Record<string, unknown> =>
+  Object.fromEntries(keys.map((key) => [key, record[key]]));
+
+function fontLine({ id, label, files }: CustomFont): string {
+  const faces = FACES.flatMap((style) => {
+    const face = files[style];
+    return face ? [`<Face${attributes({ style, file: face.file, postscript: face.postscript })}/>`] : [];
+  });
+  return `    <Font${attributes({ id, label })}>${faces.join('')}</Font>`;
+}
+
+// Reading: the file can be edited by hand, so that no value of it is trusted
+
+const EMPTY: XmlElement = { name: '', attributes: {}, text: '', children: [] };
+
+const childrenOf = (parent: XmlElement | undefined, name: string) =>
+  parent?.children.filter((child) => child.name === name) ?? [];
+
+/** The one element of a name. Of two that contradict each other neither is believed. */
+function child(parent: XmlElement | undefined, name: string): XmlElement | undefined {
+  const found = childrenOf(parent, name);
+  return found.length > 1 ? EMPTY : found[0];
+}
+
+const textIn = (parent: XmlElement | undefined, name: string, fallback = '') => child(parent, name)?.text || fallback;
+
+function numberIn(parent: XmlElement | undefined, name: string, least: number, most: number, fallback: number): number {
+  const value = Number(textIn(parent, name) || fallback);
+  return Number.isFinite(value) ? Math.min(most, Math.max(least, value)) : fallback;
+}
+
+const flagIn = (parent: XmlElement | undefined, name: string, fallback: boolean) =>
+  textIn(parent, name, String(fallback)) === 'true';
+
+const choice = <Choice extends string>(value: string | undefined, choices: readonly Choice[], fallback: Choice) =>
+  choices.find((known) => known === value) ?? fallback;
+
+/** The settings that a file describes. Fails for a file that is cut short or damaged: it must end as ours do. */
+export function parseSettings(source: string, guard: KeyGuard): Settings {
+  if (!source.trimEnd().endsWith(`</${ROOT}>`)) throw new Error('The settings file is incomplete');
+  const root = parseXml(source.replace(/^\ufeff/, ''));
+  const settings = defaultSettings();
+  readGeneral(settings, root);
+  readAppearance(settings, root);
+  readServices(settings, root, guard);
+  readExports(settings, root);
+  readComputer(settings, root);
+  readCloud(settings, child(root, 'Cloud'));
+  return settings;
+}
+
+function readGeneral(s: Settings, root: XmlElement): void {
+  const general = child(root, 'General');
+  s.libraryPath = textIn(general, 'LibraryPath', s.libraryPath);
+  s.autosaveSeconds = numberIn(general, 'AutosaveSeconds', 1, 600, s.autosaveSeconds);
+  s.smartQuotes = flagIn(general, 'SmartQuotes', s.smartQuotes);
+  s.paragraphStyle = choice(textIn(general, 'ParagraphStyle'), ['indented', 'spaced'], s.paragraphStyle);
+  s.editorFontSize = numberIn(general, 'EditorFontSize', 12, 32, s.editorFontSize);
+  s.editorWidth = numberIn(general, 'EditorWidth', 480, 1400, s.editorWidth);
+  s.encryptApiKeys = flagIn(general, 'EncryptApiKeys', s.encryptApiKeys);
+  s.apiTimeoutSeconds = numberIn(general, 'ApiTimeoutSeconds', 10, 600, s.apiTimeoutSeconds);
+  s.lastExportDir = textIn(general, 'LastExportDir');
+  s.lastExportFormat = choice(textIn(general, 'LastExportFormat'), FORMATS, s.lastExportFormat);
+  const editor = child(root, 'Editor');
+  if (!editor) return;
+  s.indentFirstParagraph = editor.attributes.indentFirstParagraph === 'true';
+  s.indentAfterBreak = editor.attributes.indentAfterBreak === 'true';
+  s.spellAsYouType = editor.attributes.spellAsYouType !== 'false';
+}
+
+function readAppearance(s: Settings, root: XmlElement): void {
+  const look = child(root, 'Appearance')?.attributes;
+  if (look) {
+    if (/^[a-z]+$/.test(look.scheme ?? '')) s.colorScheme = look.scheme!;
+    for (const part of ['bg', 'panel', 'text', 'accent'] as const)
+      if (/^#[0-9a-f]{6}$/i.test(look[part] ?? '')) s.customColors[part] = look[part]!;
+  }
+  const hidden = child(root, 'AIFeatures')?.attributes;
+  if (!hidden) return;
+  s.hideAiEditor = hidden.hideEditor === 'true';
+  s.hideAiDetection = hidden.hideDetection === 'true';
+  s.hideRephrase = hidden.hideRephrase === 'true';
+  s.hideAiToolsBar = hidden.hideToolsBar === 'true';
+  s.hideAiDetectionBar = hidden.hideDetectionBar === 'true';
+}
+
+/** AI providers, detectors and the AI Editor, with their keys. */
+function readServices(s: Settings, root: XmlElement, guard: KeyGuard): void {
+  const rephrase = child(root, 'Rephrase');
+  const providers = child(root, 'AIProviders');
+  const chosen = choice(textIn(rephrase, 'Provider'), PROVIDER_IDS, s.rephraseProvider);
+  s.defaultProvider = choice(providers?.attributes.default, PROVIDER_IDS, chosen);
+  s.rephraseProvider = s.defaultProvider;
+  s.rephraseTone = textIn(rephrase, 'Tone', s.rephraseTone);
+
+  const keyOf = (element: XmlElement, name: string) => {
+    const { apiKey, locked } = readKeys(childrenOf(element, 'ApiKey'), name, guard);
+    if (locked.length) s.lockedKeys[name] = locked;
+    return apiKey;
+  };
+  for (const element of childrenOf(providers, 'Provider')) {
+    const id = element.attributes.id as ProviderId;
+    if (!PROVIDER_IDS.includes(id)) continue;
+    s.providers[id] = { apiKey: keyOf(element, `provider.${id}`), model: textIn(element, 'Model') };
+  }
+  const pangram = child(root, 'Pangram'); // files of the first format knew one detector only
+  if (pangram)
+    s.detectors.pangram = {
+      apiKey: keyOf(pangram, 'detector.pangram'),
+      model: textIn(pangram, 'Model', s.detectors.pangram.model),
+    };
+  const detectors = child(root, 'AIDetectors');
+  for (const element of childrenOf(detectors, 'Detector')) {
+    const id = element.attributes.id as DetectorId;
+    if (!DETECTOR_IDS.includes(id)) continue;
+    s.detectors[id] = {
+      apiKey: keyOf(element, `detector.${id}`),
+      model: textIn(element, 'Model', defaultDetectors()[id].model),
+      email: textIn(element, 'Email'),
+      sandbox: flagIn(element, 'Sandbox', false),
+    };
+  }
+  s.aiDetector = choice(detectors?.attributes.selected, DETECTOR_IDS, s.aiDetector);
+  s.aiDetectScope = choice(detectors?.attributes.scope, ['selection', 'chapter'], s.aiDetectScope);
+
+  const editor = child(root, 'AIEditor');
+  const checks = textIn(editor, 'Checks')
+    .split(',')
+    .map((check) => check.trim());
+  const known = checks.flatMap((check) => EDITOR_CHECK_IDS.find((id) => id === check) ?? []);
+  if (known.length) s.editorChecks = known;
+  s.editorScope = choice(editor?.attributes.scope, ['selection', 'chapter'], s.editorScope);
+}
+
+function readExports(s: Settings, root: XmlElement): void {
+  const exports = child(root, 'Export')?.attributes;
+  s.pdfRevealAfterExport = choice(exports?.pdfReveal, ['ask', 'always', 'never'], s.pdfRevealAfterExport);
+  s.exportSceneBreaks = choice(exports?.sceneBreaks, ['standard', 'escaped'], s.exportSceneBreaks);
+  s.exportDocPage = exports?.docPage || s.exportDocPage;
+  s.exportBanner = exports?.banner !== 'false';
+  for (const { attributes: font, children } of childrenOf(child(root, 'CustomFonts'), 'Font')) {
+    const files: CustomFont['files'] = {};
+    for (const { name, attributes: face } of children) {
+      const style = FACES.find((key) => key === face.style);
+      if (name === 'Face' && style) files[style] = { file: face.file ?? '', postscript: face.postscript ?? '' };
+    }
+    if (font.id && files.R) s.customFonts.push({ id: font.id, label: font.label || font.id, files });
+  }
+}
+
+/** This computer's own choices: only files of older versions carry real ones. */
+function readComputer(s: Settings, root: XmlElement): void {
+  const privacy = childrenOf(root, 'Privacy').map((element) => element.attributes);
+  const fromFirst = (name: string) => privacy.find((each) => each[name] !== undefined)?.[name];
+  if (privacy.length) {
+    s.offlineMode = offlineMode(fromFirst('offlineMode'));
+    s.privacyNotice = (fromFirst('noticeSeen') ?? '').slice(0, 20);
+  }
+  const updates = child(root, 'Updates')?.attributes;
+  if (updates) {
+    const time = (value = '') => (Number.isNaN(Date.parse(value)) ? '' : value);
+    s.updates = {
+      ...noUpdates(),
+      firstRun: time(updates.firstRun),
+      lastSuccess: time(updates.lastSuccess),
+      lastStaleNotice: time(updates.lastStaleNotice),
+      lastCheck: time(updates.lastCheck),
+      lastResult: (updates.lastResult ?? '').slice(0, 40),
+      lastRunVersion: /^\d+\.\d+\.\d+$/.test(updates.lastRunVersion ?? '') ? updates.lastRunVersion! : '',
+    };
+    if (updates.lastServer === 'eu' || updates.lastServer === 'us') s.updates.lastServer = updates.lastServer;
+    const frequencies = ['startup', 'daily', 'weekly', 'monthly', 'never'] as const;
+    s.updateFrequency = choice(updates.frequency, frequencies, s.updateFrequency);
+    s.updateServer = choice(updates.server, ['auto', 'eu', 'us'], s.updateServer);
+    s.updateFallback = choice(updates.fallback, ['ask', 'us', 'never'], s.updateFallback);
+  }
+  const place = child(root, 'Window')?.attributes;
+  if (!place) return;
+  const edge = (value: string | undefined) => (value && Number.isFinite(Number(value)) ? Number(value) : null);
+  s.window = {
+    width: numberOr(place.width, 1440),
+    height: numberOr(place.height, 920),
+    x: edge(place.x),
+    y: edge(place.y),
+    maximized: place.maximized === 'true',
+  };
+}
+
+function readCloud(s: Settings, element: XmlElement | undefined): void {
+  if (!element) return;
+  const { enabled, email = '', keyMode, deviceName = '', libraryId = '', token = '', key = '' } = element.attributes;
+  const sealed = (value: string) => (/^[A-Za-z0-9+/=]*$/.test(value) ? value : '');
+  s.cloud = {
+    enabled: enabled === 'true',
+    email: email.slice(0, 200),
+    keyMode: keyMode === 'ask' ? 'ask' : 'remember',
+    deviceName: deviceName.slice(0, 60),
+    token: sealed(token),
+    dataKey: sealed(key),
+    libraryId: libraryId.replace(/[^0-9a-f-]/gi, '').slice(0, 40),
+  };
+}

@@ -1,0 +1,86 @@
+import type { Settings } from '../../shared/settings/types.ts';
+import type { Protection } from '../../shell/secrets.ts';
+import { escapeXml, type XmlElement } from '../xml.ts';
+import { DETECTOR_IDS, PROVIDER_IDS } from './record.ts';
+
+const MOST_LOCKED = 4;
+const BASE64 = /^[A-Za-z0-9+/=]+$/;
+
+/**
+ * What the settings file needs to know of API keys beyond the keys themselves: how this account seals them, and which
+ * stand in the file as plain text. Where the system offers no protection, a new key is never written; one that is in
+ * the file already stays as it is.
+ */
+export interface KeyGuard {
+  protection?: Protection;
+  /** By key name. */
+  plainInFile: Map<string, string>;
+}
+
+/** "provider.<id>" and "detector.<id>" with the record that holds the key. */
+export const keyHolders = ({ providers, detectors }: Settings) => [
+  ...PROVIDER_IDS.map((id) => ({ name: `provider.${id}`, holder: providers[id] })),
+  ...DETECTOR_IDS.map((id) => ({ name: `detector.${id}`, holder: detectors[id] })),
+];
+
+/** Reads the `ApiKey` elements of one provider or detector: the key in use here, and those of other accounts. */
+export function readKeys(elements: XmlElement[], name: string, guard: KeyGuard): { apiKey: string; locked: string[] } {
+  let apiKey = '';
+  const locked = new Set<string>();
+  for (const { attributes, text } of elements) {
+    if (!text) continue;
+    if (attributes.encrypted !== 'true') {
+      if (!apiKey) guard.plainInFile.set(name, text);
+      apiKey ||= text;
+      continue;
+    }
+    const opened = open(text, guard.protection);
+    if (opened) apiKey ||= opened;
+    else if (BASE64.test(text)) locked.add(text);
+  }
+  return { apiKey, locked: [...locked].slice(0, MOST_LOCKED) };
+}
+
+function open(sealed: string, protection: Protection | undefined): string {
+  try {
+    return protection?.open(Buffer.from(sealed, 'base64')) ?? '';
+  } catch {
+    return ''; // another account's, or another computer's
+  }
+}
+
+/** The `ApiKey` elements of one provider or detector. */
+export function keyElements(settings: Settings, name: string, apiKey: string, guard: KeyGuard): string {
+  const others = (settings.lockedKeys[name] ?? []).map(
+    (text) => `<ApiKey encrypted="true">${escapeXml(text)}</ApiKey>`,
+  );
+  const own = isKept(settings, name, apiKey, guard) ? apiKey : '';
+  if (!own && others.length) return others.join('');
+  const sealed = own && settings.encryptApiKeys && guard.protection?.protect(own).toString('base64');
+  const element = sealed ? `<ApiKey encrypted="true">${sealed}</ApiKey>` : `<ApiKey>${escapeXml(own)}</ApiKey>`;
+  return element + others.join('');
+}
+
+/** Whether a key can be written with the settings as they are. */
+const isKept = (settings: Settings, name: string, apiKey: string, { protection, plainInFile }: KeyGuard): boolean =>
+  !settings.encryptApiKeys || protection !== undefined || plainInFile.get(name) === apiKey;
+
+/** The keys that a write of these settings puts into the file as plain text. */
+export const plainKeys = (settings: Settings, guard: KeyGuard): KeyGuard['plainInFile'] =>
+  new Map(
+    settings.encryptApiKeys && guard.protection
+      ? []
+      : keyHolders(settings)
+          .filter(({ name, holder }) => holder?.apiKey && isKept(settings, name, holder.apiKey, guard))
+          .map(({ name, holder }) => [name, holder.apiKey]),
+  );
+
+/** The names of keys that are in use but stay out of the file, for want of protection. */
+export const keysOnlyInMemory = (settings: Settings, guard: KeyGuard): string[] =>
+  keyHolders(settings)
+    .filter(({ name, holder }) => holder?.apiKey && !isKept(settings, name, holder.apiKey, guard))
+    .map(({ name }) => name);
+
+/** Whether a provider or detector has keys of other accounts only. */
+export const hasKeysElsewhere = (settings: Settings): boolean =>
+  keyHolders(settings).some(({ name, holder }) => !holder.apiKey && settings.lockedKeys[name]?.length);

@@ -1,0 +1,26 @@
+import { basename, dirname, join, resolve } from 'node:path';
+import { dataFolder, documentsFolder } from '../../shell/folders.ts';
+
+/** The folder that an automated run lives in; empty in a run of the writer's. */
+export const runFolder = (): string => process.env.TALLOWMARK_DOCUMENTS ?? '';
+
+export const documentsDir = (): string => runFolder() || documentsFolder();
+
+/** What belongs to this computer and user, and not to a bookshelf. */
+export const userData = (): string => (runFolder() ? join(runFolder(), '.userdata') : dataFolder('Marrowleaf'));
+
+export const defaultBookshelf = (): string => join(documentsDir(), 'Tallowmark');
+
+/** A bookshelf's settings folder: beside it, or inside it at the root of a drive. */
+export function configDirFor(shelf: string): string {
+  const folder = resolve(shelf || defaultBookshelf());
+  const parent = dirname(folder);
+  return parent === folder ? join(folder, '_Marrowleaf.config') : join(parent, `${basename(folder)}.config`);
+}
+
+export const settingsPath = (shelf: string): string => join(configDirFor(shelf), 'settings.xml');
+export const fontsDir = (shelf: string): string => join(configDirFor(shelf), 'fonts');
+export const computerFile = (): string => join(userData(), 'computer.json');
+
+/** Whether two paths name the same folder; letter case does not count. */
+export const samePath = (a: string, b: string): boolean => resolve(a).toLowerCase() === resolve(b).toLowerCase();

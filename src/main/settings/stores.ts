@@ -1,0 +1,304 @@
+import { readFile } from 'node:fs/promises';
+import { dirname, isAbsolute, resolve } from 'node:path';
+import { offlineMode } from '../../shared/offline.ts';
+import type { ComputerChoices, Settings } from '../../shared/settings/types.ts';
+import type { Protection } from '../../shell/secrets.ts';
+import { exists, isMissing } from '../library/disk.ts';
+import { codeOf, LibraryError } from '../libraryError.ts';
+import {
+  type ComputerSettings,
+  keepBroken,
+  messageOf,
+  noComputer,
+  readComputer,
+  writeAtomic,
+  writeComputerFile,
+} from './computer.ts';
+import { parseSettings, serializeSettings } from './file.ts';
+import { hasKeysElsewhere, type KeyGuard, keysOnlyInMemory, plainKeys } from './keys.ts';
+import { carryKeys, finishMigration, type Migration, oldSettingsFile, readOldSettings } from './migrate.ts';
+import { configDirFor, defaultBookshelf, samePath, settingsPath } from './paths.ts';
+import { COMPUTER_KEYS, computerPart, defaultSettings, shelfPart } from './record.ts';
+
+/** How many bookshelves that were opened before are remembered. */
+export const RECENT_SHELVES = 10;
+
+export type SaveResult =
+  | { shelf: true; error?: undefined; held?: undefined }
+  /** This computer's part is saved, the bookshelf's is not; held when nothing is saved in this run. */
+  | { shelf: false; error: string; held?: true };
+
+export interface ShelfReading {
+  settings: Settings;
+  /** The bookshelf had no settings yet. */
+  created: boolean;
+  writable: boolean;
+  reason?: 'unreachable' | 'unreadable';
+  error?: string;
+  warning?: string;
+  /** Some provider or detector has only keys that another account saved. */
+  keysElsewhere: boolean;
+}
+
+const joined = (warnings: (string | undefined | false)[]) => warnings.filter(Boolean).join('\n\n') || null;
+
+const KEYS_ELSEWHERE =
+  "Some AI keys in this bookshelf's settings were saved on another computer or Windows account, so they can't be used here (they are encrypted for that account). Enter them in Settings → AI providers or AI detectors; the other computer keeps its own.";
+
+/**
+ * The two places that settings live in, through one run of the program: `computer.json` for this computer, and
+ * `settings.xml` beside the open bookshelf. What cannot be read is never written over with defaults.
+ */
+export class SettingsStores {
+  #protection: Protection | undefined;
+  #computer: ComputerSettings = noComputer();
+  #guard: KeyGuard;
+  #isHeld = false;
+  /** Bookshelves whose settings could not be read in this run, by their folder in lower case. */
+  #unreadable = new Set<string>();
+  #turn: Promise<unknown> = Promise.resolve();
+
+  constructor(protection: Protection | undefined) {
+    this.#protection = protection;
+    this.#guard = { protection, plainInFile: new Map() };
+  }
+
+  /** Whether API keys can be protected on disk. */
+  get hasProtection(): boolean {
+    return this.#protection !== undefined;
+  }
+
+  /** The bookshelf that opens at the next start. */
+  get bookshelf(): string {
+    return this.#computer.bookshelf;
+  }
+
+  get recent(): readonly string[] {
+    return this.#computer.recent;
+  }
+
+  /** Nothing is written any more until the next start. */
+  holdSettings(): void {
+    this.#isHeld = true;
+  }
+
+  /** Complete when every save asked for so far has ended, well or not. */
+  async settingsSaved(): Promise<void> {
+    await this.#turn;
+  }
+
+  /** The names of API keys that last only as long as the program runs, since nothing here can protect them. */
+  unsavedKeys(settings: Settings): string[] {
+    return keysOnlyInMemory(settings, this.#guard);
+  }
+
+  /** Saves a record as it is when its turn comes. Fails only when `computer.json` cannot be written. */
+  saveSettings(settings: Settings): Promise<SaveResult> {
+    return this.#inTurn(() => this.#save(settings));
+  }
+
+  #inTurn<Result>(action: () => Promise<Result>): Promise<Result> {
+    const done = this.#turn.then(action);
+    this.#turn = done.catch(() => {});
+    return done;
+  }
+
+  async #save(settings: Settings): Promise<SaveResult> {
+    if (this.#isHeld)
+      return { shelf: false, held: true, error: 'the settings could not be read when Marrowleaf started' };
+    const shelf = resolve(settings.libraryPath || this.#computer.bookshelf || defaultBookshelf());
+    // A bookshelf that was left meanwhile still gets its settings, but decides nothing about this computer.
+    if (samePath(shelf, this.#computer.bookshelf || shelf)) {
+      this.#computer = { ...this.#computer, version: 1, bookshelf: shelf, settings: computerPart(settings) };
+      await this.#writeComputer();
+    }
+    if (this.#unreadable.has(shelf.toLowerCase()))
+      return { shelf: false, error: 'the bookshelf cannot be reached right now' };
+    try {
+      await writeAtomic(settingsPath(shelf), serializeSettings(shelfPart(settings), this.#guard));
+      this.#guard = { ...this.#guard, plainInFile: plainKeys(settings, this.#guard) };
+      return { shelf: true };
+    } catch (error) {
+      console.error('[settings] not saved with the bookshelf:', messageOf(error));
+      return { shelf: false, error: messageOf(error) };
+    }
+  }
+
+  async #writeComputer(): Promise<void> {
+    if (!this.#isHeld) await writeComputerFile(this.#computer);
+  }
+
+  /** The settings of the bookshelf that was open last, with what the writer should know about them. */
+  async loadSettings(): Promise<{ settings: Settings; warning: string | null }> {
+    const { data, warning, isLocked } = await readComputer();
+    const warnings = [warning];
+    if (isLocked) this.holdSettings();
+    if (data) this.#computer = data;
+    else {
+      const locked = await this.#startFromOlderVersion();
+      if (locked) return { settings: defaultSettings(), warning: joined([...warnings, locked]) };
+    }
+    const { bookshelf } = this.#computer;
+    const shelf = isAbsolute(bookshelf) ? resolve(bookshelf) : defaultBookshelf();
+    this.#computer.bookshelf = shelf;
+    const move = await this.#finishMove(shelf);
+    if (move.isDone) await this.#writeComputer();
+    const read = await this.#open(shelf);
+    const isWritable = read.writable && !move.hold;
+    if (!isWritable) this.#unreadable.add(shelf.toLowerCase());
+    warnings.push(move.warning, read.warning);
+    if (move.carry && isWritable) carryKeys(read.settings, move.carry);
+    if (isWritable && (read.created || move.carry)) {
+      const saved = await this.saveSettings(read.settings);
+      if (!saved.shelf && !saved.held)
+        warnings.push(
+          `Marrowleaf cannot save settings next to the bookshelf ${shelf} (${saved.error}). Open a bookshelf in a folder you can write to with Change… on the bookshelf.`,
+        );
+    }
+    return { settings: read.settings, warning: joined(warnings) };
+  }
+
+  /** The first start on this computer, or after a version that had one settings file. Answers why it cannot be. */
+  async #startFromOlderVersion(): Promise<string | undefined> {
+    const { settings: old, locked } = await readOldSettings(this.#protection);
+    const isKnown = old && isAbsolute(old.libraryPath);
+    const bookshelf = isKnown ? resolve(old.libraryPath) : defaultBookshelf();
+    if (locked) {
+      this.holdSettings();
+      this.#computer.bookshelf = bookshelf;
+      return `Your settings from an older version (${oldSettingsFile()}) could not be read right now (${locked}). Marrowleaf is using default settings and saves nothing until it starts again.`;
+    }
+    const settings = computerPart(old ?? defaultSettings());
+    this.#computer = { version: 1, bookshelf, recent: [], settings, pending: bookshelf };
+    await this.#writeComputer();
+    return undefined;
+  }
+
+  /** Moves what an older version left, once the bookshelf it belongs to can be reached. */
+  async #finishMove(shelf: string): Promise<Migration> {
+    const { pending } = this.#computer;
+    if (!pending || !samePath(pending, shelf) || !(await exists(dirname(configDirFor(shelf))))) return {};
+    const move = await finishMigration(shelf, this.#protection);
+    if (move.isDone) delete this.#computer.pending;
+    return move;
+  }
+
+  /** Reads the settings of the bookshelf that is saved from now on. */
+  #open(shelf: string): Promise<ShelfReading> {
+    this.#guard = { protection: this.#protection, plainInFile: new Map() };
+    return this.readShelf(shelf, this.#guard);
+  }
+
+  /** A bookshelf's settings with this computer's laid over them. */
+  async readShelf(
+    shelf: string,
+    guard: KeyGuard = { protection: this.#protection, plainInFile: new Map() },
+  ): Promise<ShelfReading> {
+    const found: Omit<ShelfReading, 'keysElsewhere'> = { settings: defaultSettings(), created: false, writable: true };
+    try {
+      found.settings = parseSettings(await readFile(settingsPath(shelf), 'utf8'), guard);
+    } catch (error) {
+      Object.assign(found, await this.#explain(error, shelf));
+    }
+    const { settings } = found;
+    const defaults = defaultSettings();
+    const own = Object.fromEntries(
+      COMPUTER_KEYS.map((key) => [key, this.#computer.settings[key] ?? defaults[key]]),
+    ) as unknown as ComputerChoices;
+    Object.assign(settings, own, { offlineMode: offlineMode(own.offlineMode), libraryPath: shelf });
+    return { ...found, keysElsewhere: hasKeysElsewhere(settings) };
+  }
+
+  /** What a failure to read a bookshelf's settings means for this run. */
+  async #explain(error: unknown, shelf: string): Promise<Partial<ShelfReading>> {
+    const message = messageOf(error);
+    if (isMissing(error)) {
+      if (await exists(dirname(configDirFor(shelf)))) return { created: true };
+      return {
+        writable: false,
+        reason: 'unreachable',
+        warning: `The bookshelf ${shelf} cannot be reached right now (is its drive or network folder connected?). Marrowleaf is using default settings and leaves the bookshelf's own settings alone. Connect it and start Marrowleaf again, or open another bookshelf with Change… on the bookshelf.`,
+      };
+    }
+    if (codeOf(error))
+      return {
+        writable: false,
+        reason: 'unreadable',
+        error: message,
+        warning: `The settings of the bookshelf ${shelf} could not be read right now (${message}). Marrowleaf is using default settings and leaves the file as it is; start Marrowleaf again to use them.`,
+      };
+    try {
+      await keepBroken(settingsPath(shelf));
+    } catch (copyError) {
+      return {
+        writable: false,
+        reason: 'unreadable',
+        error: message,
+        warning: `The settings file of this bookshelf could not be read (${message}), and no copy of it could be kept (${messageOf(copyError)}). Marrowleaf is using default settings and leaves the file as it is.`,
+      };
+    }
+    return {
+      warning: `The settings file of this bookshelf could not be read (${message}); defaults were restored and a backup was kept.`,
+    };
+  }
+
+  /**
+   * Makes another bookshelf the open one and reads its settings. `leaving` is the record in use. When it fails, the
+   * bookshelf that was open stays so.
+   */
+  loadBookshelf(
+    folder: string,
+    leaving: Settings,
+  ): Promise<Omit<ShelfReading, 'warning'> & { warning: string | null }> {
+    return this.#inTurn(async () => {
+      if (this.#isHeld)
+        throw new LibraryError(
+          'NOT_SAVED',
+          'Marrowleaf could not read its settings when it started, so it opens no other bookshelf this session. Start Marrowleaf again, then try once more.',
+        );
+      const before = { computer: this.#computer, guard: this.#guard, unreadable: new Set(this.#unreadable) };
+      try {
+        return await this.#loadOther(resolve(folder), leaving);
+      } catch (error) {
+        this.#computer = before.computer;
+        this.#guard = before.guard;
+        this.#unreadable = before.unreadable;
+        await this.#writeComputer().catch(() => {});
+        throw error instanceof LibraryError ? error : new LibraryError('NOT_SAVED', messageOf(error));
+      }
+    });
+  }
+
+  async #loadOther(shelf: string, leaving: Settings) {
+    const fail = (message: string): never => {
+      throw new LibraryError('NOT_SAVED', message);
+    };
+    const recent = [this.#computer.bookshelf, ...this.#computer.recent].filter(
+      (path, at, all) => path && !samePath(path, shelf) && all.findIndex((other) => samePath(other, path)) === at,
+    );
+    this.#computer = {
+      ...this.#computer,
+      bookshelf: shelf,
+      recent: recent.slice(0, RECENT_SHELVES),
+      settings: computerPart(leaving),
+    };
+    const move = await this.#finishMove(shelf);
+    const read = await this.#open(shelf);
+    if (move.hold)
+      fail(
+        `Your settings from an older version (${oldSettingsFile()}) could not be read right now, so that bookshelf was not opened (they move next to it when it opens). Try again in a moment.`,
+      );
+    if (read.reason === 'unreachable')
+      fail('That bookshelf cannot be reached right now (is its drive or network folder connected?).');
+    if (!read.writable)
+      fail(`The settings of that bookshelf could not be read right now (${read.error}). Try again in a moment.`);
+    if (move.carry) carryKeys(read.settings, move.carry);
+    this.#unreadable.delete(shelf.toLowerCase());
+    const saved = await this.#save(read.settings);
+    if (!saved.shelf)
+      fail(
+        `Marrowleaf cannot save settings next to that bookshelf (${saved.error}). Choose a folder you can write to.`,
+      );
+    return { ...read, warning: joined([move.warning, read.warning, read.keysElsewhere && KEYS_ELSEWHERE]) };
+  }
+}

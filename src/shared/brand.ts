@@ -1,0 +1,12 @@
+/** Who made the program and where its pages are. Names inside stored data stand on their own and never follow these. */
+export const APP_NAME = 'Marrowleaf';
+export const COMPANY = 'Ostrander Technologies';
+export const COMPANY_URL = 'https://ostrander.example';
+export const COMPANY_URL_LABEL = COMPANY_URL.slice('https://'.length);
+export const COMPANY_EMAIL = 'hello@ostrander.example';
+/** Empty leaves it out of the privacy policy. */
+export const COMPANY_ADDRESS = '';
+export const PRODUCT_URL = `${COMPANY_URL}/marrowleaf`;
+export const MANUAL_URL = `${PRODUCT_URL}/manual`;
+export const COPYRIGHT_YEARS = '2026';
+export const COPYRIGHT_NOTICE = `© ${COPYRIGHT_YEARS} ${COMPANY}. All rights reserved.`;

@@ -1,0 +1,15 @@
+import koffi from 'koffi';
+
+// Loaded on Windows only.
+const getKnownFolder = koffi
+  .load('shell32.dll')
+  .func('int32 SHGetKnownFolderPath(void *folder, uint32 flags, void *user, _Out_ str16 *path)');
+
+/** {FDD39AD0-238F-46AF-ADB4-6C85480369C7} as the system lays it out in memory. */
+const DOCUMENTS = Buffer.from('d09ad3fd8f23af46adb46c85480369c7', 'hex');
+
+/** The documents folder, also when the user or a sync program has moved it; empty when the system does not say. */
+export function documents(): string {
+  const path: [string | null] = [null];
+  return getKnownFolder(DOCUMENTS, 0, null, path) === 0 ? (path[0] ?? '') : '';
+}
