@@ -1,21 +1,34 @@
 import { readFileSync } from 'node:fs';
 import { create, type Font, type GlyphRun } from 'fontkit';
 import * as harfbuzz from 'harfbuzzjs';
-
-/** A font as the PDF writer takes it, whose text HarfBuzz shapes: each distinct text once, for all who measure or draw it. */
-export type Face = Font;
+import type { FontKey } from './pages.ts';
 
 /** OpenType features: those to turn on, or each with its value. */
 type Features = string[] | Record<string, boolean | number>;
 
-/** Letters that stand apart are no ligatures; letter-spaced text is measured and drawn with these. */
-export const LETTER_SPACED = { liga: false, clig: false } as const;
+/** A text as a face prints it, in font units. */
+export interface ShapedText {
+  /** Glyph ids in drawing order. */
+  readonly glyphs: readonly number[];
+  /** For each glyph its advance, and how far off the pen it is drawn to the right and up. */
+  readonly advances: readonly number[];
+  readonly offsets: readonly (readonly [number, number])[] | undefined;
+  /** For each glyph the characters it stands for; the characters one by one when absent. */
+  readonly characters: readonly string[] | undefined;
+  readonly width: number;
+}
+
+/**
+ * A font as the PDF writer takes it, whose text HarfBuzz shapes. Each distinct text is shaped once, for all who measure
+ * or draw it.
+ */
+export type Face = Font & { shape(text: string, features?: Features): ShapedText };
 
 const opened = new Map<string, WeakRef<Face>>();
 
 /**
  * The face of a font file; inside a collection, the one with that PostScript name. A face still in use is handed out
- * again, so that the printed document draws the very glyph runs that the layout measured.
+ * again, so that the printed document draws the very glyphs that the layout measured.
  */
 export const openFace = (file: string, postscript?: string): Face => {
   const key = `${postscript ?? ''}\n${file}`;
@@ -26,23 +39,52 @@ export const openFace = (file: string, postscript?: string): Face => {
   return face;
 };
 
+/** Makes a face known to a document under a font key. */
+export const registerFace = (doc: PDFKit.PDFDocument, key: FontKey, face: Face): void => {
+  doc.registerFont(key, face as never);
+};
+
+/** How the PDF writer measures and draws text with letter spacing `cs`: letters that stand apart join in no ligature. */
+export const letterSpacing = (cs = 0): PDFKit.Mixins.TextOptions =>
+  cs ? { characterSpacing: cs, features: SPACED as never } : {};
+
+/** The features of letter-spaced text. */
+export const SPACED: Features = { liga: false, clig: false };
+
+/** The font object and the size that a document would set text in now; a standard font without a file has none. */
+export const currentFont = (doc: PDFKit.PDFDocument): { font: Font | undefined; size: number } => {
+  const { _font, _fontSize } = doc as unknown as { _font: { font?: Font } | null; _fontSize: number };
+  const font = _font?.font;
+  return { font: typeof font?.layout === 'function' ? font : undefined, size: _fontSize };
+};
+
+/** The width of a text at a document's font and size as `GlyphWriter` prints it, `cs` points between its glyphs. */
+export const textWidth = (doc: PDFKit.PDFDocument, text: string, cs = 0): number => {
+  const { font, size } = currentFont(doc);
+  if (!font || !isFace(font)) return doc.widthOfString(text, letterSpacing(cs));
+  const { width, glyphs } = font.shape(text, cs ? SPACED : undefined);
+  return (width / font.unitsPerEm) * size + cs * (glyphs.length - 1);
+};
+
+export const isFace = (font: Font): font is Face => 'shape' in font;
+
 /** The face in a font file's bytes. */
 export const faceOf = (bytes: Uint8Array, postscript?: string): Face => {
   const found = create(bytes as Buffer, postscript) as Font | FontCollection | null;
   if (!found) throw new Error('The font file has no such face.');
-  const face = 'fonts' in found ? found.fonts[0]! : found;
-  const shape = shaperOf(bytes, collectionIndex(bytes, face.postscriptName ?? ''), face);
-  const runs = new Map<string, GlyphRun>();
-  face.layout = ((text: string, features?: Features) => {
+  const face = ('fonts' in found ? found.fonts[0]! : found) as Face;
+  const shape = shaperOf(bytes, collectionIndex(bytes, face.postscriptName ?? ''));
+  const known = new Map<string, ShapedText>();
+  face.shape = (text, features) => {
     const key = features ? `${JSON.stringify(features)}${text}` : text;
-    let run = runs.get(key);
-    if (!run) {
-      run = shape(text, features);
-      runs.set(key, run);
+    let shaped = known.get(key);
+    if (!shaped) {
+      shaped = shape(text, features);
+      known.set(key, shaped);
     }
-    // The PDF writer scales the positions in place.
-    return { ...run, positions: run.positions.map((position) => ({ ...position })) };
-  }) as Face['layout'];
+    return shaped;
+  };
+  face.layout = ((text: string, features?: Features) => glyphRun(face, text, face.shape(text, features))) as never;
   return face;
 };
 
@@ -55,30 +97,25 @@ const collectionIndex = (bytes: Uint8Array, postscript: string): number => {
   return 'fonts' in file ? file.fonts.findIndex((font) => font.postscriptName === postscript) : 0;
 };
 
-const shaperOf = (bytes: Uint8Array, index: number, face: Font) => {
+const shaperOf = (bytes: Uint8Array, index: number) => {
   const font = new harfbuzz.Font(new harfbuzz.Face(new harfbuzz.Blob(bytes), index));
   const buffer = new harfbuzz.Buffer();
-  return (text: string, features?: Features): GlyphRun => {
+  return (text: string, features?: Features): ShapedText => {
     buffer.reset();
     buffer.addText(text);
     buffer.guessSegmentProperties();
     harfbuzz.shape(font, buffer, features && featureList(features));
-    const shaped = buffer.getGlyphInfosAndPositions();
-    const characters = charactersOf(
-      text,
-      shaped.map((glyph) => glyph.cluster),
-    );
-    const positions = shaped.map(({ xAdvance = 0, yAdvance = 0, xOffset = 0, yOffset = 0 }) => ({
-      xAdvance,
-      yAdvance,
-      xOffset,
-      yOffset,
-    }));
+    const infos = buffer.getGlyphInfos();
+    const positions = buffer.getGlyphPositions();
+    const advances = positions.map(({ xAdvance }) => xAdvance);
+    const isOffset = positions.some(({ xOffset, yOffset }) => xOffset !== 0 || yOffset !== 0);
     return {
-      glyphs: shaped.map((glyph, at) => face.getGlyph(glyph.codepoint, characters[at])),
-      positions,
-      advanceWidth: positions.reduce((sum, position) => sum + position.xAdvance, 0),
-    } as GlyphRun;
+      glyphs: infos.map(({ codepoint }) => codepoint),
+      advances,
+      offsets: isOffset ? positions.map(({ xOffset, yOffset }) => [xOffset, yOffset] as const) : undefined,
+      characters: charactersOf(text, infos),
+      width: advances.reduce((sum, advance) => sum + advance, 0),
+    };
   };
 };
 
@@ -87,12 +124,28 @@ const featureList = (features: Features): harfbuzz.Feature[] =>
     ? features.map((tag) => new harfbuzz.Feature(tag))
     : Object.entries(features).map(([tag, on]) => new harfbuzz.Feature(tag, Number(on)));
 
-/** The code points that each glyph stands for: those of its cluster, for the cluster's first glyph. */
-const charactersOf = (text: string, clusters: readonly number[]): number[][] => {
+/** The characters that each glyph stands for: those of its cluster, for the cluster's first glyph. */
+const charactersOf = (text: string, glyphs: readonly harfbuzz.GlyphInfo[]): string[] | undefined => {
+  if (glyphs.length === text.length && glyphs.every(({ cluster }, at) => cluster === at)) return undefined;
+  const clusters = glyphs.map(({ cluster }) => cluster);
   const starts = [...new Set(clusters)].sort((a, b) => a - b);
   return clusters.map((start, at) =>
-    clusters.indexOf(start) < at
-      ? []
-      : Array.from(text.slice(start, starts[starts.indexOf(start) + 1]), (character) => character.codePointAt(0)!),
+    clusters.indexOf(start) < at ? '' : text.slice(start, starts[starts.indexOf(start) + 1]),
   );
 };
+
+/** A shaped text in the form in which the PDF writer takes it; the writer scales the positions in place. */
+const glyphRun = (face: Face, text: string, shaped: ShapedText): GlyphRun => {
+  const { glyphs, advances, offsets, characters = text, width } = shaped;
+  return {
+    glyphs: glyphs.map((id, at) => face.getGlyph(id, codePoints(characters[at]!))),
+    positions: advances.map((xAdvance, at) => {
+      const [xOffset, yOffset] = offsets?.[at] ?? [0, 0];
+      return { xAdvance, yAdvance: 0, xOffset, yOffset };
+    }),
+    advanceWidth: width,
+  } as GlyphRun;
+};
+
+/** The code points of a text. */
+export const codePoints = (text: string): number[] => Array.from(text, (character) => character.codePointAt(0)!);

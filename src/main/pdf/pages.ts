@@ -29,16 +29,19 @@ export interface WordPiece {
   readonly label?: string;
 }
 
-/** A word, or a forced line break when `br` is set. */
-export interface LayoutWord {
+/** A word; it can change style inside, and a note marker right after it is a piece of it. */
+export interface SetWord {
   readonly pieces: readonly WordPiece[];
   readonly width: number;
   /** The next word follows without a space. */
   readonly noSpaceAfter?: boolean;
   /** The head of a hyphenated word: it ends in "-". */
   readonly hyphen?: boolean;
-  readonly br?: boolean;
+  readonly br?: undefined;
 }
+
+/** A word or a forced line break. */
+export type LayoutWord = SetWord | { readonly br: true };
 
 /** A word piece placed on a line; `x` counts from the line's origin. */
 export interface LinePiece {

@@ -1,0 +1,131 @@
+import { createRequire } from 'node:module';
+import type { SetWord, WordPiece } from '../pages.ts';
+import type { Measurer } from './measurer.ts';
+import { wordOf } from './words.ts';
+
+/** Puts a hyphen character at every allowed break point of a word. */
+export type Hyphenate = (word: string, hyphenChar: string) => string;
+
+/** The soft hyphen, in which break points are asked for. */
+export const SOFT = '\u00ad';
+
+/** The TeX pattern sets of the book languages that are not named after them; none where a language has no hyphens. */
+export const HYPHEN_MODULE: Readonly<Record<string, string | undefined>> = {
+  'en-US': 'en-us',
+  'en-CA': 'en-us',
+  el: 'el-monoton',
+  'sr-Latn': 'sh-latn',
+  'zh-Hans': undefined,
+  'zh-Hant': undefined,
+  ja: undefined,
+  ko: undefined,
+  vi: undefined,
+  fil: undefined,
+  ms: undefined,
+};
+
+/** The fewest characters before and after a hyphen. */
+const LEAST = 3;
+/** A word in lower case of at least six letters, and the punctuation after it. Names are never split. */
+const SPLITTABLE = /^(\p{Ll}\p{L}{5,})(\P{L}*)$/u;
+
+const requireSet = createRequire(import.meta.url);
+const hyphenators = new Map<string, Hyphenate | undefined>();
+
+/** The hyphenation of a book language; none for a language without patterns of its own. */
+export function hyphenatorFor(lang: string): Hyphenate | undefined {
+  const set = patternSet(lang || 'en-US');
+  if (!set || !/^[a-z]{2,3}(-[a-z]+)?$/.test(set)) return undefined;
+  if (!hyphenators.has(set)) hyphenators.set(set, loadHyphenator(set));
+  return hyphenators.get(set);
+}
+
+function patternSet(lang: string): string | undefined {
+  if (Object.hasOwn(HYPHEN_MODULE, lang)) return HYPHEN_MODULE[lang];
+  return /^en-/i.test(lang) ? 'en-gb' : lang.split('-')[0]!.toLowerCase();
+}
+
+function loadHyphenator(set: string): Hyphenate | undefined {
+  try {
+    const { hyphenateSync } = requireSet(`hyphen/${set}`) as {
+      hyphenateSync(word: string, options: { hyphenChar: string }): string;
+    };
+    const known = new Map<string, string>();
+    return (word, hyphenChar) => {
+      const key = hyphenChar + word;
+      let split = known.get(key);
+      if (split === undefined) {
+        split = hyphenateSync(word, { hyphenChar });
+        known.set(key, split);
+      }
+      return split;
+    };
+  } catch {
+    return undefined;
+  }
+}
+
+/** A word split where its longest hyphenated head fits into `avail`, or nothing when it cannot be split so. */
+export function hyphenSplit(
+  word: SetWord,
+  avail: number,
+  M: Measurer,
+  hyphenate: Hyphenate | undefined,
+): [SetWord, SetWord] | undefined {
+  const piece = word.pieces[0];
+  if (!hyphenate || !piece || word.pieces.length > 1) return undefined;
+  const [, core, trail] = SPLITTABLE.exec(piece.text) ?? [];
+  if (!core) return undefined;
+  const parts = partsOf(core, hyphenate);
+  let cut = core.length;
+  for (const part of parts.toReversed().slice(0, -1)) {
+    cut -= part.length;
+    if (cut < LEAST || core.length - cut < LEAST) continue;
+    const head = measured(piece, `${core.slice(0, cut)}-`, M);
+    if (head.w > avail) continue;
+    const tail = measured(piece, core.slice(cut) + trail, M);
+    return [{ pieces: [head], width: head.w, hyphen: true }, wordOf([tail], word.noSpaceAfter)];
+  }
+  return undefined;
+}
+
+function partsOf(core: string, hyphenate: Hyphenate): string[] {
+  try {
+    return hyphenate(core, SOFT).split(SOFT);
+  } catch {
+    return [core];
+  }
+}
+
+const graphemes = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
+
+/**
+ * A word that is wider than a whole line, split after the last character that fits into `avail`; nothing for a word
+ * of a single character.
+ */
+export function overflowSplit(word: SetWord, avail: number, M: Measurer): [SetWord, SetWord] | undefined {
+  let before = 0;
+  for (const [at, piece] of word.pieces.entries()) {
+    if (before + piece.w <= avail) {
+      before += piece.w;
+      continue;
+    }
+    const ends = Array.from(graphemes.segment(piece.text), ({ index, segment }) => index + segment.length);
+    const fits = (end: number) => before + M.width(piece.font, piece.size, piece.text.slice(0, end), piece.cs) <= avail;
+    let end = ends.findLast(fits) ?? 0;
+    if (end === 0 && at === 0) end = ends[0]!;
+    const head = [...word.pieces.slice(0, at), ...(end ? [measured(piece, piece.text.slice(0, end), M)] : [])];
+    const tail = [
+      ...(end < piece.text.length ? [measured(piece, piece.text.slice(end), M)] : []),
+      ...word.pieces.slice(at + 1),
+    ];
+    return tail.length > 0 ? [wordOf(head), wordOf(tail, word.noSpaceAfter)] : undefined;
+  }
+  return undefined;
+}
+
+const measured = (piece: WordPiece, text: string, M: Measurer): WordPiece => ({
+  ...piece,
+  text,
+  w: M.width(piece.font, piece.size, text, piece.cs),
+});

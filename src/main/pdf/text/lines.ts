@@ -1,0 +1,132 @@
+import type { LayoutLine, LayoutWord, LinePiece, SetWord, WordPiece } from '../pages.ts';
+import { type Hyphenate, hyphenSplit, overflowSplit } from './hyphens.ts';
+import type { Measurer } from './measurer.ts';
+
+export type Align = 'justify' | 'left' | 'center' | 'right';
+
+export interface BreakOptions {
+  /** The line length, or that of each line by its index. */
+  width: number | ((line: number) => number);
+  /** Each line's horizontal shift. */
+  dx?: ((line: number) => number) | undefined;
+  firstIndent?: number;
+  align?: Align;
+  hyphenate?: Hyphenate | undefined;
+  /** Size and family prefix of the space between words. */
+  size: number;
+  face?: string;
+  M: Measurer;
+}
+
+/** What rounding may add to a line that is full. */
+const TOLERANCE = 0.01;
+/** The most hyphenated lines in a row. */
+const MAX_HYPHENS = 2;
+/** A word is hyphenated only when it would leave more room than this, in spaces. */
+const WORTH_HYPHEN = 2.2;
+/** A line is justified only when each gap grows by less than this, in spaces. */
+const MAX_STRETCH = 3.5;
+
+/** A line being filled: its words, and whether a space stands before each. */
+interface OpenLine {
+  words: SetWord[];
+  spaces: boolean[];
+  indent: number;
+  natural: number;
+  length: number;
+}
+
+/** Breaks the words of a paragraph into lines, each as full as it gets. */
+export function breakLines(words: readonly LayoutWord[], options: BreakOptions): LayoutLine[] {
+  const { width, dx, firstIndent = 0, align = 'justify', hyphenate, size, M, face = '' } = options;
+  const space = M.width(`${face}R`, size, ' ');
+  const lengthOf = (line: number) => (typeof width === 'number' ? width : width(line));
+  const lines: LayoutLine[] = [];
+  let hyphensRunning = 0;
+  let open: OpenLine = { words: [], spaces: [], indent: firstIndent, natural: firstIndent, length: lengthOf(0) };
+
+  const finish = (last: boolean) => {
+    if (open.words.length === 0 && !last) return;
+    const line = setLine(open, last && align === 'justify' ? 'left' : align, space, dx?.(lines.length) ?? 0);
+    hyphensRunning = line.hyphen ? hyphensRunning + 1 : 0;
+    lines.push(line);
+    open = { words: [], spaces: [], indent: 0, natural: 0, length: lengthOf(lines.length) };
+  };
+  const join = (word: SetWord, gap: number) => {
+    open.words.push(word);
+    open.spaces.push(gap > 0);
+    open.natural += gap + word.width;
+  };
+
+  let next = 0;
+  // The rest of a word whose head stands on the line before.
+  let rest: SetWord | undefined;
+  while (rest || next < words.length) {
+    const word: LayoutWord = rest ?? words[next++]!;
+    rest = undefined;
+    if (word.br) {
+      finish(true);
+      continue;
+    }
+    const before = open.words.at(-1);
+    const gap = before && !before.noSpaceAfter ? space : 0;
+    const room = open.length - open.natural - gap;
+    if (word.width <= room + TOLERANCE) {
+      join(word, gap);
+      continue;
+    }
+    const mayHyphenate =
+      hyphensRunning < MAX_HYPHENS && next < words.length && (!before || room > WORTH_HYPHEN * space);
+    const split =
+      (mayHyphenate && hyphenSplit(word, room, M, hyphenate)) || (before ? undefined : overflowSplit(word, room, M));
+    if (split) {
+      join(split[0], gap);
+      finish(false);
+      rest = split[1];
+    } else if (before) {
+      finish(false);
+      rest = word;
+    } else {
+      join(word, 0);
+    }
+  }
+  finish(true);
+  return lines;
+}
+
+/** Places the words of a full line. */
+function setLine({ words, spaces, indent, natural, length }: OpenLine, align: Align, space: number, dx: number) {
+  const slack = length - natural;
+  let gap = space;
+  let pen = indent;
+  if (align === 'justify') {
+    let gaps = 0;
+    for (const spaced of spaces) if (spaced) gaps += 1;
+    if (gaps > 0 && slack > 0 && slack / gaps < MAX_STRETCH * space) gap += slack / gaps;
+  } else if (align !== 'left') {
+    pen += Math.max(0, align === 'center' ? slack / 2 : slack);
+  }
+  const pieces: LinePiece[] = [];
+  const refs: string[] = [];
+  let text = '';
+  for (let at = 0; at < words.length; at++) {
+    if (spaces[at]) {
+      pen += gap;
+      text += ' ';
+    }
+    for (const piece of words[at]!.pieces) {
+      pieces.push(placed(piece, pen));
+      pen += piece.w;
+      if (!piece.rise) text += piece.text;
+      if (piece.ref) refs.push(piece.ref);
+    }
+  }
+  const hyphen = words.at(-1)?.hyphen ?? false;
+  const line: LayoutLine = { pieces, width: natural, text, hyphen, dx };
+  return refs.length > 0 ? { ...line, refs } : line;
+}
+
+const placed = ({ font, size, text, cs = 0, rise, ref, label }: WordPiece, x: number): LinePiece =>
+  rise || ref || label
+    ? { font, size, text, cs, x, ...(rise && { rise }), ...(ref && { ref }), ...(label && { label }) }
+    : { font, size, text, cs, x };

@@ -1,0 +1,61 @@
+import type { BackPlace, Block, NoteMarkers, ReferenceNumbering, ReferencePlacement, Run } from '../book/types.ts';
+
+/** One numbered note of a book, as an export prints it. */
+export interface ReferenceNote {
+  id: string;
+  chapterId: string;
+  /** Notes for the reader, notes of citations, or both in one count. */
+  series: 'notes' | 'cites' | 'shared';
+  placement: ReferencePlacement;
+  /** Where the series starts again from 1. */
+  numbering: ReferenceNumbering;
+  markers: NoteMarkers;
+  /** Its number in its series, from 1, and that number as its markers write it. */
+  n: number;
+  marker: string;
+  /** The note of a citation. */
+  cite: boolean;
+  paras: Run[][];
+}
+
+/** The Notes section of the back matter. */
+export interface BackNotes {
+  title: string;
+  /** Note ids in order; a heading where the numbers start again. */
+  groups: { heading: string | null; notes: string[] }[];
+}
+
+export interface SourceList {
+  title: string;
+  numbered: boolean;
+  /** A label is an entry's number as printed, empty in a list without numbers. */
+  groups: { heading: string | null; entries: { label: string; runs: Run[] }[] }[];
+}
+
+/** A book's notes and citations as an export prints them. */
+export interface BookReferences {
+  plan: { place: BackPlace; after: string; notesTitle: string };
+  /** In the order of the book. */
+  notes: Map<string, ReferenceNote>;
+  back: BackNotes | null;
+  list: SourceList | null;
+  /** Some notes are numbered again on each page. */
+  byPage: boolean;
+  /** The keys of citations whose sources are not in the book's list. */
+  missing: string[];
+  /** Turns a chapter's notes and citations into what prints at their place; changes the blocks it is given. */
+  apply(chapterId: string, blocks: Block[], markerOf?: (noteId: string) => string | undefined): Block[];
+}
+
+/** The back matter with the Notes section and the list of sources where the book's settings put them. */
+export function withReferenceSections<Section extends { id: string }>(
+  back: readonly Section[],
+  refs: BookReferences | null | undefined,
+  make: { notes(notes: BackNotes): Section; sources(list: SourceList): Section },
+): Section[] {
+  if (!refs) return [...back];
+  const made = [...(refs.back ? [make.notes(refs.back)] : []), ...(refs.list ? [make.sources(refs.list)] : [])];
+  const { place, after } = refs.plan;
+  const at = place === 'end' ? back.length : place === 'after' ? back.findIndex(({ id }) => id === after) + 1 : 0;
+  return back.toSpliced(at, 0, ...made);
+}
