@@ -1,11 +1,15 @@
+import { _adoptFolder } from './adoptFolder.ts';
+import { _giveNewId } from './bookIds.ts';
 import { Bookshelf } from './bookshelf.ts';
 import { normalizeManifest, readManifest, writeManifest } from './manifest.ts';
 import { uniqueTarget } from './names.ts';
 import { bookForPath } from './paths.ts';
 import { type QueueToken, SerialQueue } from './queue.ts';
+import { listBooks, locate, nameStatus, scanDir } from './scan.ts';
 import { isSelfWrite, writeFileTracked } from './trackedWrites.ts';
 
 export { LibraryError } from '../libraryError.ts';
+export { hasChapterFiles } from './adoptFolder.ts';
 export type { BookLocation, BookshelfOptions } from './bookshelf.ts';
 export { Bookshelf } from './bookshelf.ts';
 export { existsSync } from './disk.ts';
@@ -30,21 +34,27 @@ export class Library extends Bookshelf {
     return this.#queue.run(body);
   }
 
-  protected direct<Args extends unknown[], Result>(operation: (library: Library, ...args: Args) => Result) {
+  #direct<Args extends unknown[], Result>(operation: (library: Library, ...args: Args) => Result) {
     return (...args: Args): Result => operation(this, ...args);
   }
 
-  protected queued<Args extends unknown[], Result>(
+  #queued<Args extends unknown[], Result>(
     operation: (shelf: Bookshelf, token: QueueToken, ...args: Args) => Promise<Result>,
   ) {
     return (...args: Args): Promise<Result> => this.serial((token) => operation(this, token, ...args));
   }
 
+  readonly listBooks = this.#direct(listBooks);
+  readonly scanDir = this.#direct(scanDir);
+  readonly locate = this.#direct(locate);
+  readonly nameStatus = this.#direct(nameStatus);
+  readonly adoptFolder = this.#queued(_adoptFolder);
+  readonly giveNewId = this.#queued(_giveNewId);
   readonly readManifest = readManifest;
-  readonly writeManifest = this.direct(writeManifest);
+  readonly writeManifest = this.#direct(writeManifest);
   readonly normalizeManifest = normalizeManifest;
-  readonly writeFileTracked = this.direct(writeFileTracked);
-  readonly isSelfWrite = this.direct(isSelfWrite);
-  readonly bookForPath = this.direct(bookForPath);
+  readonly writeFileTracked = this.#direct(writeFileTracked);
+  readonly isSelfWrite = this.#direct(isSelfWrite);
+  readonly bookForPath = this.#direct(bookForPath);
   readonly uniqueTarget = uniqueTarget;
 }

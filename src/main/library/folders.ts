@@ -1,0 +1,70 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../shared/book/types.ts';
+import { _adoptFolder, hasChapterFiles } from './adoptFolder.ts';
+import type { BookLocation, Bookshelf } from './bookshelf.ts';
+import { isMissing } from './disk.ts';
+import { readManifest, writeManifest } from './manifest.ts';
+import { mapParallel } from './parallel.ts';
+import type { QueueToken } from './queue.ts';
+import { undisturbed } from './trackedWrites.ts';
+
+/** Folders that are read at once. */
+const WIDTH = 8;
+
+/** A folder of the bookshelf that is a book, or that failed to be read as one. */
+export type FoundFolder = BookLocation & ({ m: Manifest; error?: undefined } | { m?: undefined; error: unknown });
+
+/** Has a repair made in the queue: in a turn of its own, or in the one from which the scan was started. */
+export type InTurn = <Result>(repair: (token: QueueToken) => Promise<Result>) => Promise<Result>;
+
+/** The book folders directly in a folder. */
+export async function scanFolder(
+  shelf: Bookshelf,
+  base: string,
+  location: BookLocation['location'],
+  inTurn: InTurn,
+): Promise<FoundFolder[]> {
+  const folders = (await foldersIn(base)).filter((name) => !/^[_.]/.test(name)).map((name) => join(base, name));
+  const found = await mapParallel(folders, WIDTH, async (dir): Promise<FoundFolder | null> => {
+    try {
+      const m = await readBook(shelf, dir, inTurn);
+      return m && { dir, location, m };
+    } catch (error) {
+      return { dir, location, error };
+    }
+  });
+  return found.filter((folder) => folder !== null);
+}
+
+/** Only a folder that does not exist holds no books: what cannot be listed now must not look like an emptied shelf. */
+async function foldersIn(base: string): Promise<string[]> {
+  try {
+    const entries = await readdir(base, { withFileTypes: true });
+    return entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
+  } catch (error) {
+    if (isMissing(error)) return [];
+    throw error;
+  }
+}
+
+/** The record of a folder, made or put in order where that is needed; null for a folder that is no book. */
+async function readBook(shelf: Bookshelf, dir: string, inTurn: InTurn): Promise<Manifest | null> {
+  try {
+    const m = await readManifest(dir);
+    return needsStoring(m) ? await inTurn((token) => _storeAsRead(shelf, token, dir)) : m;
+  } catch (error) {
+    if (!isMissing(error)) throw error;
+    return (await hasChapterFiles(dir)) ? inTurn((token) => _adoptFolder(shelf, token, dir)) : null;
+  }
+}
+
+const needsStoring = (m: Manifest) => m[IDS_MADE_UP] || m[OTHER_FORMAT];
+
+/** Stores made-up ids, and a record from another text format, so that every later reading finds the same. */
+const _storeAsRead = (shelf: Bookshelf, _token: QueueToken, dir: string): Promise<Manifest> =>
+  undisturbed(async () => {
+    const m = await readManifest(dir);
+    if (needsStoring(m)) await writeManifest(shelf, dir, m, { touch: false });
+    return m;
+  });

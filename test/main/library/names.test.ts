@@ -1,0 +1,84 @@
+import assert from 'node:assert/strict';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { folderNameFor, titleFromFileName, uniqueTarget } from '../../../src/main/library/names.ts';
+import { chapterFile, pathInside } from '../../../src/main/library/paths.ts';
+import { bookshelf } from './shelf.ts';
+
+test('every title gets a folder name that every system takes', () => {
+  const names: Record<string, string> = {
+    '': 'Untitled Book',
+    '...': 'Untitled Book',
+    __: 'Untitled Book',
+    'Tide: A Novel...': 'Tide A Novel',
+    '  Two \u00a0 blanks ': 'Two blanks',
+    con: 'con Book',
+    _CON: 'CON Book',
+    __Notes: 'Notes',
+    '_ _Notes': 'Notes',
+    [`${'a'.repeat(119)} b`]: 'a'.repeat(119),
+    [`${'a'.repeat(119)}🌊`]: 'a'.repeat(119),
+  };
+  for (const [title, name] of Object.entries(names)) assert.equal(folderNameFor(title), name);
+});
+
+test('a file name gives a title', () => {
+  const titles: Record<string, string> = {
+    'chapters/02-the_storm.md': 'The Storm',
+    '01 Opening.md': 'Opening',
+    'the-end--a1b2c3d4e5-2.md': 'The End',
+    'the-sailor’s-été.md': 'The Sailor’s Été',
+    'e\u0301cole.md': 'E\u0301cole',
+    '12.md': 'Untitled',
+  };
+  for (const [file, title] of Object.entries(titles)) assert.equal(titleFromFileName(file), title);
+});
+
+test('a free folder name counts on from the taken ones', async (t) => {
+  const { root, at } = await bookshelf(t, { 'Tide/x': '', 'Tide (2)/x': '' });
+  assert.equal(await uniqueTarget(root, 'Tide'), at('Tide (3)'));
+  assert.equal(await uniqueTarget(root, 'Ebb'), at('Ebb'));
+});
+
+test('a stored path never leaves its folder', () => {
+  const dir = join('/shelf', 'Tide');
+  for (const inside of ['chapters/a.md', 'chapters\\a.md', 'x/../chapters/a.md', './chapters/a.md'])
+    assert.equal(pathInside(dir, inside), join(dir, 'chapters', 'a.md'));
+  const refused = [
+    '',
+    '.',
+    '..',
+    '../Ebb/a.md',
+    'a/../..',
+    '..\\Ebb',
+    '/etc/passwd',
+    'C:\\a.md',
+    'c:a.md',
+    '//host/share/a',
+    '\\\\?\\C:\\a',
+    'nul',
+    'x/CON.md',
+    'a\0.md',
+  ];
+  for (const path of refused) assert.equal(pathInside(dir, path), null, path);
+});
+
+test('the files of the program are no chapters', () => {
+  const isChapter = (file: string) => chapterFile('/shelf/Tide', { cover: 'art/front.png' }, file) !== null;
+  for (const file of ['chapters/a.md', 'a.md', 'notes.txt', 'cover.md', 'chapters/book.json'])
+    assert.ok(isChapter(file), file);
+  for (const file of [
+    'Book.JSON',
+    'book.json. ',
+    'x/../_contents.md',
+    'sources.json',
+    'index.json',
+    'cover.jpg',
+    'Art/Front.png',
+    'images/a.md',
+    '.notes.json',
+    'chapters/.a.md',
+    '.versions/a.md',
+  ])
+    assert.ok(!isChapter(file), file);
+});
