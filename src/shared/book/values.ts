@@ -44,3 +44,14 @@ export const clamp = (value: number, min: number, max: number): number => Math.m
 /** A shallow copy of a record from a file, without a member named `__proto__`, which plain copying could act on. */
 export const copyRecord = (record: object): Record<string, unknown> =>
   Object.fromEntries(Object.entries(record).filter(([key]) => key !== '__proto__'));
+
+/** A stored choice when it is an id of its table, else the fallback. */
+export const idIn = <Id extends string>(table: readonly { readonly id: Id }[], value: unknown, fallback: Id): Id =>
+  table.find(({ id }) => id === value)?.id ?? fallback;
+
+/** Any value as text on one line: every run of white space as one blank, none at the ends. */
+export const oneLine = (value: unknown): string => textOf(value).replace(/\s+/g, ' ').trim();
+
+/** The first `max` UTF-16 units of a text, or one less where the cut would halve a character. */
+export const cutText = (text: string, max: number): string =>
+  text.length > max ? text.slice(0, max).replace(/[\ud800-\udbff]$/, '') : text;
