@@ -45,7 +45,6 @@ export function DropdownMenu({
         type="button"
         className={`${className} ${opened ? 'active' : ''}`}
         title={title}
-        aria-label={title}
         aria-haspopup="menu"
         aria-expanded={!!opened}
         onPointerDown={() => {

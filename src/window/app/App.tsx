@@ -1,0 +1,137 @@
+import { useMemo, useState } from 'react';
+import type { MenuCommand } from '../../shared/app/types.ts';
+import { isModalOpen } from '../kit/modals.ts';
+import { Spinner } from '../kit/Spinner.tsx';
+import { BookshelfScreen, type ShelfRequest } from '../shelf/BookshelfScreen.tsx';
+import { type AppContext, AppContextValue, type AppView } from './context.ts';
+import { flushAll } from './flush.ts';
+import { NotBuilt, NotBuiltScreen } from './NotBuilt.tsx';
+import { notifyFlushed } from './request.ts';
+import { screens } from './screens.ts';
+import { useIpcEvent } from './useIpcEvent.ts';
+import { useMenuState } from './useMenuState.ts';
+import { useSettings } from './useSettings.ts';
+
+const {
+  BookScreen = NotBuiltScreen,
+  CharactersScreen = NotBuiltScreen,
+  SettingsDialog = NotBuilt,
+  AboutDialog = NotBuilt,
+  ReleaseNotesDialog = NotBuilt,
+  PrivacyPolicyDialog = NotBuilt,
+  TermsDialog = NotBuilt,
+  ImportDialog = NotBuilt,
+  PdfConversionBar,
+  WhatsNewDialog,
+  UpdatePrompt,
+  CloudDialogHost,
+} = screens;
+
+/** The dialogs that tell something about the program, in the order in which they lie on each other. */
+const INFO_DIALOGS = [
+  ['about', AboutDialog],
+  ['releaseNotes', ReleaseNotesDialog],
+  ['privacy', PrivacyPolicyDialog],
+  ['terms', TermsDialog],
+] as const;
+type InfoDialog = (typeof INFO_DIALOGS)[number][0];
+
+/** The window's root: the settings, the view, the window-wide dialogs, and the answers to the main process. */
+export function App() {
+  const { bundle, reloadSettings, saveSettings } = useSettings();
+  const [view, setView] = useState<AppView>({ name: 'shelf' });
+  const [settingsTab, setSettingsTab] = useState<string>();
+  const [info, setInfo] = useState<Partial<Record<InfoDialog, boolean>>>({});
+  const [importedFile, setImportedFile] = useState<string>();
+  const [shelfRequest, setShelfRequest] = useState<ShelfRequest>();
+  useMenuState(view.name);
+
+  const actions = useMemo(() => {
+    const show = (dialog: InfoDialog) => () => setInfo((shown) => ({ ...shown, [dialog]: true }));
+    // The same view object when it is the bookshelf already, so that its screen is not disturbed.
+    const goShelf = () => setView((now) => (now.name === 'shelf' ? now : { name: 'shelf' }));
+    return {
+      openSettings: (tab = 'general') => setSettingsTab(tab),
+      openAbout: show('about'),
+      openReleaseNotes: show('releaseNotes'),
+      openPrivacy: show('privacy'),
+      openTerms: show('terms'),
+      openBook: (id, { chapterId } = {}) => setView({ name: 'book', id, chapterId, tick: Date.now() }),
+      goShelf,
+      async importFile(file) {
+        await flushAll();
+        goShelf();
+        setImportedFile(file);
+      },
+      openCharacters: (id, { title = '', open } = {}) => setView({ name: 'characters', id, title, open }),
+    } satisfies Partial<AppContext>;
+  }, []);
+
+  const context = useMemo<AppContext | undefined>(
+    () => bundle && { settings: bundle.settings, bundle, reloadSettings, saveSettings, ...actions },
+    [bundle, reloadSettings, saveSettings, actions],
+  );
+
+  const carryOut = async (command: MenuCommand) => {
+    if (isModalOpen()) return;
+    if (command === 'settings') return actions.openSettings();
+    if (command === 'export' || command === 'details') return; // the book screen's
+    await flushAll();
+    actions.goShelf();
+    if (command !== 'shelf') setShelfRequest({ kind: command, tick: Date.now() });
+  };
+  useIpcEvent('menu:command', (command) => void carryOut(command));
+  useIpcEvent('settings:open', (tab) => actions.openSettings(tab));
+  useIpcEvent('app:about', actions.openAbout);
+  useIpcEvent('app:releaseNotes', actions.openReleaseNotes);
+  useIpcEvent('app:privacy', actions.openPrivacy);
+  useIpcEvent('app:terms', actions.openTerms);
+  useIpcEvent('app:flush', () => void flushAll().then(notifyFlushed));
+
+  if (!context)
+    return (
+      <div className="boot">
+        <Spinner size={22} />
+      </div>
+    );
+  return (
+    <AppContextValue value={context}>
+      {view.name === 'shelf' && <BookshelfScreen ask={shelfRequest} onAsked={() => setShelfRequest(undefined)} />}
+      {view.name === 'characters' && (
+        <CharactersScreen
+          key={view.id}
+          bookId={view.id}
+          bookTitle={view.title}
+          openId={view.open}
+          onBack={() => (view.title ? actions.openBook(view.id) : actions.goShelf())}
+        />
+      )}
+      {view.name === 'book' && (
+        <BookScreen
+          key={view.id}
+          bookId={view.id}
+          requested={view.chapterId ? { chapterId: view.chapterId, tick: view.tick } : undefined}
+        />
+      )}
+      {settingsTab && <SettingsDialog initialTab={settingsTab} onClose={() => setSettingsTab(undefined)} />}
+      {INFO_DIALOGS.map(
+        ([name, Dialog]) =>
+          info[name] && <Dialog key={name} onClose={() => setInfo((shown) => ({ ...shown, [name]: false }))} />,
+      )}
+      {importedFile && (
+        <ImportDialog
+          file={importedFile}
+          onClose={() => setImportedFile(undefined)}
+          onImported={({ id }) => {
+            setImportedFile(undefined);
+            actions.openBook(id);
+          }}
+        />
+      )}
+      {PdfConversionBar && <PdfConversionBar />}
+      {WhatsNewDialog && <WhatsNewDialog />}
+      {UpdatePrompt && <UpdatePrompt />}
+      {CloudDialogHost && <CloudDialogHost />}
+    </AppContextValue>
+  );
+}

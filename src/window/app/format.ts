@@ -1,0 +1,23 @@
+/** A count with the digit grouping of the window's locale. */
+export function formatCount(count?: number | null): string {
+  return (count || 0).toLocaleString();
+}
+
+/** A count and its noun: "1 book", "3 books". */
+export function countOf(count: number, noun: string): string {
+  return `${count} ${noun}${count === 1 ? '' : 's'}`;
+}
+
+const UNITS = ['KB', 'MB', 'GB', 'TB'];
+
+/** A size for a sentence: "820 KB", "1.4 MB". */
+export function formatBytes(bytes: number): string {
+  let size = bytes / 1024;
+  let unit = 0;
+  while (size >= 999.5 && unit < UNITS.length - 1) {
+    size /= 1024;
+    unit++;
+  }
+  const digits = unit && size < 9.95 ? 1 : 0;
+  return `${Math.max(size, bytes ? 1 : 0).toLocaleString(undefined, { maximumFractionDigits: digits })} ${UNITS[unit]}`;
+}

@@ -1,0 +1,137 @@
+import { memo } from 'react';
+import type { BookSummary, BrokenBook } from '../../shared/library/types.ts';
+import { countOf, formatCount } from '../app/format.ts';
+import { screens } from '../app/screens.ts';
+import { DropdownMenu } from '../kit/DropdownMenu.tsx';
+import { Icon } from '../kit/Icon.tsx';
+import { timeAgo } from '../kit/timeAgo.ts';
+import { BookCover } from './BookCover.tsx';
+import { bookMenu } from './bookMenu.ts';
+import { bookSizeText, type ShelfBook } from './shelfList.ts';
+import { useCoverDrop } from './useCoverDrop.ts';
+import type { ShelfActions } from './useShelfActions.ts';
+
+interface CardProps<Book = BookSummary> {
+  book: Book;
+  actions: ShelfActions;
+}
+
+/** One book on the shelf. */
+export const BookCard = memo(({ book, actions }: CardProps<ShelfBook>) => {
+  if (book.broken) return <BrokenCard book={book} actions={actions} />;
+  return book.location === 'archive' ? (
+    <ArchivedCard book={book} actions={actions} />
+  ) : (
+    <ActiveCard book={book} actions={actions} />
+  );
+});
+
+function ActiveCard({ book, actions }: CardProps) {
+  const drop = useCoverDrop((picture) => actions.dropCover(book, picture));
+  const { title, pinned } = book;
+  return (
+    <article className={`book-card ${drop.isTarget ? 'drop' : ''}`}>
+      <button
+        type="button"
+        className="stand"
+        title="Open book"
+        aria-label={`Open ${title}`}
+        onClick={() => actions.open(book)}
+        {...drop.handlers}
+      >
+        <BookCover book={book} />
+      </button>
+      <button
+        type="button"
+        className="pin"
+        aria-pressed={!!pinned}
+        title={pinned ? 'Unpin from top' : 'Pin to top of the bookshelf'}
+        onClick={() => actions.togglePin(book)}
+      >
+        <Icon name="pin" size={14} />
+      </button>
+      <About book={book} />
+      <footer>
+        <Edited book={book} />
+        {screens.ExportDialog && (
+          <button
+            type="button"
+            className="btn small quiet"
+            title={`Export "${title}" as PDF, Word, OpenDocument, Markdown or text`}
+            onClick={() => actions.openExport(book)}
+          >
+            <Icon name="download" size={14} />
+            <span>Export</span>
+          </button>
+        )}
+        <DropdownMenu className="icon-btn small" title="Book actions" items={() => bookMenu(book, actions)} />
+      </footer>
+    </article>
+  );
+}
+
+function ArchivedCard({ book, actions }: CardProps) {
+  return (
+    <article className="book-card archived">
+      <span className="stand" title="Archived — use Restore to put it back on the bookshelf">
+        <BookCover book={book} />
+      </span>
+      <About book={book} />
+      <footer>
+        <Edited book={book} />
+        <button type="button" className="btn small quiet" onClick={() => actions.restore(book)}>
+          <Icon name="restore" size={14} />
+          Restore
+        </button>
+        <DropdownMenu className="icon-btn small" title="Book actions" items={() => bookMenu(book, actions)} />
+      </footer>
+    </article>
+  );
+}
+
+function BrokenCard({ book, actions }: CardProps<BrokenBook>) {
+  const { title, error } = book;
+  return (
+    <article className="book-card broken">
+      <button
+        type="button"
+        className="stand"
+        title="Open book"
+        aria-label={`Open ${title}`}
+        onClick={() => actions.showError(error)}
+      >
+        <BookCover book={{ ...book, coverRev: 0 }} />
+      </button>
+      <div className="about">
+        <h2 className="book-title" title={title}>
+          {title}
+        </h2>
+        <p className="error">{error}</p>
+      </div>
+    </article>
+  );
+}
+
+function About({ book }: { book: BookSummary }) {
+  const { title, author, words, chapters } = book;
+  return (
+    <div className="about">
+      <h2 className="book-title" title={title}>
+        {title}
+      </h2>
+      <p className="cut">{author || <i>No author set</i>}</p>
+      <p>
+        {formatCount(words)} words · <span title={bookSizeText(book)}>{countOf(chapters, 'chapter')}</span>
+      </p>
+    </div>
+  );
+}
+
+function Edited({ book: { modified, openNotes } }: { book: BookSummary }) {
+  const text = `Edited ${timeAgo(modified)}${openNotes > 0 ? ` · ${countOf(openNotes, 'open note')}` : ''}`;
+  return (
+    <span className="cut" title={text}>
+      {text}
+    </span>
+  );
+}

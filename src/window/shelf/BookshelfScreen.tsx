@@ -1,0 +1,175 @@
+import './shelf.css';
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { BookList } from '../../shared/library/types.ts';
+import { useApp } from '../app/context.ts';
+import { ipcInvoke } from '../app/request.ts';
+import { screens } from '../app/screens.ts';
+import { Icon } from '../kit/Icon.tsx';
+import { Spinner } from '../kit/Spinner.tsx';
+import { TabPanel, Tabs } from '../kit/Tabs.tsx';
+import { BookCard } from './BookCard.tsx';
+import { BookshelfSwitcher } from './BookshelfSwitcher.tsx';
+import { HeroCard } from './HeroCard.tsx';
+import { NewBookTile } from './NewBookTile.tsx';
+import { type ShelfDialog, ShelfDialogs } from './ShelfDialogs.tsx';
+import { greeting, heroBook, latestAuthor, type ShelfTab, shownBooks } from './shelfList.ts';
+import { TopBar } from './TopBar.tsx';
+import { useBookList } from './useBookList.ts';
+import { type ShelfActions, useShelfActions } from './useShelfActions.ts';
+
+/** A dialog that the app root wants opened; each request has a `tick` of its own. */
+export interface ShelfRequest {
+  kind: 'newBook' | 'import';
+  tick: number;
+}
+
+interface BookshelfScreenProps {
+  ask?: ShelfRequest | undefined;
+  onAsked: () => void;
+}
+
+/** The window's home: the book in hand, the other books and the archive. */
+export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
+  const { settings } = useApp();
+  const { list, refresh } = useBookList(settings.libraryPath);
+  const [tab, setTab] = useState<ShelfTab>('active');
+  const [filter, setFilter] = useState('');
+  const [dialog, setDialog] = useState<ShelfDialog>();
+  const actions = useShelfActions(refresh, setDialog);
+
+  const takeUp = useEffectEvent((request: ShelfRequest) => {
+    onAsked();
+    setDialog({ name: request.kind });
+  });
+  const isLoaded = !!list;
+  useEffect(() => {
+    if (ask && isLoaded) takeUp(ask);
+  }, [ask, isLoaded]);
+
+  const hero = list && heroBook(list, tab, filter);
+  const { PrivacyNoticeBanner, CloudNoticeBanner } = screens;
+  return (
+    <div className="shelf">
+      <TopBar>
+        {screens.SeriesDialog && (
+          <button
+            type="button"
+            className="btn quiet"
+            title="The series on this bookshelf: their books, numbers and what they share"
+            onClick={() => setDialog({ name: 'series' })}
+          >
+            <Icon name="layers" />
+            Series
+          </button>
+        )}
+        {screens.ImportDialog && (
+          <button type="button" className="btn quiet" onClick={() => setDialog({ name: 'import' })}>
+            <Icon name="upload" />
+            Import manuscript
+          </button>
+        )}
+      </TopBar>
+      {PrivacyNoticeBanner && <PrivacyNoticeBanner />}
+      {CloudNoticeBanner && <CloudNoticeBanner />}
+      <main>
+        <section className="welcome">
+          <Greeting list={list} onNewBook={() => setDialog({ name: 'newBook' })} />
+          {hero && <HeroCard key={hero.id} book={hero} actions={actions} />}
+        </section>
+        {list ? (
+          <>
+            <div className="shelf-bar">
+              <Tabs
+                label="Books"
+                chosen={tab}
+                onChoose={setTab}
+                tabs={[
+                  hero
+                    ? { id: 'active', label: 'Your other books', count: list.active.length - 1 }
+                    : { id: 'active', label: 'Bookshelf', count: list.active.length },
+                  { id: 'archived', label: 'Archive', icon: 'archive', count: list.archived.length },
+                ]}
+              />
+              <label className="search">
+                <Icon name="search" />
+                <input
+                  className="input"
+                  type="search"
+                  placeholder="Filter books"
+                  aria-label="Filter books"
+                  value={filter}
+                  onChange={(event) => setFilter(event.target.value)}
+                />
+              </label>
+            </div>
+            <TabPanel id={tab} className="books">
+              {tab === 'active' && !filter && (
+                <NewBookTile
+                  onCreate={() => setDialog({ name: 'newBook' })}
+                  onImport={() => setDialog({ name: 'import' })}
+                />
+              )}
+              <Books list={list} tab={tab} filter={filter} actions={actions} />
+            </TabPanel>
+          </>
+        ) : (
+          <div className="boot">
+            <Spinner size={22} />
+          </div>
+        )}
+      </main>
+      {list && dialog && (
+        <ShelfDialogs dialog={dialog} list={list} refresh={refresh} onClose={() => setDialog(undefined)} />
+      )}
+    </div>
+  );
+}
+
+function Greeting({ list, onNewBook }: { list: BookList | undefined; onNewBook: () => void }) {
+  return (
+    <div className="greeting">
+      <div>
+        <h1>{greeting(new Date().getHours(), list && latestAuthor(list))}</h1>
+        <p className="small muted">
+          {list && (
+            <>
+              Your books are in
+              <button
+                type="button"
+                className="link cut"
+                title={list.root}
+                onClick={() => void ipcInvoke('library:openFolder').catch(() => {})}
+              >
+                {list.root}
+              </button>
+              · <BookshelfSwitcher />
+            </>
+          )}
+        </p>
+      </div>
+      <button type="button" className="btn main" onClick={onNewBook}>
+        <Icon name="plus" />
+        New book
+      </button>
+    </div>
+  );
+}
+
+interface BooksProps {
+  list: BookList;
+  tab: ShelfTab;
+  filter: string;
+  actions: ShelfActions;
+}
+
+function Books({ list, tab, filter, actions }: BooksProps) {
+  const books = shownBooks(list, tab, filter);
+  if (books.length) return books.map((book) => <BookCard key={book.id} book={book} actions={actions} />);
+  if (tab === 'archived' && !list.archived.length)
+    return (
+      <p className="nothing">
+        No archived books. Archive a book from its menu to tidy your bookshelf without deleting it.
+      </p>
+    );
+  return filter && <p className="nothing">No books match "{filter}".</p>;
+}

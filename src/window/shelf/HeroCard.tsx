@@ -1,0 +1,76 @@
+import type { BookSummary } from '../../shared/library/types.ts';
+import { formatCount } from '../app/format.ts';
+import { screens } from '../app/screens.ts';
+import { DropdownMenu } from '../kit/DropdownMenu.tsx';
+import { Icon } from '../kit/Icon.tsx';
+import { timeAgo } from '../kit/timeAgo.ts';
+import { BookCover } from './BookCover.tsx';
+import { bookMenu } from './bookMenu.ts';
+import { bookSizeText } from './shelfList.ts';
+import { useCoverDrop } from './useCoverDrop.ts';
+import type { ShelfActions } from './useShelfActions.ts';
+
+/** The book in hand, to go on where the writer left off. */
+export function HeroCard({ book, actions }: { book: BookSummary; actions: ShelfActions }) {
+  const drop = useCoverDrop((picture) => actions.dropCover(book, picture));
+  const { title, author, lastChapter, words, chapters, todayWords = 0, openNotes = 0 } = book;
+  const line = [lastChapter?.heading, `edited ${timeAgo(book.modified)}`, author].filter(Boolean).join(' · ');
+  return (
+    <article className={`hero ${drop.isTarget ? 'drop' : ''}`}>
+      <button
+        type="button"
+        className="stand"
+        title="Continue writing"
+        aria-label={`Continue writing ${title}`}
+        onClick={() => actions.continueWriting(book)}
+        {...drop.handlers}
+      >
+        <BookCover book={book} />
+      </button>
+      <div className="about">
+        <p className="small muted">Pick up where you left off</p>
+        <h2 title={title}>
+          {book.pinned && (
+            <span className="pinned" title="Pinned">
+              <Icon name="pin" size={20} />
+            </span>
+          )}
+          {title}
+        </h2>
+        <p className="muted cut">{line}</p>
+        <dl>
+          <Figure value={words} name="words" />
+          <Figure value={chapters} name={chapters === 1 ? 'chapter' : 'chapters'} title={bookSizeText(book)} />
+          <Figure value={todayWords} name="today" />
+          <Figure value={openNotes} name={openNotes === 1 ? 'open note' : 'open notes'} />
+        </dl>
+        <div className="row">
+          <button type="button" className="btn main" onClick={() => actions.continueWriting(book)}>
+            <Icon name="pen" />
+            Continue writing
+          </button>
+          {screens.ExportDialog && (
+            <button type="button" className="btn quiet" onClick={() => actions.openExport(book)}>
+              <Icon name="download" />
+              Export
+            </button>
+          )}
+          {screens.BookDetailsDialog && (
+            <button type="button" className="btn quiet" onClick={() => actions.openDetails(book)}>
+              <Icon name="info" />
+              Details
+            </button>
+          )}
+          <DropdownMenu title="Book actions" items={() => bookMenu(book, actions)} />
+        </div>
+      </div>
+    </article>
+  );
+}
+
+const Figure = ({ value, name, title }: { value: number; name: string; title?: string }) => (
+  <div title={title}>
+    <dt>{name}</dt>
+    <dd>{formatCount(value)}</dd>
+  </div>
+);

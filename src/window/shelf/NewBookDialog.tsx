@@ -1,0 +1,87 @@
+import { type FormEvent, useId, useState } from 'react';
+import type { Manifest } from '../../shared/book/types.ts';
+import { type IpcError, ipcInvoke } from '../app/request.ts';
+import { Modal } from '../kit/Modal.tsx';
+import { Spinner } from '../kit/Spinner.tsx';
+import { titleFault } from './bookTitle.ts';
+
+interface NewBookDialogProps {
+  onClose: () => void;
+  onCreated: (manifest: Manifest) => void;
+  defaultAuthor?: string;
+}
+
+export function NewBookDialog({ onClose, onCreated, defaultAuthor = '' }: NewBookDialogProps) {
+  const form = useId();
+  const [title, setTitle] = useState('');
+  const [subtitle, setSubtitle] = useState('');
+  const [author, setAuthor] = useState(defaultAuthor);
+  const [error, setError] = useState('');
+  const [busy, setBusy] = useState(false);
+
+  const create = async (event: FormEvent) => {
+    event.preventDefault();
+    if (busy) return;
+    const book = { title: title.trim(), subtitle: subtitle.trim(), author: author.trim() };
+    const fault = book.title ? titleFault(book.title) : 'Give your book a title.';
+    if (fault) return setError(fault);
+    setBusy(true);
+    try {
+      onCreated(await ipcInvoke('book:create', book)); // stays busy: the caller closes the dialog
+    } catch (failure) {
+      setError((failure as IpcError).message);
+      setBusy(false);
+    }
+  };
+
+  return (
+    <Modal
+      title="Create a new book"
+      width={480}
+      dirty={!!title.trim() || !!subtitle.trim() || author.trim() !== defaultAuthor.trim()}
+      onClose={onClose}
+      footer={
+        <>
+          <button type="button" className="btn" onClick={onClose}>
+            Cancel
+          </button>
+          <button type="submit" form={form} className="btn main" disabled={busy}>
+            {busy && <Spinner />}
+            Create book
+          </button>
+        </>
+      }
+    >
+      <form id={form} className="form" onSubmit={create}>
+        <label className="field wide">
+          <span>Title</span>
+          <input
+            className="input"
+            data-autofocus
+            placeholder="e.g. Winter Orchard"
+            value={title}
+            aria-invalid={error ? true : undefined}
+            aria-describedby={`${form}-error`}
+            onChange={(event) => {
+              setTitle(event.target.value);
+              setError('');
+            }}
+          />
+        </label>
+        <label className="field wide">
+          <span>
+            Subtitle <i>(optional)</i>
+          </span>
+          <input className="input" value={subtitle} onChange={(event) => setSubtitle(event.target.value)} />
+        </label>
+        <label className="field wide">
+          <span>Author name</span>
+          <input className="input" value={author} onChange={(event) => setAuthor(event.target.value)} />
+        </label>
+        <p id={`${form}-error`} className="error wide" role="alert">
+          {error}
+        </p>
+      </form>
+    </Modal>
+  );
+}

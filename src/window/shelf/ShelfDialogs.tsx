@@ -1,0 +1,64 @@
+import type { BookList, BookSummary } from '../../shared/library/types.ts';
+import { useApp } from '../app/context.ts';
+import { NotBuilt } from '../app/NotBuilt.tsx';
+import { screens } from '../app/screens.ts';
+import { NewBookDialog } from './NewBookDialog.tsx';
+import { latestAuthor } from './shelfList.ts';
+
+/** The dialog that the bookshelf shows. A series dialog without a book is about the whole bookshelf. */
+export type ShelfDialog =
+  | { name: 'newBook' | 'import' }
+  | { name: 'replace'; book: BookSummary }
+  | { name: 'details' | 'export'; bookId: string }
+  | { name: 'series'; bookId?: string };
+
+interface ShelfDialogsProps {
+  dialog: ShelfDialog;
+  list: BookList;
+  refresh: () => Promise<void>;
+  onClose: () => void;
+}
+
+export function ShelfDialogs({ dialog, list, refresh, onClose }: ShelfDialogsProps) {
+  const { openBook } = useApp();
+  const { ImportDialog = NotBuilt, ReplaceManuscriptDialog, BookDetailsDialog, SeriesDialog, ExportDialog } = screens;
+  const closeAndRefresh = () => {
+    onClose();
+    return refresh();
+  };
+  switch (dialog.name) {
+    case 'newBook':
+      return (
+        <NewBookDialog
+          defaultAuthor={latestAuthor(list)}
+          onClose={onClose}
+          onCreated={({ id }) => {
+            onClose();
+            openBook(id);
+          }}
+        />
+      );
+    case 'import':
+      return (
+        <ImportDialog
+          onClose={onClose}
+          onImported={({ id }) => {
+            void closeAndRefresh();
+            openBook(id);
+          }}
+        />
+      );
+    case 'replace':
+      return (
+        ReplaceManuscriptDialog && (
+          <ReplaceManuscriptDialog book={dialog.book} onClose={onClose} onReplaced={closeAndRefresh} />
+        )
+      );
+    case 'details':
+      return BookDetailsDialog && <BookDetailsDialog bookId={dialog.bookId} onSaved={refresh} onClose={onClose} />;
+    case 'series':
+      return SeriesDialog && <SeriesDialog bookId={dialog.bookId} onChanged={refresh} onClose={onClose} />;
+    case 'export':
+      return ExportDialog && <ExportDialog bookId={dialog.bookId} onClose={onClose} />;
+  }
+}

@@ -1,0 +1,46 @@
+import type { ReactNode } from 'react';
+import { useApp } from '../app/context.ts';
+import { screens } from '../app/screens.ts';
+import { AppLogo } from '../kit/AppLogo.tsx';
+import { Icon } from '../kit/Icon.tsx';
+
+/** The bar across the top of the page; its children are the page's own buttons. */
+export function TopBar({ children }: { children?: ReactNode }) {
+  const app = useApp();
+  const { OfflineBadge, CloudBadge, SettingsDialog, AboutDialog } = screens;
+  return (
+    <header className="topbar">
+      <button
+        type="button"
+        className="brand"
+        title="About Marrowleaf and settings"
+        disabled={!SettingsDialog}
+        onClick={() => app.openSettings('about')}
+      >
+        <AppLogo />
+        Marrowleaf
+      </button>
+      <span className="gap" />
+      {OfflineBadge && <OfflineBadge />}
+      {CloudBadge && <CloudBadge />}
+      {children}
+      {SettingsDialog && (
+        <button type="button" className="btn quiet" title="Settings" onClick={() => app.openSettings()}>
+          <Icon name="gear" />
+          Settings
+        </button>
+      )}
+      {AboutDialog && (
+        <button
+          type="button"
+          className="icon-btn"
+          title="About Marrowleaf"
+          aria-label="About Marrowleaf"
+          onClick={app.openAbout}
+        >
+          <Icon name="info" />
+        </button>
+      )}
+    </header>
+  );
+}

@@ -1,0 +1,46 @@
+import type { BookList, BookSummary, BrokenBook } from '../../shared/library/types.ts';
+import { countOf } from '../app/format.ts';
+
+export type ShelfBook = BookSummary | BrokenBook;
+export type ShelfTab = 'active' | 'archived';
+
+/** The book that the writer picks up again: the readable one changed last, pinned or not. */
+export function heroBook(list: BookList, tab: ShelfTab, filter: string): BookSummary | undefined {
+  if (tab !== 'active' || filter) return undefined;
+  return list.active.find((book) => !book.broken);
+}
+
+/** The books of a tab in the order in which they stand: pinned ones first, the earliest pinned at the front. */
+export function shownBooks(list: BookList, tab: ShelfTab, filter: string): ShelfBook[] {
+  const hero = heroBook(list, tab, filter);
+  const wanted = filter.toLowerCase();
+  const passes = (book: ShelfBook) =>
+    book !== hero && `${book.title} ${(!book.broken && book.author) || ''}`.toLowerCase().includes(wanted);
+  if (tab === 'archived') return list.archived.filter(passes);
+  const pinned = list.active.filter(pinnedAt).sort((a, b) => (pinnedAt(a) < pinnedAt(b) ? -1 : 1));
+  return [...pinned, ...list.active.filter((book) => !pinnedAt(book))].filter(passes);
+}
+
+const pinnedAt = (book: ShelfBook) => (book.broken ? '' : book.pinned);
+
+/** Who wrote the book changed last: the writer, as far as the bookshelf knows. */
+export function latestAuthor({ active: [latest] }: BookList): string {
+  return (!latest?.broken && latest?.author) || '';
+}
+
+export function greetingForHour(hour: number): string {
+  if (hour < 5) return 'Writing late';
+  if (hour < 12) return 'Good morning';
+  return hour < 18 ? 'Good afternoon' : 'Good evening';
+}
+
+/** The greeting by the first name of whoever wrote the book in hand. */
+export function greeting(hour: number, author = ''): string {
+  const [firstWord] = author.trim().split(/\s/, 1);
+  return firstWord ? `${greetingForHour(hour)}, ${firstWord}` : greetingForHour(hour);
+}
+
+export function bookSizeText({ chapters, matterPages }: Pick<BookSummary, 'chapters' | 'matterPages'>): string {
+  const matter = matterPages > 0 ? `, and ${countOf(matterPages, 'front and back matter page')}` : '';
+  return `${countOf(chapters, 'chapter')} in the main text${matter}`;
+}
