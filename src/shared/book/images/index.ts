@@ -1,0 +1,22 @@
+/** A chapter's pictures: their record and their line in the text, their size on the page, and what their files say. */
+export { CAPTION_DEFAULT, CAPTION_STYLES, captionFace, normalizeCaptionStyle } from '../captions.ts';
+export {
+  CAPTION_TURNS,
+  type FigureInput,
+  figureDefaults,
+  figureTitle,
+  figureToMd,
+  normalizeFigure,
+  parseFigureTitle,
+  WRAPS,
+} from './figure.ts';
+export { captionTurn, type FigureBox, figureBox, isQuarterTurn, rotationBeforeFlip } from './layout.ts';
+export { type ImageSize, imageSize, jpegOrientation } from './pixels.ts';
+export { effectiveDpi, PICTURE_PPI, type PpiNote, type PrintedPpi, ppiNote } from './resolution.ts';
+
+/** The folder of a book's pictures, inside the book's folder. */
+export const IMAGE_DIR = 'images';
+
+/** A short title of an entry of the book's picture list. */
+export const pictureTitle = (picture: { src: string; caption?: string; description?: string }): string =>
+  picture.caption?.trim() || picture.description?.trim() || picture.src.slice(picture.src.lastIndexOf('/') + 1);

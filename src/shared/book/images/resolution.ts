@@ -1,0 +1,54 @@
+import { figureBox } from './layout.ts';
+
+/** Pixels per inch as a picture prints; 0 when it cannot be computed. */
+export function effectiveDpi(width: number, height: number, rotation: number, printedInches: number): number {
+  const { w } = figureBox(printedInches, width, height, rotation);
+  return w > 0 ? Math.round(width / w) : 0;
+}
+
+/** How a picture's resolution is shown beside it. */
+export interface PpiNote {
+  text: string;
+  /** The writer should look at the picture. */
+  warn: boolean;
+  /** The hover text. */
+  tip: string;
+}
+
+/** The resolutions, in pixels per inch, over all places where the PDF prints a picture. */
+export interface PrintedPpi {
+  /** The highest. */
+  ppi: number;
+  /** The lowest. */
+  minPpi?: number;
+}
+
+/** What print services ask for and pictures are reduced to; below `low` a picture may look soft. */
+export const PICTURE_PPI = { print: 300, low: 200 } as const;
+
+export function ppiNote(printed: PrintedPpi | undefined, reduce: boolean): PpiNote | undefined {
+  if (!printed || !(printed.ppi > 0)) return undefined;
+  const highest = Math.round(printed.ppi);
+  const lowest = Math.round(printed.minPpi ?? printed.ppi);
+  const range = lowest === highest ? `${highest} ppi` : `${lowest}–${highest} ppi`;
+  if (lowest < PICTURE_PPI.low)
+    return {
+      text: `${range}: soft in print`,
+      warn: true,
+      tip: `Below ${PICTURE_PPI.low} ppi a picture may look soft in print. A larger original, or a smaller size on the page, helps.`,
+    };
+  const isSharper = printed.ppi > PICTURE_PPI.print + 0.5;
+  if (isSharper && reduce)
+    return {
+      text: `${range}, printed at ${PICTURE_PPI.print}`,
+      warn: false,
+      tip: `Sharper than ${PICTURE_PPI.print} ppi: the PDF has it at ${PICTURE_PPI.print} ppi (PDF settings → Pictures).`,
+    };
+  if (isSharper)
+    return {
+      text: `${range}: over ${PICTURE_PPI.print}`,
+      warn: true,
+      tip: `Some print services, IngramSpark among them, flag pictures sharper than ${PICTURE_PPI.print} ppi. Turn on “Reduce pictures to ${PICTURE_PPI.print} ppi” in PDF settings → Pictures.`,
+    };
+  return { text: range, warn: false, tip: 'Resolution where it prints in the PDF' };
+}

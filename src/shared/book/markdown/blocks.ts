@@ -1,0 +1,64 @@
+import type { Block, ListPlace } from '../types.ts';
+import { figureIn } from './bookBlocks.ts';
+import { parse } from './parser.ts';
+import { tokensToRuns } from './runs.ts';
+
+export interface ReadOptions {
+  /** Keeps note markers and citations as runs; otherwise both are left out. */
+  refs?: boolean;
+}
+
+const BREAK_BLOCKS = { hr: 'hr', page_break: 'pagebreak', blank_line: 'blank' } as const;
+
+/** Chapter text as its flat list of blocks, in text order. */
+export function mdToBlocks(source: string | null | undefined, { refs = false }: ReadOptions = {}): Block[] {
+  const blocks: Block[] = [];
+  const lists: Pick<ListPlace, 'ordered' | 'index'>[] = [];
+  let quotes = 0;
+  let level: number | undefined;
+  for (const token of parse(source)) {
+    switch (token.type) {
+      case 'blockquote_open':
+        quotes++;
+        break;
+      case 'blockquote_close':
+        quotes--;
+        break;
+      case 'bullet_list_open':
+        lists.push({ ordered: false, index: 0 });
+        break;
+      case 'ordered_list_open':
+        lists.push({ ordered: true, index: Number(token.attrGet('start') ?? 1) - 1 });
+        break;
+      case 'bullet_list_close':
+      case 'ordered_list_close':
+        lists.pop();
+        break;
+      case 'list_item_open':
+        lists.at(-1)!.index++;
+        break;
+      case 'heading_open':
+        level = Number(token.tag.slice(1));
+        break;
+      case 'inline': {
+        const list = lists.at(-1);
+        blocks.push({
+          ...(level ? { type: 'h', level } : { type: 'p' }),
+          quote: quotes > 0,
+          ...(list && { list: { ...list, depth: lists.length } }),
+          runs: tokensToRuns(token.children ?? [], refs),
+        });
+        level = undefined;
+        break;
+      }
+      case 'figure':
+        blocks.push({ type: 'figure', quote: false, runs: [], figure: figureIn(token) });
+        break;
+      case 'hr':
+      case 'page_break':
+      case 'blank_line':
+        blocks.push({ type: BREAK_BLOCKS[token.type], quote: quotes > 0, runs: [] });
+    }
+  }
+  return blocks;
+}
