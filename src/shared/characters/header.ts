@@ -1,0 +1,120 @@
+import type { HeaderValue } from './types.ts';
+
+/** The header keys in the order in which they are written. */
+export const HEADER_ORDER = [
+  'id',
+  'name',
+  'aliases',
+  'nomatch',
+  'importance',
+  'group',
+  'unnamed',
+  'portrait-style',
+  'mbti',
+  'enneagram',
+  'strengths',
+];
+
+export const KEY_LINE = /^([A-Za-z][A-Za-z0-9_-]*):(?:\s+(.*))?$/;
+export const ITEM_LINE = /^\s*-\s+(.*)$/;
+
+/** The lines of a text, whatever its line ends, without a byte-order mark. */
+export const linesOf = (text: string): string[] => text.replace(/^\uFEFF/, '').split(/\r\n|\r|\n/);
+
+/** The number of the line that closes the header, or -1 for a text without one. */
+export const headerEnd = (lines: string[]): number =>
+  lines[0]?.trim() === '---' ? lines.findIndex((line, at) => at > 0 && line.trim() === '---') : -1;
+
+function unquote(value: string): string {
+  if (value.length < 2) return value;
+  if (value.startsWith('"') && value.endsWith('"')) return value.slice(1, -1).replace(/\\(["\\])/g, '$1');
+  if (value.startsWith("'") && value.endsWith("'")) return value.slice(1, -1).replaceAll("''", "'");
+  return value;
+}
+
+/** The items of `[a, "b, c"]`, or nothing when a quote is never closed. */
+function inlineList(value: string): string[] | undefined {
+  const text = value.slice(1, -1);
+  const items: string[] = [];
+  let start = 0;
+  let quote = '';
+  for (let at = 0; at < text.length; at++) {
+    const char = text[at]!;
+    if (!quote) {
+      if (char === ',') {
+        items.push(text.slice(start, at));
+        start = at + 1;
+      } else if ((char === '"' || char === "'") && !text.slice(start, at).trim()) quote = char;
+    } else if (quote === '"' && char === '\\') at++;
+    else if (char === quote) {
+      if (quote === "'" && text[at + 1] === "'") at++;
+      else quote = '';
+    }
+  }
+  if (quote) return undefined;
+  return [...items, text.slice(start)].map((item) => unquote(item.trim())).filter(Boolean);
+}
+
+/** Reads header lines; `firstLine` is the number of the first one in its file. */
+export function parseHeader(
+  lines: string[],
+  firstLine: number,
+): { header: Map<string, HeaderValue>; problems: string[] } {
+  const header = new Map<string, HeaderValue>();
+  const problems: string[] = [];
+  let openList: string[] | undefined;
+  lines.forEach((line, at) => {
+    const text = line.trim();
+    if (!text || text.startsWith('#')) return;
+    const item = ITEM_LINE.exec(line);
+    if (item && openList) {
+      const value = unquote(item[1]!.trim());
+      if (value) openList.push(value);
+      return;
+    }
+    openList = undefined;
+    const keyLine = item ? null : KEY_LINE.exec(line.trimEnd());
+    if (!keyLine) {
+      problems.push(`Line ${firstLine + at} of the header is not "key: value": ${text.slice(0, 60)}`);
+      return;
+    }
+    const key = keyLine[1]!;
+    const value = (keyLine[2] ?? '').trim();
+    let read: HeaderValue | undefined;
+    if (!value) read = openList = [];
+    else if (value.startsWith('[') && value.endsWith(']') && value.length > 1) read = inlineList(value);
+    else read = unquote(value);
+    if (header.has(key)) problems.push(`The header has "${key}" twice.`);
+    else if (read === undefined) problems.push(`The list in "${key}" has a quote that is never closed.`);
+    else header.set(key, read);
+  });
+  for (const [key, value] of header) if (key !== 'aliases' && value.length === 0) header.set(key, '');
+  return { header, problems };
+}
+
+function needsQuotes(value: string, isItem: boolean): boolean {
+  return (
+    !value ||
+    value !== value.trim() ||
+    /^["'[\]{}#&*!|>%@`-]/.test(value) ||
+    /:(?:\s|$)|\s#/.test(value) ||
+    (isItem && /[,[\]]/.test(value))
+  );
+}
+
+/** One value on one line, quoted where it would read as something else. */
+export function scalar(value: unknown, isItem = false): string {
+  const text = String(value).replace(/\s*[\r\n\u2028\u2029]\s*/g, ' ');
+  return needsQuotes(text, isItem) ? `"${text.replace(/["\\]/g, '\\$&')}"` : text;
+}
+
+export const listText = (items: string[]): string => `[${items.map((item) => scalar(item, true)).join(', ')}]`;
+
+export function headerLines(header: Map<string, HeaderValue>): string[] {
+  const known = HEADER_ORDER.filter((key) => header.has(key));
+  const others = [...header.keys()].filter((key) => !HEADER_ORDER.includes(key));
+  return [...known, ...others].map((key) => {
+    const value = header.get(key);
+    return `${key}: ${Array.isArray(value) ? listText(value) : scalar(value)}`;
+  });
+}

@@ -1,0 +1,71 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import {
+  addToHeaderList,
+  retitleEntry,
+  setSectionText,
+  sortSections,
+  visibleSections,
+} from '../../../src/shared/characters/edit.ts';
+import { newEntryText, parseEntry } from '../../../src/shared/characters/entry.ts';
+
+const headings = (text: string) => parseEntry(text).sections.map(({ heading }) => heading);
+const books = ['One', 'Two', 'Three'];
+
+test('a section is written where it stands or where the format puts it, and nothing else changes', () => {
+  const text =
+    `${newEntryText({ id: 'ann', name: 'Ann' })}\n## In One\n\nOdd   spacing\n\n\n## Notes\n\nx\n`.replaceAll(
+      '\n',
+      '\r\n',
+    );
+  const edited = setSectionText(`\uFEFF${text}`, 'quirks', '## Quirks\n\nHums.');
+  assert.equal(edited, text.replace(/(## Quirks\r\n\r\n)Not established/, '$1Hums.'));
+  assert.deepEqual(headings(setSectionText(text, 'Secrets', 'x')).slice(7), [
+    'Relationships',
+    'Secrets',
+    'In One',
+    'Notes',
+  ]);
+  assert.deepEqual(headings(setSectionText(text, 'My own', 'x')).slice(-2), ['My own', 'Notes']);
+  assert.deepEqual(headings(setSectionText(text, 'In Two', 'x', books)).slice(-3), ['In One', 'In Two', 'Notes']);
+  assert.equal(setSectionText('---\nid: a\n---\n\n\n', 'Notes', 'x'), '---\nid: a\n---\n\n## Notes\n\nx\n');
+  assert.throws(() => setSectionText(text, 'Notes', 'x\n## Secrets\ny'), { code: 'HEADING_IN_BODY' });
+  assert.ok(setSectionText(text, 'Notes', '### Fine\ny').endsWith('### Fine\r\ny\r\n'));
+});
+
+test('a name joins a header list on its own line', () => {
+  const entry = (...lines: string[]) => ['---', 'id: a', 'name: Ann', ...lines, '---', '', 'text  '].join('\n');
+  const cases: [before: string, key: string, value: string, after: string | undefined][] = [
+    [entry('aliases: [A]'), 'aliases', 'b, c', entry('aliases: [A, "b, c"]')],
+    [entry('aliases: [A]'), 'aliases', 'A', entry('aliases: [A]')],
+    [entry('group: x'), 'aliases', 'A', entry('aliases: [A]', 'group: x')],
+    [entry('aliases:', '  - A', 'group: x'), 'nomatch', 'A', entry('aliases:', '  - A', 'nomatch: [A]', 'group: x')],
+    [entry('aliases:', '  - A', '- B'), 'aliases', '$&', entry('aliases: [A, B, $&]')],
+    [entry('aliases: Bob'), 'aliases', 'A', undefined],
+    [entry('aliases:', '  - A', '', '- B'), 'aliases', 'C', undefined],
+    ['no header', 'aliases', 'A', undefined],
+  ];
+  for (const [before, key, value, after] of cases) assert.equal(addToHeaderList(before, key, value), after);
+});
+
+test("a book's new title goes into its headings only", () => {
+  const text = '---\n---\r\n## In *Old* ##\r\nIn Old\r\n## In Older\n##  In  old';
+  assert.equal(
+    retitleEntry(text, 'Old', 'New $& _x_'),
+    '---\n---\r\n## In New $& _x_ ##\r\nIn Old\r\n## In Older\n##  In  New $& _x_',
+  );
+  assert.equal(retitleEntry(text, 'Gone', 'New'), undefined);
+});
+
+test('sections sort as the format wants them, and later books stay hidden', () => {
+  const sections = ['Notes', 'Mine', 'In Three', 'In Gone', 'In one', 'Secrets', 'Quirks', 'Background'].map(
+    (heading) => ({ heading }),
+  );
+  const names = (list: { heading: string }[]) => list.map(({ heading }) => heading).join(', ');
+  assert.equal(
+    names(sortSections(sections, books)),
+    'Background, Quirks, Secrets, In one, In Three, In Gone, Mine, Notes',
+  );
+  assert.equal(names(visibleSections(sections, books, 'Two')), 'Notes, Mine, In one, Secrets, Quirks, Background');
+  assert.equal(names(visibleSections(sections, books, 'Other')), 'Notes, Mine, Secrets, Quirks, Background');
+});
