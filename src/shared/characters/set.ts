@@ -1,5 +1,6 @@
 import { notAChapterFile } from '../book/agentFiles.ts';
 import { cleanNumbering } from '../book/series.ts';
+import { copyRecord, isRecord, textOf } from '../book/values.ts';
 import { PORTRAIT_STYLES, PROFILES, parseEntry } from './entry.ts';
 import type { Profiles, SeriesBook, SeriesManifest, SetSettings } from './types.ts';
 
@@ -22,11 +23,8 @@ export const NOTES_PAGES = [
 const MAX_IGNORED = 2000;
 const MAX_IGNORED_LENGTH = 80;
 
-type JsonRecord = Record<string, unknown>;
-const recordOf = (value: unknown): JsonRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonRecord) : {};
+const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {});
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
-const textOf = (value: unknown): string => (value === undefined || value === null ? '' : String(value));
 
 /** A set's settings, from whatever was stored. */
 export function cleanSettings(raw: unknown): SetSettings {
@@ -58,7 +56,7 @@ function cleanBooks(raw: unknown): SeriesBook[] {
 
 /** The manifest of a series from the JSON value in its file; `fallback` serves when the file lacks id or name. */
 export function normalizeSeries(raw: unknown, fallback: { id?: string; name?: string } = {}): SeriesManifest {
-  const stored = recordOf(raw);
+  const stored = copyRecord(recordOf(raw));
   const now = new Date().toISOString();
   const created = textOf(stored.created) || now;
   const { profiles, portraitStyle, ignoredNames } = cleanSettings(stored);

@@ -1,3 +1,4 @@
+import type { EntryFault, SetWarning } from './answers.ts';
 import {
   bookOfHeading,
   type CharacterEntry,
@@ -11,12 +12,7 @@ import {
 } from './entry.ts';
 import type { CastSummary, HeaderValue, ProfileId } from './types.ts';
 
-export interface EntryFault {
-  code: string;
-  message: string;
-  /** The heading of the section that the fault is about. */
-  section?: string;
-}
+export type { EntryFault, SetWarning } from './answers.ts';
 
 export interface ValidationOptions {
   /** The file name without `.md`; the header's id must match it. */
@@ -185,13 +181,6 @@ export function validateEntry(
     if (!walk.seen.has(heading))
       errors.push({ code: 'MISSING_SECTION', message: `"## ${heading}" is missing.`, section: heading });
   return { ok: errors.length === 0, errors, warnings, entry };
-}
-
-export interface SetWarning {
-  code: 'DUPLICATE_NAME' | 'ALIAS_CLASH';
-  /** The entry that holds the name or alias, then the one that repeats it. */
-  ids: [string, string];
-  message: string;
 }
 
 const nameKey = (name: string) => name.normalize('NFC').trim().toLowerCase();
