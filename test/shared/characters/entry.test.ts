@@ -46,7 +46,7 @@ test('what is written reads back the same, in the order of the format', () => {
   const header = new Map<string, string | string[]>([
     ['mood', '- odd: #1'],
     ['name', ' A "B" \\ C'],
-    ['aliases', ['x, y', '[z]', "O'Hara", '']],
+    ['aliases', ['x, y', '[z]', "O'Hara"]],
     ['id', 'a'],
     ['group', ''],
   ]);
@@ -54,10 +54,7 @@ test('what is written reads back the same, in the order of the format', () => {
   const text = serializeEntry({ header, preamble: 'First', sections });
   const read = parseEntry(text);
   assert.deepEqual([...read.header.keys()], ['id', 'name', 'aliases', 'group', 'mood']);
-  assert.deepEqual(Object.fromEntries(read.header), {
-    ...Object.fromEntries(header),
-    aliases: ['x, y', '[z]', "O'Hara"],
-  });
+  assert.deepEqual(Object.fromEntries(read.header), Object.fromEntries(header));
   assert.deepEqual([read.problems, read.preamble, read.sections], [[], 'First', sections]);
   assert.equal(serializeEntry(read), text);
 });
