@@ -1,12 +1,24 @@
 import { _adoptFolder } from './adoptFolder.ts';
 import { _giveNewId } from './bookIds.ts';
 import { Bookshelf } from './bookshelf.ts';
+import {
+  chapterPath,
+  keepChapterVersion,
+  keepEditorText,
+  keepUnsavedOutside,
+  loadAllChapters,
+  readChapter,
+  writeChapter,
+} from './chapters.ts';
 import { normalizeManifest, readManifest, writeManifest } from './manifest.ts';
 import { uniqueTarget } from './names.ts';
 import { bookForPath } from './paths.ts';
+import { addImage, bookPictures, imageFile, imageInfo, pictureFact } from './pictures.ts';
 import { type QueueToken, SerialQueue } from './queue.ts';
 import { listBooks, locate, nameStatus, scanDir } from './scan.ts';
+import { dayStats, setLastChapter } from './stats.ts';
 import { isSelfWrite, writeFileTracked } from './trackedWrites.ts';
+import { keepOriginalBytes, keepUnkeptOriginal, keepVersion } from './versions.ts';
 
 export { LibraryError } from '../libraryError.ts';
 export { hasChapterFiles } from './adoptFolder.ts';
@@ -17,6 +29,7 @@ export type { LibraryHost } from './host.ts';
 export { decodeOptions } from './manifest.ts';
 export { folderNameFor, titleFromFileName } from './names.ts';
 export { ARCHIVE, type BookPathInfo, CONTENTS, MANIFEST } from './paths.ts';
+export { encodeJpeg } from './pictureCodec.ts';
 export type { QueueToken } from './queue.ts';
 
 /**
@@ -57,4 +70,23 @@ export class Library extends Bookshelf {
   readonly isSelfWrite = this.#direct(isSelfWrite);
   readonly bookForPath = this.#direct(bookForPath);
   readonly uniqueTarget = uniqueTarget;
+
+  readonly chapterPath = chapterPath;
+  readonly readChapter = this.#direct(readChapter);
+  readonly writeChapter = this.#queued(writeChapter);
+  readonly loadAllChapters = this.#direct(loadAllChapters);
+  readonly keepVersion = keepVersion;
+  readonly keepOriginalBytes = keepOriginalBytes;
+  readonly keepUnkeptOriginal = keepUnkeptOriginal;
+  readonly keepChapterVersion = this.#direct(keepChapterVersion);
+  readonly keepUnsavedOutside = this.#direct(keepUnsavedOutside);
+  readonly keepEditorText = this.#direct(keepEditorText);
+  readonly dayStats = dayStats;
+  readonly setLastChapter = this.#direct(setLastChapter);
+
+  readonly addImage = this.#direct(addImage);
+  readonly imageFile = this.#direct(imageFile);
+  readonly imageInfo = this.#direct(imageInfo);
+  readonly pictureFact = this.#direct(pictureFact);
+  readonly bookPictures = this.#direct(bookPictures);
 }

@@ -1,5 +1,5 @@
 import type { Sharp } from 'sharp';
-import type { DecodedPicture, PictureCodec } from './host.ts';
+import type { DecodedPicture, PictureCodec, Pixels } from './host.ts';
 
 /** Kept to the finest colour detail: a cover has coloured letters. */
 const JPEG = { chromaSubsampling: '4:4:4' };
@@ -27,6 +27,9 @@ export const pictureCodec: PictureCodec = {
       .toBuffer();
   },
 };
+
+/** The JPEG encoder of the print PDF. */
+export const encodeJpeg = (pixels: Pixels): Promise<Uint8Array | null> => pictureCodec.encodeJpeg(pixels, 92);
 
 const isBmp = (bytes: Uint8Array) => bytes[0] === 0x42 && bytes[1] === 0x4d;
 

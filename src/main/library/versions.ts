@@ -1,5 +1,6 @@
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
+import { dropsUnkept, normalizeMd } from '../../shared/book/markdown/index.ts';
 import { codeOf } from '../libraryError.ts';
 import { type DecodedText, isPlainUtf8, ORIGINAL_RE, originalName } from '../textFile/index.ts';
 import { reasonOf } from './disk.ts';
@@ -11,15 +12,49 @@ import { reasonOf } from './disk.ts';
  */
 export const VERSIONS = '.versions';
 
+/** Texts that a save replaced, and files whose formatting it dropped: the newest of each chapter stay. */
+const VERSIONS_PER_CHAPTER = 20;
 const ORIGINALS_PER_CHAPTER = 10;
 const CONVERTED_PER_CHAPTER = 20;
+/** The writer's own texts stay for so long. */
+const WRITER_COPY_DAYS = 30;
 
 const STAMP = String.raw`\d{8}-\d{6}-\d{3}Z`;
+const REPLACED_RE = /--replaced(?:-\d+)?\.md$/;
 const UNLABELLED_ORIGINAL_RE = /--original(?:-\d+)?\.md$/;
 
 /** The current time in a file name; such names sort by time. */
 export const versionStamp = (): string =>
   new Date().toISOString().replaceAll(/[-:]/g, '').replace('T', '-').replace('.', '-');
+
+/** Keeps a text of a chapter. Gives the copy's path inside the book's folder, or the empty text when there is none. */
+export async function keepVersion(dir: string, chapterFile: string, text: string, reason: string): Promise<string> {
+  const body = normalizeMd(text);
+  if (!body.trim()) return '';
+  try {
+    const stem = stemOf(chapterFile);
+    const copies = async () => (await copiesOf(dir, stem)).filter((name) => !ORIGINAL_RE.test(name));
+    const newest = (await copies()).at(-1);
+    if (newest && (await holds(dir, newest, Buffer.from(body)))) return pathOf(newest);
+
+    const made = await addFile(
+      join(dir, VERSIONS),
+      body,
+      (n) => `${stem}--${versionStamp()}--${[reason, ...n].join('-')}.md`,
+    );
+    await thinOut(dir, async () => {
+      const others = (await copies()).filter((name) => name !== made);
+      const replaced = others.filter((name) => REPLACED_RE.test(name));
+      const room = VERSIONS_PER_CHAPTER - (REPLACED_RE.test(made) ? 1 : 0);
+      const writers = others.filter((name) => !REPLACED_RE.test(name));
+      return [...replaced.slice(0, -room), ...(await olderThan(dir, writers, WRITER_COPY_DAYS))];
+    });
+    return pathOf(made);
+  } catch (error) {
+    console.error('[library] could not keep a version of', chapterFile, messageOf(error));
+    return '';
+  }
+}
 
 /** Keeps a file's bytes exactly. Gives the copy's path inside the folder, or the empty text when it failed. */
 export async function keepOriginalBytes(
@@ -59,6 +94,23 @@ export function originalLabel(disk: DecodedText): string {
 
 /** A file as it was read: its text, and its very bytes. */
 export type TextOnDisk = DecodedText & { bytes: Uint8Array };
+
+/** Whether writing a text over a chapter's file would lose formatting that the editor cannot keep. */
+export const dropsFormatting = (disk: TextOnDisk, content: string): boolean =>
+  normalizeMd(disk.text) !== normalizeMd(content) && dropsUnkept(disk.text, content);
+
+/**
+ * Keeps a chapter's file before a text from another computer is written over it. Gives null when nothing would be lost,
+ * else the copy's path, which is empty when the copy failed: then the file must stay.
+ */
+export async function keepUnkeptOriginal(
+  dir: string,
+  file: string,
+  disk: TextOnDisk | null,
+  content: string,
+): Promise<string | null> {
+  return disk && dropsFormatting(disk, content) ? keepOriginalBytes(dir, file, disk.bytes, originalLabel(disk)) : null;
+}
 
 const stemOf = (chapterFile: string) => parse(chapterFile).name;
 const pathOf = (name: string) => `${VERSIONS}/${name}`;
@@ -106,4 +158,10 @@ export async function thinOut(dir: string, surplus: () => Promise<string[]>): Pr
   try {
     for (const name of await surplus()) await rm(join(dir, VERSIONS, name), { force: true });
   } catch {}
+}
+
+async function olderThan(dir: string, names: string[], days: number): Promise<string[]> {
+  const limit = Date.now() - days * 86_400_000;
+  const times = await Promise.all(names.map((name) => stat(join(dir, VERSIONS, name))));
+  return names.filter((_, i) => times[i]!.mtimeMs < limit);
 }

@@ -1,0 +1,234 @@
+import { createHash } from 'node:crypto';
+import { stat } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { mdWordCount, normalizeMd } from '../../shared/book/markdown/index.ts';
+import { idForFileName } from '../../shared/book/record.ts';
+import { allChapters, findItem } from '../../shared/book/structure/index.ts';
+import type { ChapterEntry, Manifest } from '../../shared/book/types.ts';
+import { textOf } from '../../shared/book/values.ts';
+import type {
+  BookTexts,
+  ChapterSaveOptions,
+  ChapterSaveResult,
+  ChapterText,
+  UnreadChapter,
+} from '../../shared/library/types.ts';
+import { LibraryError } from '../libraryError.ts';
+import { type DecodeOptions, decodeText, isPlainUtf8 } from '../textFile/index.ts';
+import type { Bookshelf } from './bookshelf.ts';
+import { isMissing, reasonOf, retry } from './disk.ts';
+import type { Library } from './index.ts';
+import { decodeOptions, readManifest } from './manifest.ts';
+import { chapterFile } from './paths.ts';
+import type { QueueToken } from './queue.ts';
+import { _readBook, locate } from './scan.ts';
+import { readIfThere, undisturbed, writeFileTracked } from './trackedWrites.ts';
+import {
+  addFile,
+  dropsFormatting,
+  keepOriginalBytes,
+  keepVersion,
+  originalLabel,
+  type TextOnDisk,
+} from './versions.ts';
+
+/** A title as part of a file name; empty when it has no Latin letter and no digit. */
+export const slugify = (title: string): string =>
+  title
+    .toLowerCase()
+    .normalize('NFKD')
+    .replaceAll(/[\u0300-\u036F]/g, '')
+    .replaceAll(/[^a-z0-9]+/g, '-')
+    .replaceAll(/^-|-$/g, '')
+    .slice(0, 40);
+
+const sha1 = (text: string) => createHash('sha1').update(text).digest('hex');
+const plainId = (id: string) => idForFileName(id, sha1);
+
+/** A free file name for a chapter. It joins `taken`, the file names of the book's chapters. */
+export function uniqueFile({ id, title }: Pick<ChapterEntry, 'id' | 'title'>, taken: Set<string>): string {
+  const name = `chapters/${slugify(textOf(title)) || 'chapter'}--${plainId(id)}`;
+  const used = new Set([...taken].map((file) => file.toLowerCase()));
+  let file = `${name}.md`;
+  for (let n = 2; used.has(file.toLowerCase()); n++) file = `${name}-${n}.md`;
+  taken.add(file);
+  return file;
+}
+
+/** The full path of a chapter's file. Fails for a chapter that is not in the book, or that no file can belong to. */
+export function chapterPath(dir: string, m: Manifest, chapterId: string): string {
+  const item = findItem(m, chapterId)?.item;
+  const file = item?.type === 'chapter' ? chapterFile(dir, m, item.file) : null;
+  if (!file) throw new LibraryError('NOT_FOUND', 'That chapter no longer exists in this book.');
+  return file;
+}
+
+/** Reads and decodes a chapter's file; null when it does not exist. */
+export async function readChapterFile(file: string, options: DecodeOptions): Promise<TextOnDisk | null> {
+  const bytes = await retry(() => readIfThere(file), 4);
+  return bytes && { ...decodeText(bytes, options), bytes };
+}
+
+/** A chapter whose file is missing reads as empty; the first save writes the file. */
+export async function readChapter(library: Library, id: string, chapterId: string): Promise<ChapterText> {
+  const { dir } = await locate(library, id);
+  const manifest = await readManifest(dir);
+  const file = chapterPath(dir, manifest, chapterId);
+  const disk = await readChapterFile(file, decodeOptions(manifest));
+  return disk ? { md: disk.text, file } : { md: '', file, missing: true };
+}
+
+/**
+ * Saves a chapter. A file that another program changed since the editor read `base` stays as it is, unless the writer
+ * chose to write over it; whichever text does not end up in the file is kept among the versions.
+ */
+export async function writeChapter(
+  shelf: Bookshelf,
+  token: QueueToken,
+  id: string,
+  chapterId: string,
+  md: string,
+  { base, overwrite = false }: ChapterSaveOptions = {},
+): Promise<ChapterSaveResult> {
+  const { dir, m } = await _readBook(shelf, token, id);
+  const file = chapterPath(dir, m, chapterId);
+  const content = normalizeMd(md);
+  const original = await undisturbed(async () => {
+    const disk = await readChapterFile(file, decodeOptions(m));
+    const isForeign = (text: string) => text !== content && text !== normalizeMd(base ?? '');
+    if (disk && base !== undefined && isForeign(normalizeMd(disk.text))) {
+      if (!overwrite) throw await changedOnDisk(dir, file, disk.text, content);
+      await keepReplaced(dir, file, disk.text);
+    }
+    return replaceChapterFile(shelf, token, dir, file, content, disk);
+  });
+  const words = mdWordCount(content);
+  await rememberWords(shelf, file, words);
+  return { words, savedAt: new Date().toISOString(), ...(original && { original }) };
+}
+
+async function changedOnDisk(dir: string, file: string, md: string, unsaved: string): Promise<LibraryError> {
+  const kept = await keepVersion(dir, file, unsaved, 'not-saved');
+  const message = 'This chapter was changed on disk by another program since it was opened.';
+  return new LibraryError('CHANGED_ON_DISK', message, { details: { md, kept } });
+}
+
+async function keepReplaced(dir: string, file: string, text: string): Promise<void> {
+  if (!(await keepVersion(dir, file, text, 'replaced')) && text.trim()) throw noCopy();
+}
+
+const noCopy = () =>
+  new LibraryError('IO', 'A copy of the chapter as it was could not be kept in the book folder’s .versions folder');
+
+async function rememberWords(shelf: Bookshelf, file: string, words: number): Promise<void> {
+  const status = await stat(file).catch(() => null);
+  if (status) shelf.wordCache.set(file, { mtimeMs: status.mtimeMs, size: status.size, words, utf8: true });
+}
+
+/**
+ * Writes a chapter's file over the one that was read (`disk`, null for none), which is kept byte for byte first when the
+ * new text loses its formatting or its text format. Gives that copy's path when formatting was lost, else null.
+ *
+ * Fails with `ChangedMeanwhile` when the file is no longer the one that was read: run the reading and this in
+ * `undisturbed`.
+ */
+export async function replaceChapterFile(
+  shelf: Bookshelf,
+  _token: QueueToken,
+  dir: string,
+  file: string,
+  content: string,
+  disk: TextOnDisk | null,
+): Promise<string | null> {
+  const dropped = disk !== null && dropsFormatting(disk, content);
+  let copy = '';
+  if (disk && (dropped || !isPlainUtf8(disk))) {
+    copy = await keepOriginalBytes(dir, file, disk.bytes, originalLabel(disk));
+    if (!copy) throw noCopy();
+  }
+  await writeFileTracked(shelf, file, content, { read: disk?.bytes ?? null });
+  return dropped ? copy : null;
+}
+
+/** Every chapter's text. Those that could not be read are empty and listed, for callers that need them all. */
+export async function loadAllChapters(library: Library, id: string): Promise<BookTexts> {
+  const { dir } = await locate(library, id);
+  const manifest = await readManifest(dir);
+  const texts = new Map<string, string>();
+  const unread: UnreadChapter[] = [];
+  for (const { chapter } of allChapters(manifest)) {
+    try {
+      texts.set(chapter.id, await readListed(dir, manifest, chapter.file));
+    } catch (error) {
+      texts.set(chapter.id, '');
+      unread.push({ id: chapter.id, file: chapter.file, missing: isMissing(error), error: reasonOf(error) });
+    }
+  }
+  return { manifest, texts: Object.fromEntries(texts), dir, unread };
+}
+
+/** The text of a file that the record lists; fails with "ENOENT" when it is missing. */
+async function readListed(dir: string, manifest: Manifest, listed: string): Promise<string> {
+  const file = chapterFile(dir, manifest, listed);
+  const disk = file && (await readChapterFile(file, decodeOptions(manifest)));
+  if (!disk) throw Object.assign(new Error('The file is missing.'), { code: 'ENOENT' });
+  return disk.text;
+}
+
+/** Keeps a text among a chapter's versions for the editor; gives the empty text when the book takes no copy. */
+export async function keepChapterVersion(
+  library: Library,
+  id: string,
+  chapterId: string,
+  text: string,
+  reason: string,
+): Promise<string> {
+  const { dir } = await locate(library, id);
+  const entry = await readManifest(dir).then(
+    (manifest) => findItem(manifest, chapterId)?.item,
+    () => null,
+  );
+  // A chapter that has left the book keeps its texts under its id.
+  const file = entry?.type === 'chapter' ? entry.file : `chapters/${plainId(chapterId)}.md`;
+  const isOwnReason = /^(?!original)[a-z-]{1,24}$/.test(reason);
+  return keepVersion(dir, file, text, isOwnReason ? reason : 'copy');
+}
+
+/**
+ * The same, but unsaved edits that the book takes no copy of go to the program's own folder, so that closing the editor
+ * loses nothing. Only that path is absolute.
+ */
+export async function keepEditorText(
+  library: Library,
+  id: string,
+  chapterId: string,
+  text = '',
+  reason = '',
+): Promise<string> {
+  const kept = await keepChapterVersion(library, id, chapterId, text, reason).catch(() => '');
+  if (kept || reason !== 'unsaved' || !text.trim()) return kept;
+  try {
+    return await keepUnsavedOutside(library, id, chapterId, text);
+  } catch (error) {
+    console.error('[main] could not keep unsaved edits', error instanceof Error ? error.message : error);
+    return '';
+  }
+}
+
+/** Writes unsaved edits to the folder "Unsaved edits" of the per-user data, and gives their absolute path. */
+export async function keepUnsavedOutside(
+  library: Library,
+  id: string,
+  chapterId: string,
+  text: string,
+): Promise<string> {
+  const { userData } = library.host;
+  if (!userData) throw new Error('There is no folder for it.');
+  const book = await locate(library, id).then(
+    ({ dir }) => basename(dir),
+    () => plainId(id),
+  );
+  const time = new Date().toISOString().replaceAll(/[:.]/g, '-');
+  const folder = join(userData(), 'Unsaved edits');
+  return join(folder, await addFile(folder, text, (n) => `${[book, plainId(chapterId), time, ...n].join('--')}.md`));
+}

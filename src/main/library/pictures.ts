@@ -1,0 +1,105 @@
+import { createHash } from 'node:crypto';
+import { readFile, stat } from 'node:fs/promises';
+import { join, relative, sep } from 'node:path';
+import { cleanPictureDescriptions } from '../../shared/book/epubOptions.ts';
+import { IMAGE_DIR, imageSize } from '../../shared/book/images/index.ts';
+import { mdToBlocks } from '../../shared/book/markdown/index.ts';
+import { mergePdfOptions, reducesPictures } from '../../shared/book/pdfOptions/index.ts';
+import { allChapters } from '../../shared/book/structure/index.ts';
+import type { BookPictures, PictureInfo, PictureUse, StoredPicture } from '../../shared/library/types.ts';
+import { LibraryError } from '../libraryError.ts';
+import { loadAllChapters, slugify } from './chapters.ts';
+import type { Library } from './index.ts';
+import { pathInside } from './paths.ts';
+import { locate } from './scan.ts';
+import { writeFileTracked } from './trackedWrites.ts';
+
+const MAX_BYTES = 60 * 1024 * 1024;
+const ENDINGS = { png: 'png', jpeg: 'jpg' };
+
+const badImage = (message: string) => new LibraryError('BAD_IMAGE', message);
+
+/** Stores a picture for the chapters. Its name follows from its content, so the same picture is stored once. */
+export async function addImage(library: Library, id: string, data: Uint8Array, name = ''): Promise<StoredPicture> {
+  if (!data.length) throw badImage('The picture is empty.');
+  if (data.length > MAX_BYTES) throw badImage('The picture is larger than 60 MB. Use a smaller file.');
+  const { type, width, height } = imageSize(data);
+  if (type !== 'png' && type !== 'jpeg') {
+    throw badImage('Only PNG and JPEG pictures can be stored. Other formats are converted when inserted.');
+  }
+  const { dir } = await locate(library, id);
+  const digest = createHash('sha1').update(data).digest('hex').slice(0, 12);
+  const stem = slugify(name.replace(/^.*[\\/]/s, '').replace(/\.[^.]*$/, ''));
+  const src = `${IMAGE_DIR}/${stem && `${stem}-`}${digest}.${ENDINGS[type]}`;
+  const file = join(dir, src);
+  // A file of that name and another size is one that was cut off.
+  if ((await sizeOf(file)) !== data.length) await writeFileTracked(library, file, data);
+  return { src, width, height, bytes: data.length };
+}
+
+const sizeOf = async (file: string): Promise<number | null> => {
+  const status = await stat(file).catch(() => null);
+  return status?.isFile() ? status.size : null;
+};
+
+/** The full path of a picture that a chapter names, when it is a file inside the book's pictures; else null. */
+export async function imageFile(library: Library, id: string, src: string): Promise<string | null> {
+  const { dir } = await locate(library, id);
+  const file = pathInside(dir, src);
+  if (!file || !relative(join(dir, IMAGE_DIR), file) || relative(dir, file).split(sep)[0] !== IMAGE_DIR) return null;
+  return (await sizeOf(file)) === null ? null : file;
+}
+
+export async function imageInfo(library: Library, id: string, src: string): Promise<PictureInfo | null> {
+  const file = await imageFile(library, id, src);
+  return file === null ? null : measure(await readFile(file));
+}
+
+function measure(bytes: Uint8Array): PictureInfo {
+  const { width, height } = imageSize(bytes);
+  return { bytes: bytes.length, width, height };
+}
+
+/** By path, size and time of the file: a picture that changes is measured anew. */
+const facts = new Map<string, PictureInfo>();
+
+/** The size of a picture of a book, measured once. Null when it cannot be found. */
+export async function pictureFact(library: Library, id: string, src: string): Promise<PictureInfo | null> {
+  const file = await imageFile(library, id, src).catch(() => null);
+  const status = file && (await stat(file).catch(() => null));
+  if (!status) return null;
+  const key = `${file}|${status.size}|${status.mtimeMs}`;
+  const fact = facts.get(key) ?? measure(await readFile(file));
+  facts.set(key, fact);
+  return fact;
+}
+
+/** Every use of a picture in a book, in reading order. */
+export async function bookPictures(library: Library, id: string): Promise<BookPictures> {
+  const { manifest, texts } = await loadAllChapters(library, id);
+  const descriptions = new Map(Object.entries(cleanPictureDescriptions(manifest.pictureDescriptions)));
+  const measured = new Map<string, PictureInfo | null>();
+  const pictures: PictureUse[] = [];
+  for (const { chapter, section } of allChapters(manifest)) {
+    const uses = new Map<string, number>();
+    for (const block of mdToBlocks(texts[chapter.id])) {
+      if (block.type !== 'figure' || !block.figure.src) continue;
+      const { src, caption } = block.figure;
+      const nth = uses.get(src) ?? 0;
+      uses.set(src, nth + 1);
+      if (!measured.has(src)) measured.set(src, await pictureFact(library, id, src));
+      const fact = measured.get(src);
+      pictures.push({
+        chapterId: chapter.id,
+        section,
+        src,
+        nth,
+        caption,
+        description: descriptions.get(src) ?? '',
+        found: fact !== null,
+        ...(fact ?? { width: 0, height: 0, bytes: 0 }),
+      });
+    }
+  }
+  return { pictures, reduce: reducesPictures(mergePdfOptions(manifest.pdf)) };
+}

@@ -1,0 +1,52 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isRecord, textOf, toNumber } from '../../shared/book/values.ts';
+import type { Library } from './index.ts';
+import { locate } from './scan.ts';
+
+/**
+ * What the bookshelf's cards show of the writing: a record of this computer, made again when it is lost. So it is
+ * written plainly, outside the queue, and a failure is no fault.
+ */
+const FILE = '.stats.json';
+
+const readStats = async (dir: string): Promise<Record<string, unknown>> => {
+  try {
+    const stats = JSON.parse(await readFile(join(dir, FILE), 'utf8'));
+    return isRecord(stats) ? stats : {};
+  } catch {
+    return {};
+  }
+};
+
+const writeStats = (dir: string, stats: Record<string, unknown>): Promise<void> =>
+  writeFile(join(dir, FILE), JSON.stringify(stats)).catch(() => {});
+
+const today = (): string => {
+  const now = new Date();
+  const two = (number: number) => String(number).padStart(2, '0');
+  return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
+};
+
+/** How many words a book has grown by since its first look today, and its chapter last opened. */
+export async function dayStats(dir: string, words: number): Promise<{ today: number; lastChapter: string }> {
+  let stats = await readStats(dir);
+  if (stats.day !== today()) {
+    stats = { ...stats, day: today(), start: words };
+    await writeStats(dir, stats);
+  }
+  const start = toNumber(stats.start ?? 0) || 0;
+  return { today: Math.max(0, words - start), lastChapter: textOf(stats.lastChapter) };
+}
+
+export async function setLastChapter(library: Library, id: string, chapterId: string): Promise<true> {
+  const { dir } = await locate(library, id);
+  await writeStats(dir, { ...(await readStats(dir)), lastChapter: chapterId });
+  return true;
+}
+
+/** Starts today's count again, for a book whose chapters have all been replaced. */
+export async function restartStats(dir: string, words: number): Promise<void> {
+  const { lastChapter, ...stats } = await readStats(dir);
+  await writeStats(dir, { ...stats, day: today(), start: words });
+}
