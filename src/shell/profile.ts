@@ -1,0 +1,64 @@
+import { existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Bounds } from './browser.ts';
+
+const PREFERENCES = {
+  browser: { enable_spellchecking: false, has_seen_welcome_page: true },
+  translate: { enabled: false },
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  download: { prompt_for_download: true },
+};
+
+/** Makes a profile folder ready for a start; the browser reads the place of its first window from its preferences. */
+export function prepareProfile(profile: string, app: string, { left, top, width, height }: Bounds): void {
+  const folder = join(profile, 'Default');
+  const file = join(folder, 'Preferences');
+  mkdirSync(folder, { recursive: true });
+  removeStaleLock(profile);
+  const preferences = readJson(file) as { browser?: object };
+  const placement = { left, top, right: left + width, bottom: top + height, maximized: false };
+  const browser = { ...preferences.browser, ...PREFERENCES.browser, app_window_placement: { [app]: placement } };
+  writeFileSync(file, JSON.stringify({ ...preferences, ...PREFERENCES, browser }));
+}
+
+/** A profile that the browser does not start on is kept beside the new one, which is empty. */
+export function setProfileAside(profile: string): void {
+  if (!existsSync(profile)) return;
+  const aside = `${profile}-damaged`;
+  rmSync(aside, { recursive: true, force: true });
+  renameSync(profile, aside);
+}
+
+const areasFile = (profile: string) => join(profile, 'work-areas.json');
+
+/** The displays as they were at the last start: the best guess until the browser runs. */
+export const lastWorkAreas = (profile: string): Bounds[] => {
+  const areas = readJson(areasFile(profile));
+  return Array.isArray(areas) ? areas : [];
+};
+
+export const keepWorkAreas = (profile: string, areas: Bounds[]): void =>
+  writeFileSync(areasFile(profile), JSON.stringify(areas));
+
+function readJson(file: string): object {
+  try {
+    return Object(JSON.parse(readFileSync(file, 'utf8')));
+  } catch {
+    return {}; // missing or damaged: it starts afresh
+  }
+}
+
+/**
+ * On Linux the browser marks its profile with a link named after the computer and its process. After a power cut and a
+ * new name of the computer it would refuse the profile for ever.
+ */
+function removeStaleLock(profile: string): void {
+  const lock = join(profile, 'SingletonLock');
+  try {
+    const owner = Number(/-(\d+)$/.exec(readlinkSync(lock))?.[1]);
+    if (owner) process.kill(owner, 0);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ESRCH') rmSync(lock, { force: true });
+  }
+}

@@ -1,0 +1,53 @@
+import type { Connection } from './pipe.ts';
+
+const TICK = 5000;
+/** A page counts as hung after 60 s without any answer. */
+const HUNG_TICKS = 12;
+/** A page that crashes again and again is given time, so that it does not take the computer with it. */
+const CALM_TIME = 60_000;
+const CALM_PAUSE = 3000;
+
+/**
+ * Watches one page: a crashed one is loaded again, and one that has not answered for a long time is ended, which counts
+ * as a crash. Only ticks without an answer are counted, so a computer that slept does not look like a hung page.
+ */
+export class PageWatch {
+  #connection: Connection;
+  #timer: NodeJS.Timeout;
+  #silent = 0;
+  #lastCrash = Number.NEGATIVE_INFINITY;
+
+  constructor(connection: Connection, onTick: () => void) {
+    this.#connection = connection;
+    connection.on('Inspector.targetCrashed', () => this.#reload());
+    this.#timer = setInterval(() => {
+      if (this.#silent === 0) {
+        void this.#ask();
+        onTick();
+      } else if (this.#silent >= HUNG_TICKS) this.end();
+      this.#silent++;
+    }, TICK).unref();
+  }
+
+  /** Ends the page's process; a hung page cannot even be closed. */
+  end(): void {
+    this.#silent = 0;
+    void this.#connection.send('Page.crash').catch(() => {});
+  }
+
+  stop(): void {
+    clearInterval(this.#timer);
+  }
+
+  async #ask(): Promise<void> {
+    await this.#connection.send('Runtime.evaluate', { expression: '0' }).catch(() => {});
+    this.#silent = 0;
+  }
+
+  #reload(): void {
+    const now = performance.now();
+    const pause = now - this.#lastCrash < CALM_TIME ? CALM_PAUSE : 0;
+    this.#lastCrash = now;
+    setTimeout(() => void this.#connection.send('Page.reload').catch(() => {}), pause);
+  }
+}
