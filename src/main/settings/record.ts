@@ -1,36 +1,16 @@
-import type { DetectorId, EditorCheckId, ProviderId } from '../../shared/ai/types.ts';
+import type { DetectorId, ProviderId } from '../../shared/ai/types.ts';
 import type { CloudSettings } from '../../shared/cloud/types.ts';
 import type { ComputerChoices, DetectorSettings, Settings, WindowPlace } from '../../shared/settings/types.ts';
 import { CUSTOM_DEFAULT } from '../../shared/themes/index.ts';
 import type { UpdateState } from '../../shared/update/types.ts';
+import { DETECTORS } from '../ai/detectors.ts';
+import { EDITOR_CHECKS } from '../ai/editorChecks.ts';
+import { PROVIDERS } from '../ai/providers.ts';
 import { defaultBookshelf } from './paths.ts';
 
-export const PROVIDER_IDS = [
-  'anthropic',
-  'openai',
-  'google',
-  'xai',
-  'openrouter',
-  'deepseek',
-] as const satisfies ProviderId[];
-
-export const DETECTOR_IDS = ['pangram', 'originality', 'gptzero', 'copyleaks'] as const satisfies DetectorId[];
-
-export const EDITOR_CHECK_IDS = [
-  'general',
-  'spelling',
-  'punctuation',
-  'grammar',
-  'word_use',
-  'not_x_but_y',
-  'tricolon',
-  'ai_modifiers',
-  'stock_phrases',
-  'hedging',
-  'modifier_verbs',
-  'stacked_metaphors',
-  'characters',
-] as const satisfies EditorCheckId[];
+export const PROVIDER_IDS = Object.keys(PROVIDERS) as ProviderId[];
+export const DETECTOR_IDS = Object.keys(DETECTORS) as DetectorId[];
+export const EDITOR_CHECK_IDS = EDITOR_CHECKS.map(({ id }) => id);
 
 /** The settings that stay with this computer, whichever bookshelf is open. */
 export const COMPUTER_KEYS = [

@@ -21,16 +21,21 @@ import type {
 } from '../update/types.ts';
 import { request } from './define.ts';
 
-/** The program itself, its settings and bookshelves, updates, and what it hands to the system. */
+/** The program itself, and what it hands to the system. */
 export const appRequests = {
   'app:info': request<() => AppInfo>(),
   'app:releaseNotes': request<() => ReleaseNotesResult>(),
   'app:whatsNew': request<() => WhatsNewInfo | null>(),
-  'app:whatsNew:ack': request<() => true>(),
-  'app:privacy:ack': request<() => true>(),
+  'app:whatsNew:ack': request<() => boolean>(),
+  'app:privacy:ack': request<() => boolean>(),
   'app:menuState': request<(state: MenuState) => MenuState>(),
-  'app:reload': request<() => true>(),
+  'app:reload': request<() => boolean>(),
+  'shell:showItem': request<(file: string) => boolean>(),
+  'shell:openExternal': request<(address: string) => boolean>(),
+};
 
+/** Settings, API keys and bookshelves. */
+export const settingsRequests = {
   'settings:get': request<() => SettingsBundle>(),
   'settings:save': request<(next: SettingsChange) => SettingsBundle>(),
   'settings:chooseFolder': request<(at?: string) => string | null>(),
@@ -42,16 +47,15 @@ export const appRequests = {
   'keys:exportPlain': request<() => KeysExport | Canceled>(),
   'keys:exportBackup': request<(passphrase: string) => KeysExport | Canceled>(),
   'keys:importBackup': request<(passphrase: string) => RestoredKeys | Canceled>(),
+};
 
+export const updateRequests = {
   'update:check': request<(options?: UpdateRequest) => UpdateCheckResult>(),
   'update:pending': request<() => PendingUpdate | null>(),
   'update:download': request<(options?: UpdateRequest) => UpdateDownloadResult>(),
-  'update:dismiss': request<() => true>(),
+  'update:dismiss': request<() => boolean>(),
   'update:install': request<() => { installing?: true; dryRun?: true }>(),
-  'update:later': request<() => true>(),
-  'update:staleAck': request<() => true>(),
+  'update:later': request<() => boolean>(),
+  'update:staleAck': request<() => boolean>(),
   'update:info': request<() => UpdateInfo>(),
-
-  'shell:showItem': request<(file: string) => true>(),
-  'shell:openExternal': request<(address: string) => true>(),
 };

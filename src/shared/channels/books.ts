@@ -39,7 +39,7 @@ export const bookRequests = {
   'library:list': request<() => BookList>(),
   'library:nameStatus': request<(title: string, exceptId?: string) => NameStatus>(),
   /** The book's folder, or the bookshelf's without an id. */
-  'library:openFolder': request<(id?: string) => true>(),
+  'library:openFolder': request<(id?: string) => boolean>(),
 
   'book:create': request<(book: NewBook) => Manifest>({ writes: 'newBook' }),
   'book:get': request<(id: string) => OpenedBook>(),
@@ -74,7 +74,7 @@ export const bookRequests = {
     (id: string, chapterId: string, checkDate: string, passages: AiCheckPassage[]) => AiCheck | null
   >({ writes: 'book' }),
   'book:editorRuns:get': request<(id: string) => Record<string, EditorRun>>(),
-  'book:editorRuns:set': request<(id: string, chapterId: string, run: EditorRun | null) => true>({ writes: 'book' }),
+  'book:editorRuns:set': request<(id: string, chapterId: string, run: EditorRun | null) => boolean>({ writes: 'book' }),
 
   'spell:dictionary': request<(variant: string) => { variant: string; aff: string; dic: string }>(),
   'spell:get': request<(id: string) => SpellingData>(),

@@ -1,4 +1,4 @@
-import { appRequests } from './app.ts';
+import { appRequests, settingsRequests, updateRequests } from './app.ts';
 import { bookRequests } from './books.ts';
 import { characterRequests, seriesRequests } from './characters.ts';
 import type { Marks, PayloadOf, SignatureOf } from './define.ts';
@@ -12,6 +12,8 @@ import { aiRequests, cloudRequests } from './services.ts';
  */
 const requests = {
   ...appRequests,
+  ...settingsRequests,
+  ...updateRequests,
   ...bookRequests,
   ...characterRequests,
   ...seriesRequests,

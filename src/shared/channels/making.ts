@@ -44,9 +44,9 @@ export const importRequests = {
   'pdfconvert:start': request<(file: string, provider: string, model: string) => ConversionView>({ needs: 'ai' }),
   'pdfconvert:list': request<() => ConversionView[]>(),
   'pdfconvert:resume': request<(jobId: string) => ConversionView>({ needs: 'ai' }),
-  'pdfconvert:stop': request<() => true>(),
-  'pdfconvert:discard': request<(jobId: string) => true>(),
-  'pdfconvert:reveal': request<(file: string) => true>(),
+  'pdfconvert:stop': request<() => boolean>(),
+  'pdfconvert:discard': request<(jobId: string) => boolean>(),
+  'pdfconvert:reveal': request<(file: string) => boolean>(),
 };
 
 /** Books out: every export, the print PDF with its fonts, and the index. */
@@ -58,7 +58,7 @@ export const exportRequests = {
   'export:pdfPreview': request<(id: string, options: PdfOptions, token?: string) => PdfBuildNotices | Canceled>({
     writes: 'book',
   }),
-  'export:cancel': request<(id: string, token?: string) => true>(),
+  'export:cancel': request<(id: string, token?: string) => boolean>(),
   'export:pictures': request<(id: string) => ExportPictures>(),
   'export:epubSize': request<(id: string, options: EpubOptions) => EpubSize>(),
 
@@ -72,7 +72,7 @@ export const exportRequests = {
     writes: 'book',
     needs: 'ai',
   }),
-  'index:cancel': request<(id: string) => true>(),
+  'index:cancel': request<(id: string) => boolean>(),
   'index:clear': request<(id: string) => null>({ writes: 'book' }),
   'index:removeEntry': request<(id: string, heading: string) => IndexData | null>({ writes: 'book' }),
 
@@ -80,6 +80,6 @@ export const exportRequests = {
   'fonts:installed': request<() => InstalledFont[]>(),
   'fonts:addInstalled': request<(family: string) => CustomFont>({ writes: 'fonts' }),
   'fonts:addFiles': request<() => AddedFonts | Canceled>({ writes: 'fonts' }),
-  'fonts:remove': request<(id: string) => true>({ writes: 'fonts' }),
+  'fonts:remove': request<(id: string) => boolean>({ writes: 'fonts' }),
   'fonts:data': request<(id: string) => FontData | null>(),
 };

@@ -1,0 +1,22 @@
+import type { DetectorId, DetectorInfo } from '../../shared/ai/types.ts';
+import type { DetectorSettings } from '../../shared/settings/types.ts';
+
+/** The services that tell AI-written text, in the order of every list. */
+export const DETECTORS: Record<DetectorId, DetectorInfo> = {
+  pangram: { name: 'Pangram', fields: ['apiKey', 'model'], console: 'https://www.pangram.com/dashboard' },
+  originality: {
+    name: 'Originality AI',
+    fields: ['apiKey', 'model'],
+    console: 'https://app.originality.ai/api-access',
+  },
+  gptzero: { name: 'GPTZero', fields: ['apiKey'], console: 'https://app.gptzero.me/api' },
+  copyleaks: {
+    name: 'Copyleaks',
+    fields: ['email', 'apiKey', 'sandbox'],
+    console: 'https://api.copyleaks.com/dashboard',
+  },
+};
+
+/** Whether the settings of a detector are complete. */
+export const isConfigured = (id: DetectorId, settings: DetectorSettings | undefined): boolean =>
+  Boolean(settings?.apiKey && (id !== 'copyleaks' || settings.email));

@@ -1,0 +1,32 @@
+/** How a passage can be put in other words. What stands in `desc` is sent to the AI. */
+export const TONES = [
+  {
+    id: 'match',
+    label: 'Match existing',
+    desc: 'Match the tone, voice and style of the passage and its surrounding text exactly; only improve the wording.',
+  },
+  { id: 'serious', label: 'Serious', desc: 'Serious and earnest.' },
+  { id: 'grave', label: 'Grave', desc: 'Grave, weighty and solemn, as if the stakes are life and death.' },
+  {
+    id: 'comedic',
+    label: 'Comedic',
+    desc: 'Comedic — light, witty and funny without becoming slapstick unless the content invites it.',
+  },
+  { id: 'flat', label: 'Flat', desc: 'Flat and affectless: plain, understated, emotionally neutral.' },
+  { id: 'sad', label: 'Sad', desc: 'Sad and sorrowful.' },
+  { id: 'melancholic', label: 'Melancholic', desc: 'Melancholic and wistful, quietly aching.' },
+  { id: 'angry', label: 'Angry', desc: 'Angry, with heat and sharp edges.' },
+  { id: 'happy', label: 'Happy', desc: 'Happy, warm and upbeat.' },
+  { id: 'hopeful', label: 'Hopeful', desc: 'Hopeful and quietly optimistic.' },
+  { id: 'tense', label: 'Tense / suspenseful', desc: 'Tense and suspenseful: tight pacing, rising unease.' },
+  { id: 'ominous', label: 'Dark / ominous', desc: 'Dark and ominous, foreboding.' },
+  { id: 'mysterious', label: 'Mysterious', desc: 'Mysterious and intriguing, withholding just enough.' },
+  { id: 'romantic', label: 'Romantic', desc: 'Romantic and tender.' },
+  { id: 'whimsical', label: 'Whimsical', desc: 'Whimsical and playful.' },
+  { id: 'sarcastic', label: 'Sarcastic / wry', desc: 'Sarcastic and wry.' },
+  { id: 'lyrical', label: 'Lyrical / poetic', desc: 'Lyrical and poetic, with rhythm and imagery.' },
+  { id: 'terse', label: 'Terse / punchy', desc: 'Terse and punchy: short sentences, no wasted words.' },
+  { id: 'vivid', label: 'Vivid / descriptive', desc: 'Vivid and sensory, with concrete descriptive detail.' },
+  { id: 'formal', label: 'Formal', desc: 'Formal and elevated.' },
+  { id: 'casual', label: 'Casual / conversational', desc: 'Casual and conversational.' },
+] as const;

@@ -1,0 +1,51 @@
+import type { MenuState } from '../../shared/app/types.ts';
+import type { EventArgs, EventName } from '../../shared/channels/index.ts';
+import type { Settings } from '../../shared/settings/types.ts';
+import type { WhatsNewInfo } from '../../shared/update/types.ts';
+import type { Desktop, ShellWindow } from '../../shell/index.ts';
+import type { CloudSync } from '../cloud/cloudSync.ts';
+import type { Library } from '../library/index.ts';
+import type { SettingsStores } from '../settings/stores.ts';
+
+/** Long work that a change of the Offline mode or of the bookshelf ends. */
+export interface BackgroundWork {
+  /** Complete when nothing of it runs any more; what it has done is kept. */
+  stop(): Promise<void>;
+}
+
+/** The running program: the services that requests and other services reach each other by. */
+export interface Program {
+  readonly version: string;
+  readonly desktop: Desktop;
+  readonly stores: SettingsStores;
+  readonly library: Library;
+  readonly watcher: { start(): Promise<void>; stop(): Promise<void> };
+  /** In force. Opening another bookshelf puts its record here; nothing else replaces it. */
+  settings: Settings;
+  /** What the writer has to know about the settings; shown when the page loads. */
+  warning: string | null;
+  /** Nothing before the main window is made and after it has closed. */
+  window?: ShellWindow;
+  menu: MenuState;
+  /** None at the start and while another bookshelf opens. */
+  cloud?: CloudSync;
+  makeCloud?(): CloudSync;
+  /** Index runs, PDF conversions and character runs: work that sends text to an AI. */
+  readonly aiWork: Set<BackgroundWork>;
+  whatsNew: WhatsNewInfo | null;
+}
+
+/** Tells the window something; dropped while there is none. */
+export function send<E extends EventName>(program: Pick<Program, 'window'>, event: E, ...payload: EventArgs<E>): void {
+  program.window?.send(event, payload[0]);
+}
+
+export function addWarning(program: Pick<Program, 'warning'>, warning: string): void {
+  program.warning = program.warning ? `${program.warning}\n\n${warning}` : warning;
+}
+
+/** Opens a page in the writer's browser or a mail in their mail program; any other address is refused. */
+export async function openLink(desktop: Desktop, address: string): Promise<void> {
+  if (!/^(https:\/\/|mailto:)/.test(address)) throw new Error('Only https and mailto links can be opened.');
+  await desktop.openLink(address);
+}

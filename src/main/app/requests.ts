@@ -1,0 +1,149 @@
+import { APP_NAME } from '../../shared/brand.ts';
+import {
+  CHANNELS,
+  type Channel,
+  type EventName,
+  type EventPayload,
+  INVOKE,
+  type IpcReply,
+  type Operation,
+} from '../../shared/channels/index.ts';
+import type { SetScope } from '../../shared/characters/types.ts';
+import { aiAllowed, cloudAllowed } from '../../shared/offline.ts';
+import type { CloudSync } from '../cloud/cloudSync.ts';
+import { codeOf, LibraryError } from '../libraryError.ts';
+import { type Program, send } from './program.ts';
+
+/** An area's part of the table, each channel with what answers it. */
+export type Handlers<C extends Channel = Channel> = { [K in C]: Operation<K> };
+
+/** For a channel whose subsystem is still to come; `what` begins the sentence that says so. */
+export const notBuilt = (what: string) => (): never => {
+  throw new LibraryError('NOT_BUILT', `${what} is not part of this version of ${APP_NAME} yet.`);
+};
+
+/** The same for a whole area of the table. */
+export const noneBuilt = <C extends Channel>(area: Record<C, unknown>, what: string): Handlers<C> =>
+  Object.fromEntries(Object.keys(area).map((channel) => [channel, notBuilt(what)])) as unknown as Handlers<C>;
+
+// Guards
+
+export function requireAi({ settings }: Pick<Program, 'settings'>): void {
+  if (!aiAllowed(settings.offlineMode))
+    throw new LibraryError('OFFLINE', 'AI features are turned off in Settings → Offline mode.');
+}
+
+export function requireCloud({ settings }: Pick<Program, 'settings'>): void {
+  if (!cloudAllowed(settings.offlineMode))
+    throw new LibraryError('OFFLINE', 'Cloud sync is turned off in Settings → Offline mode.');
+}
+
+export function cloudReady({ cloud }: Pick<Program, 'cloud'>): CloudSync {
+  if (!cloud) throw new LibraryError('NOT_READY', `${APP_NAME} is still starting. Try again in a moment.`);
+  return cloud;
+}
+
+function guard(program: Program, channel: Channel): void {
+  const { needs } = CHANNELS[channel];
+  if (needs === 'ai') requireAi(program);
+  if (needs === 'cloud') requireCloud(program);
+  if (needs === 'cloud' || needs === 'cloudReady') cloudReady(program);
+}
+
+// Answers
+
+/** Registers what answers every channel of the table, from `ready` on; refuses to start when one is left out. */
+export function registerRequests(
+  shell: { handle(channel: string, answer: (...args: unknown[]) => Promise<IpcReply>): void },
+  program: Program,
+  handlers: Handlers,
+  ready: Promise<unknown>,
+): void {
+  const missing = INVOKE.filter((channel) => typeof handlers[channel] !== 'function');
+  if (missing.length) throw new Error(`Nothing answers ${missing.join(', ')}.`);
+  for (const channel of INVOKE)
+    shell.handle(channel, async (...args) => {
+      await ready;
+      return answer(program, channel, handlers[channel], args);
+    });
+}
+
+/** Runs one request and answers in the one form that all requests share. It never fails itself. */
+export async function answer(
+  program: Program,
+  channel: Channel,
+  operation: Handlers[Channel],
+  args: unknown[],
+): Promise<IpcReply> {
+  try {
+    guard(program, channel);
+    const data = await (operation as (...args: unknown[]) => unknown)(...args);
+    noteWrite(program, channel, args, data);
+    return { ok: true, data };
+  } catch (error) {
+    logFailure(channel, error);
+    const { message, status, details } = Object(error);
+    return { ok: false, error: { code: codeOf(error) || 'ERROR', message: message || String(error), status, details } };
+  }
+}
+
+/** Code, message and place, and nothing else that a failure carries: its details can be a whole chapter. */
+function logFailure(channel: Channel, error: unknown): void {
+  const place = error instanceof Error ? error.stack : String(error);
+  console.error(`[${channel}]`, ...[codeOf(error), place].filter(Boolean));
+}
+
+// What a request changed
+
+const isScope = (value: unknown): value is SetScope => Boolean(Object(value).kind);
+
+/** The series that a request changed, by the mark of its channel; empty for none. */
+function seriesOf(channel: Channel, args: unknown[], result: unknown): string {
+  const { series } = CHANNELS[channel];
+  const found = {
+    first: () => args[0],
+    second: () => args[1],
+    result: () => Object(result).id,
+    shared: () => Object(Object(result).shared).id,
+  };
+  return String((series && found[series]()) ?? '');
+}
+
+/** Marks what a request changed as waiting for cloud sync, and has the prompt files follow. Fails no request. */
+export function noteWrite(program: Program, channel: Channel, args: unknown[], result: unknown): void {
+  try {
+    for (const key of changedBy(channel, args, result)) program.cloud?.markDirty(key);
+  } catch (error) {
+    console.error('[cloud] mark', codeOf(error) || error);
+  }
+}
+
+function* changedBy(channel: Channel, args: unknown[], result: unknown): Generator<string> {
+  const { writes, moreBooks } = CHANNELS[channel];
+  const series = seriesOf(channel, args, result);
+  if (series) yield `series:${series}`;
+  if (moreBooks) for (const id of Object(result).books ?? []) yield String(id);
+  if (writes === 'book') yield String(args[0] ?? '');
+  if (writes === 'newBook') yield String(Object(result).id || 'library');
+  if (writes === 'fonts') yield 'fonts';
+  if (writes === 'set') {
+    const scope: Partial<SetScope> = isScope(args[0]) ? args[0] : Object(Object(result).scope);
+    yield scope.kind === 'series' ? `series:${scope.id}` : (scope.id ?? '');
+  }
+}
+
+// What other programs changed
+
+/** Passes the watcher's news to cloud sync and to the window. */
+export function relay<E extends Extract<EventName, 'library:changed' | 'book:changed' | 'characters:changed'>>(
+  program: Pick<Program, 'window' | 'cloud'>,
+  event: E,
+  payload: EventPayload<E>,
+): void {
+  const { bookId, scope } = payload as { bookId?: string; scope?: SetScope };
+  const { cloud } = program;
+  const note = scope?.kind === 'series' ? cloud?.noteSeriesDiskChange(scope.id) : undefined;
+  const id = bookId ?? (scope?.kind === 'book' ? scope.id : undefined);
+  void (note ?? (id ? cloud?.noteDiskChange(id) : undefined))?.catch(() => {});
+  send(program, event, ...([payload] as never));
+}

@@ -1,0 +1,99 @@
+import { isAbsolute } from 'node:path';
+import { APP_NAME } from '../../shared/brand.ts';
+import type { settingsRequests } from '../../shared/channels/app.ts';
+import { aiAllowed, cloudAllowed, OFFLINE_MODES, type OfflineMode } from '../../shared/offline.ts';
+import type { ShelfInfo } from '../../shared/settings/types.ts';
+import { type Program, send } from '../app/program.ts';
+import type { Handlers } from '../app/requests.ts';
+import { LibraryError } from '../libraryError.ts';
+import { applyChange, publicSettings } from '../settings/bundle.ts';
+import { documentsDir } from '../settings/paths.ts';
+import { copyLibrary } from '../shelf/copy.ts';
+import { inspectShelf, shelfRefusal } from '../shelf/inspect.ts';
+import { stopAiWork } from '../shelf/services.ts';
+import { switchBookshelf } from '../shelf/switch.ts';
+import { keyHandlers } from './keys.ts';
+
+/** How many bookshelves the menu of those opened before offers. */
+const OFFERED_SHELVES = 5;
+
+/** Settings, API keys and bookshelves. */
+export function settingsHandlers(program: Program): Handlers<keyof typeof settingsRequests> {
+  let isSwitching = false;
+  const inspect = (folder: string) => inspectShelf(folder, program.settings.libraryPath);
+  return {
+    ...keyHandlers(program),
+    'settings:get': () => publicSettings(program),
+    async 'settings:save'(next) {
+      const { settings, stores } = program;
+      const keysBefore = new Set(stores.unsavedKeys(settings));
+      applyChange(settings, Object(next));
+      const saved = await stores.saveSettings(settings);
+      if (saved.held)
+        throw notSaved(
+          `${APP_NAME} saves nothing this session (its settings could not be read when it started). Start ${APP_NAME} again to save changes.`,
+        );
+      if (!saved.shelf)
+        throw notSaved(
+          `they could not be saved with the bookshelf (${saved.error}), so they are lost when ${APP_NAME} closes. Update checks, the startup screen and Offline mode were saved.`,
+        );
+      if (stores.unsavedKeys(settings).some((name) => !keysBefore.has(name)))
+        throw notSaved(
+          `this computer cannot protect API keys right now, so new keys are not saved and are lost when ${APP_NAME} closes. To save them unprotected, turn off their encryption in Settings → Security & keys.`,
+        );
+      return publicSettings(program);
+    },
+    'offline:set': (mode, cloudChoice = 'pause') => setOfflineMode(program, mode, cloudChoice),
+
+    async 'settings:chooseFolder'(at) {
+      const title = 'Choose the folder for your books';
+      const [folder] = await program.desktop.showDialog({ kind: 'folder', title, at: at || documentsDir() });
+      return folder ?? null;
+    },
+    'settings:copyLibrary': (from, to) => copyLibrary(from, to),
+    async 'bookshelf:recent'() {
+      const openable: ShelfInfo[] = [];
+      for (const folder of program.stores.recent) {
+        const info = await inspect(folder);
+        if (info.exists && !info.current && !shelfRefusal(info)) openable.push(info);
+        if (openable.length === OFFERED_SHELVES) break;
+      }
+      return openable;
+    },
+    'bookshelf:inspect'(folder) {
+      if (typeof folder !== 'string' || !isAbsolute(folder))
+        throw new LibraryError(
+          'BAD_PATH',
+          'Choose a folder with its full path, e.g. C:\\Users\\you\\Documents\\My Books.',
+        );
+      return inspect(folder);
+    },
+    async 'bookshelf:switch'(folder) {
+      if (isSwitching) throw new LibraryError('BUSY', 'Another bookshelf is being opened. Wait a moment.');
+      isSwitching = true;
+      try {
+        return await switchBookshelf(program, String(folder ?? ''));
+      } finally {
+        isSwitching = false;
+      }
+    },
+  };
+}
+
+const notSaved = (reason: string) => new LibraryError('NOT_SAVED', `Your settings are in use, but ${reason}`);
+
+/** Puts an Offline mode in force at once, whatever becomes of the save: nothing that it forbids goes on. */
+async function setOfflineMode(program: Program, mode: OfflineMode, cloudChoice: 'pause' | 'off') {
+  if (!OFFLINE_MODES.some(({ id }) => id === mode)) throw new LibraryError('BAD_MODE', 'Unknown Offline mode.');
+  const { settings, cloud, stores } = program;
+  settings.offlineMode = mode;
+  if (!aiAllowed(mode)) await stopAiWork(program);
+  try {
+    if (!cloudAllowed(mode) && cloudChoice === 'off' && cloud?.status().enabled) await cloud.turnOff();
+    await stores.saveSettings(settings);
+  } finally {
+    cloud?.offlineChanged();
+    send(program, 'settings:changed', { offlineMode: mode });
+  }
+  return publicSettings(program);
+}

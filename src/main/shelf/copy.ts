@@ -1,0 +1,54 @@
+import { cp, readdir, rename, rm } from 'node:fs/promises';
+import { isAbsolute, join, resolve } from 'node:path';
+import type { LibraryCopy } from '../../shared/settings/types.ts';
+import { exists } from '../library/disk.ts';
+import { ARCHIVE } from '../library/index.ts';
+import { LibraryError } from '../libraryError.ts';
+import { messageOf } from '../settings/computer.ts';
+import { samePath } from '../settings/paths.ts';
+import { isBook, isInside } from './inspect.ts';
+
+/** Copies the books of one bookshelf, and its archive, into another. What is there already stays as it is. */
+export async function copyLibrary(from: string, to: string): Promise<LibraryCopy> {
+  if (!from || !to || !isAbsolute(from) || !isAbsolute(to))
+    throw new LibraryError('BAD_PATH', 'Choose folders with their full paths.');
+  const [source, target] = [resolve(from), resolve(to)];
+  if (samePath(source, target) || isInside(source, target) || isInside(target, source))
+    throw new LibraryError('BAD_PATH', 'One of these folders is inside the other.');
+  const result: LibraryCopy = { copied: 0, archive: false, skipped: [], failed: [] };
+  for (const entry of await readdir(source, { withFileTypes: true })) {
+    const { name } = entry;
+    const isArchive = entry.isDirectory() && name === ARCHIVE;
+    if (!isArchive && !(await isBook(entry))) continue;
+    if (await exists(join(target, name))) {
+      result.skipped.push(name);
+      continue;
+    }
+    try {
+      await copyFolder(join(source, name), target, name);
+      if (isArchive) result.archive = true;
+      else result.copied++;
+    } catch (error) {
+      result.failed.push({ name, message: messageOf(error) });
+    }
+  }
+  return result;
+}
+
+/** Under a name of our own until it is whole: a book appears at once or not at all. */
+async function copyFolder(folder: string, target: string, name: string): Promise<void> {
+  const partial = join(target, `.${name}.copy-${process.pid}`);
+  try {
+    await cp(folder, partial, {
+      recursive: true,
+      force: false,
+      errorOnExist: true,
+      preserveTimestamps: true,
+      verbatimSymlinks: true,
+    });
+    await rename(partial, join(target, name));
+  } catch (error) {
+    await rm(partial, { recursive: true, force: true }).catch(() => {});
+    throw error;
+  }
+}

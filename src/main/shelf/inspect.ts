@@ -1,0 +1,67 @@
+import type { Dirent } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { isAbsolute, join, relative, resolve, sep } from 'node:path';
+import type { ShelfInfo } from '../../shared/settings/types.ts';
+import { exists } from '../library/disk.ts';
+import { hasChapterFiles, MANIFEST } from '../library/index.ts';
+import { LibraryError } from '../libraryError.ts';
+import { configDirFor, samePath, settingsPath } from '../settings/paths.ts';
+
+/** Whether a path lies below a folder. */
+export function isInside(path: string, folder: string): boolean {
+  if (!path || !folder) return false;
+  const way = relative(resolve(folder), resolve(path));
+  return way !== '' && way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}
+
+const isBookFolder = async (dir: string) => (await exists(join(dir, MANIFEST))) || (await hasChapterFiles(dir));
+
+/** Whether an entry of a bookshelf is a book: what other names begin with is the system's or the bookshelf's own. */
+export const isBook = async (entry: Dirent): Promise<boolean> =>
+  entry.isDirectory() && !/^[._$]/.test(entry.name) && isBookFolder(join(entry.parentPath, entry.name));
+
+/** What a folder would be as a bookshelf, seen from the open one. Never fails, and writes nothing. */
+export async function inspectShelf(folder: string, open: string): Promise<ShelfInfo> {
+  const path = resolve(folder);
+  const entries = await readdir(path, { withFileTypes: true }).catch(() => []);
+  const areBooks = await Promise.all(entries.map(isBook));
+  const chapters = join(path, 'chapters');
+  return {
+    path,
+    exists: await exists(path),
+    hasSettings: await exists(settingsPath(path)),
+    books: areBooks.filter(Boolean).length,
+    current: samePath(path, open),
+    isBook:
+      (await exists(join(path, MANIFEST))) ||
+      (!(await exists(join(chapters, MANIFEST))) && (await hasChapterFiles(chapters))),
+    inside: isInside(path, open),
+    contains: isInside(open, path),
+    isConfig:
+      samePath(path, configDirFor(open)) ||
+      (/\.config$/i.test(path) && ((await exists(join(path, 'settings.xml'))) || (await exists(join(path, 'fonts'))))),
+    configDir: configDirFor(path),
+  };
+}
+
+/** Why a folder is no bookshelf to open; the first reason of several. */
+export function shelfRefusal({ isBook, isConfig, inside, contains }: ShelfInfo): LibraryError | undefined {
+  if (isBook)
+    return new LibraryError(
+      'IS_BOOK',
+      'That folder is a book, not a bookshelf. Choose the folder that holds your book folders.',
+    );
+  if (isConfig)
+    return new LibraryError(
+      'IS_CONFIG',
+      "That is a bookshelf's settings folder. Choose the bookshelf folder it belongs to.",
+    );
+  if (inside)
+    return new LibraryError('INSIDE', 'That folder is inside the open bookshelf. Choose a folder outside it.');
+  if (contains)
+    return new LibraryError(
+      'CONTAINS',
+      'That folder holds the open bookshelf. Choose the bookshelf folder itself, or a folder outside it.',
+    );
+  return undefined;
+}

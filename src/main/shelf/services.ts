@@ -1,0 +1,32 @@
+import { ensure } from '../agentGuide.ts';
+import type { Program } from '../app/program.ts';
+import { EXIT_SYNC_MS, isActive } from '../cloud/cloudSync.ts';
+import { messageOf } from '../settings/computer.ts';
+
+/** Makes the open bookshelf's folder ready and starts what works on it. Answers why the folder is not ready. */
+export async function startShelf(program: Program): Promise<string | undefined> {
+  const reason = await ensure(program.library).then(() => undefined, messageOf);
+  await resumeShelf(program);
+  return reason;
+}
+
+/** Starts the watcher and cloud sync. The program goes on without what does not start. */
+export async function resumeShelf(program: Program): Promise<void> {
+  await program.watcher.start().catch((error) => console.error('[watcher]', messageOf(error)));
+  program.cloud = program.makeCloud?.();
+  program.cloud?.start().catch((error) => console.error('[cloud] start', messageOf(error)));
+}
+
+/** Ends everything that works on the open bookshelf, which stays open. Cloud sync uploads what changed last. */
+export async function leaveShelf(program: Program): Promise<void> {
+  await stopAiWork(program);
+  const { cloud } = program;
+  program.cloud = undefined; // from here on no request reaches it
+  if (isActive(cloud)) await cloud.exitSync(EXIT_SYNC_MS).catch(() => {});
+  await cloud?.dispose();
+  await program.watcher.stop();
+}
+
+/** Ends all work that sends text to an AI, and waits for it. */
+export const stopAiWork = ({ aiWork }: Pick<Program, 'aiWork'>): Promise<unknown> =>
+  Promise.allSettled([...aiWork].map((work) => work.stop()));

@@ -1,0 +1,51 @@
+import { mkdir } from 'node:fs/promises';
+import { isAbsolute, resolve } from 'node:path';
+import type { SwitchedShelf } from '../../shared/settings/types.ts';
+import { addWarning, type Program } from '../app/program.ts';
+import { LibraryError } from '../libraryError.ts';
+import { publicSettings } from '../settings/bundle.ts';
+import { messageOf } from '../settings/computer.ts';
+import { configDirFor, samePath } from '../settings/paths.ts';
+import { inspectShelf, shelfRefusal } from './inspect.ts';
+import { leaveShelf, resumeShelf, startShelf } from './services.ts';
+
+/** Opens another bookshelf. When that fails, the open one goes on as if nothing had been asked. */
+export async function switchBookshelf(program: Program, folder: string): Promise<SwitchedShelf> {
+  if (!folder || !isAbsolute(folder)) throw new LibraryError('BAD_PATH', 'Choose a folder with its full path.');
+  const target = resolve(folder);
+  const open = program.settings.libraryPath;
+  if (samePath(target, open)) return publicSettings(program);
+  const refusal = shelfRefusal(await inspectShelf(target, open));
+  if (refusal) throw refusal;
+  try {
+    await mkdir(target, { recursive: true });
+    await mkdir(configDirFor(target), { recursive: true });
+  } catch (error) {
+    throw new LibraryError(
+      'NOT_SAVED',
+      `Marrowleaf cannot use that folder (${messageOf(error)}). Choose a folder you can write to.`,
+    );
+  }
+
+  await leaveShelf(program);
+  const { stores, library } = program;
+  const saved = await stores.saveSettings(program.settings).catch((error) => ({ error: messageOf(error) }));
+  if (saved.error) console.error('[bookshelf] settings of the bookshelf left not saved:', saved.error);
+  let created: boolean;
+  try {
+    // In the library's queue, so that no change of a book begins in one bookshelf and ends in the other.
+    created = await library.serial(async () => {
+      const loaded = await stores.loadBookshelf(target, program.settings);
+      program.settings = loaded.settings;
+      program.warning = loaded.warning;
+      library.index = new Map();
+      return loaded.created;
+    });
+  } catch (error) {
+    await resumeShelf(program);
+    throw error;
+  }
+  const reason = await startShelf(program);
+  if (reason) addWarning(program, `The bookshelf folder "${target}" could not be prepared (${reason}).`);
+  return { ...publicSettings(program), created };
+}
