@@ -99,17 +99,17 @@ export function Modal({
         tabIndex={-1}
       >
         {title && (
-          <header>
+          <div className="head">
             <h2 id={heading}>{title}</h2>
             {onClose && (
               <button type="button" className="icon-btn" aria-label="Close" onClick={requestClose}>
                 <Icon name="x" />
               </button>
             )}
-          </header>
+          </div>
         )}
         <div className="body">{children}</div>
-        {footer && <footer>{footer}</footer>}
+        {footer && <div className="foot">{footer}</div>}
       </div>
     </div>,
     document.body,

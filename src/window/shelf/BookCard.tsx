@@ -31,14 +31,7 @@ function ActiveCard({ book, actions }: CardProps) {
   const { title, pinned } = book;
   return (
     <article className={`book-card ${drop.isTarget ? 'drop' : ''}`}>
-      <button
-        type="button"
-        className="stand"
-        title="Open book"
-        aria-label={`Open ${title}`}
-        onClick={() => actions.open(book)}
-        {...drop.handlers}
-      >
+      <button type="button" className="stand" title="Open book" onClick={() => actions.open(book)} {...drop.handlers}>
         <BookCover book={book} />
       </button>
       <button
@@ -93,13 +86,7 @@ function BrokenCard({ book, actions }: CardProps<BrokenBook>) {
   const { title, error } = book;
   return (
     <article className="book-card broken">
-      <button
-        type="button"
-        className="stand"
-        title="Open book"
-        aria-label={`Open ${title}`}
-        onClick={() => actions.showError(error)}
-      >
+      <button type="button" className="stand" title="Open book" onClick={() => actions.showError(error)}>
         <BookCover book={{ ...book, coverRev: 0 }} />
       </button>
       <div className="about">

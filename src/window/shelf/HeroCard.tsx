@@ -21,7 +21,6 @@ export function HeroCard({ book, actions }: { book: BookSummary; actions: ShelfA
         type="button"
         className="stand"
         title="Continue writing"
-        aria-label={`Continue writing ${title}`}
         onClick={() => actions.continueWriting(book)}
         {...drop.handlers}
       >
