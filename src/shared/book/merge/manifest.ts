@@ -1,0 +1,45 @@
+import { canon, same } from '../json.ts';
+import { isRecord, textOf } from '../values.ts';
+import { type Fields, mergeFields, timeOf } from './threeWay.ts';
+import { chaptersMissing, mergeStructure, treeOf } from './tree.ts';
+
+/** How many issued control numbers a book's record keeps. */
+const HISTORY_MAX = 200;
+
+/** The control numbers that either side issued, oldest first. None is ever lost to a merge but for its age. */
+function mergeHistory(local: unknown, remote: unknown): Fields[] {
+  const entries = [local, remote].flatMap((list) => (Array.isArray(list) ? list.filter(isRecord) : []));
+  const byNumber = new Map(entries.map((entry) => [canon([entry.pcn, entry.date, entry.format]), entry]));
+  const dateOf = (entry: Fields): string => textOf(entry.date);
+  return [...byNumber.values()]
+    .sort((a, b) => (dateOf(a) < dateOf(b) ? -1 : dateOf(a) > dateOf(b) ? 1 : 0))
+    .slice(-HISTORY_MAX);
+}
+
+/** Two records that never agreed before: the newer one, with the chapters that only the older one has at its end. */
+function joinRecords(newer: Fields, older: Fields): Fields {
+  const copy = structuredClone(newer);
+  const missing = structuredClone(chaptersMissing(treeOf(newer), treeOf(older)));
+  return { ...copy, body: [...(Array.isArray(copy.body) ? copy.body : []), ...missing] };
+}
+
+/** Merges two versions of a book's record, as their files hold them. */
+export function mergeManifest<M extends object>(base: M | null | undefined, local: M, remote: M): M {
+  if (same(local, remote)) return local;
+  const [was, here, there] = [base, local, remote] as [Fields | null | undefined, Fields, Fields];
+  const remoteNewer = timeOf(there.modified) > timeOf(here.modified);
+  if (!was) return joinRecords(...((remoteNewer ? [there, here] : [here, there]) as [Fields, Fields])) as M;
+
+  const [wasTree, hereTree, thereTree] = [treeOf(was), treeOf(here), treeOf(there)];
+  const tree = same(hereTree, wasTree)
+    ? thereTree
+    : same(thereTree, wasTree)
+      ? hereTree
+      : mergeStructure(wasTree, hereTree, thereTree, remoteNewer);
+  return {
+    ...mergeFields(was, here, there, remoteNewer, ['front', 'body', 'back', 'modified', 'pcnHistory']),
+    ...tree,
+    pcnHistory: mergeHistory(here.pcnHistory, there.pcnHistory),
+    modified: (remoteNewer ? there : here).modified,
+  } as Fields as M;
+}

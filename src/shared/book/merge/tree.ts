@@ -1,0 +1,113 @@
+import { canon, same } from '../json.ts';
+import { isRecord } from '../values.ts';
+import { type Fields, insertBeside, remoteLeads } from './threeWay.ts';
+
+const SECTIONS = ['front', 'body', 'back'] as const;
+type Tree = Record<(typeof SECTIONS)[number], Fields[]>;
+
+const entriesOf = (list: unknown): Fields[] => (Array.isArray(list) ? list.filter(isRecord) : []);
+
+const isPart = (entry: Fields): boolean => entry.type === 'part';
+/** All of an entry but the chapters it holds. */
+const fieldsOf = ({ chapters, ...fields }: Fields): Fields => fields;
+/** What tells an entry from others: its id, or all it says where a program left that out. */
+const keyOf = (entry: Fields): unknown => entry.id || canon(fieldsOf(entry));
+
+/** The chapter tree of a record, which may come from a file that nothing has cleaned yet. */
+export function treeOf(m: Fields): Tree {
+  const body = entriesOf(m.body).map((entry) =>
+    isPart(entry) ? { ...entry, chapters: entriesOf(entry.chapters) } : entry,
+  );
+  return { front: entriesOf(m.front), body, back: entriesOf(m.back) };
+}
+
+const partChapters = (entry: Fields | undefined): Fields[] | null =>
+  entry && isPart(entry) ? (entry.chapters as Fields[]) : null;
+
+interface FlatEntry {
+  key: unknown;
+  entry: Fields;
+  /** The list that holds the entry, and a name for it that means the same list in another version of the tree. */
+  list: Fields[];
+  container: string;
+}
+
+function flat(tree: Tree): FlatEntry[] {
+  const listed = (list: Fields[], container: string): FlatEntry[] =>
+    list.flatMap((entry) => [
+      { key: keyOf(entry), entry, list, container },
+      ...listed(partChapters(entry) ?? [], `part:${entry.id}`),
+    ]);
+  return SECTIONS.flatMap((section) => listed(tree[section], section));
+}
+
+const byKey = (tree: Tree): Map<unknown, FlatEntry> => new Map(flat(tree).map((place) => [place.key, place]));
+
+/** The chapters of a tree, in parts or not, that another one has nowhere. */
+export function chaptersMissing(other: Tree, tree: Tree): Fields[] {
+  const there = byKey(other);
+  return flat(tree)
+    .filter(({ key, entry }) => !isPart(entry) && !there.has(key))
+    .map(({ entry }) => entry);
+}
+
+/**
+ * Merges a chapter tree that both sides changed. One side leads: its order and its removals hold, and the other side's
+ * removals, changes and additions are brought in.
+ */
+export function mergeStructure(base: Tree, local: Tree, remote: Tree, remoteNewer: boolean): Tree {
+  const [was, here, there] = [byKey(base), byKey(local), byKey(remote)];
+  const order = (tree: Tree): string[] =>
+    flat(tree)
+      .filter(({ key }) => was.has(key) && here.has(key) && there.has(key))
+      .map(({ container, key }) => `${container} ${key}`);
+  const remoteFirst = remoteLeads(order(base), order(local), order(remote), remoteNewer);
+  const other = remoteFirst ? local : remote;
+  const inOther = remoteFirst ? here : there;
+
+  const result = structuredClone(remoteFirst ? remote : local);
+  const unchanged = (entry: Fields, key: unknown): boolean =>
+    same(fieldsOf(entry), fieldsOf(was.get(key)?.entry ?? {}));
+
+  for (const { key } of flat(base).filter((removed) => !inOther.has(removed.key))) {
+    const found = byKey(result).get(key);
+    if (!found || !unchanged(found.entry, key)) continue;
+    found.list.splice(found.list.indexOf(found.entry), 1, ...(partChapters(found.entry) ?? []));
+  }
+
+  const kept = byKey(result);
+  for (const { key, entry } of flat(other)) {
+    const found = kept.get(key);
+    if (!found || !was.has(key) || !unchanged(found.entry, key) || unchanged(entry, key)) continue;
+    const chapters = partChapters(found.entry);
+    found.list[found.list.indexOf(found.entry)] = {
+      ...structuredClone(fieldsOf(entry)),
+      ...(chapters && { chapters }),
+    };
+  }
+
+  addNew(result, other, was);
+  return result;
+}
+
+/** Brings in the entries of the other side that neither the base nor the result has. */
+function addNew(result: Tree, other: Tree, was: ReadonlyMap<unknown, FlatEntry>): void {
+  let present = byKey(result);
+  const insert = (entry: Fields, list: Fields[], neighbours: Fields[]): void => {
+    insertBeside(list, structuredClone(entry), neighbours, keyOf);
+    present = byKey(result);
+  };
+  const bringIn = (entries: Fields[], list: Fields[]): void => {
+    for (const entry of entries) {
+      const isNew = !was.has(keyOf(entry)) && !present.has(keyOf(entry));
+      const chapters = partChapters(entry);
+      if (isNew) {
+        const missing = chapters?.filter((chapter) => !present.has(keyOf(chapter)));
+        insert({ ...entry, ...(missing && { chapters: missing }) }, list, entries);
+      } else if (chapters) {
+        bringIn(chapters, partChapters(present.get(keyOf(entry))?.entry) ?? result.body);
+      }
+    }
+  };
+  for (const section of SECTIONS) bringIn(other[section], result[section]);
+}
