@@ -109,7 +109,7 @@ export const unescapeCiteText = (text: string): string => text.replace(/\\([!-/:
 
 /** Plain text made safe for the words before or after a citation's key. */
 export const escapeCiteText = (text: string): string =>
-  text.replace(/\r?\n/g, ' ').replace(/[\\[\]@;*_~<`{}]/g, '\\$&');
+  text.replace(/\r\n?|\n/g, ' ').replace(/[\\[\]@;*_~<`{}]/g, '\\$&');
 
 const NUMBER = String.raw`\p{L}*\p{N}[\p{L}\p{N}.:]*`;
 const ROMAN = String.raw`[ivxlcdm]+(?![\p{L}\p{N}])`;

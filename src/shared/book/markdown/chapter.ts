@@ -76,7 +76,10 @@ function nodeToMd(node: ChapterNode, notes: NoteCollector | undefined, marker = 
   }
 }
 
-const quoteToMd = (text: string): string => (text ? text.replace(/^.*$/gm, (line) => (line ? `> ${line}` : '>')) : '');
+function quoteToMd(text: string): string {
+  const lines = text ? text.split('\n') : [];
+  return lines.map((line) => (line ? `> ${line}` : '>')).join('\n');
+}
 
 function headingToMd(level: number, runs: readonly Run[], notes: NoteCollector | undefined): string {
   const text = runsToMd(
@@ -94,7 +97,8 @@ function listToMd({ ordered, start = 1, items }: ListNode, notes: NoteCollector 
   return items
     .map((blocks, at) => {
       const opening = ordered ? `${Math.min(first + at, LAST_NUMBER)}${marker} ` : `${marker} `;
-      return (opening + nodesToMd(blocks, notes).replace(/\n(?=.)/g, `\n${' '.repeat(opening.length)}`)).trimEnd();
+      const text = nodesToMd(blocks, notes).replace(/\n(?!\n|$)/g, `\n${' '.repeat(opening.length)}`);
+      return text ? opening + text : opening.trimEnd();
     })
     .join('\n');
 }

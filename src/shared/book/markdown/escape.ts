@@ -21,25 +21,37 @@ export const escapeLineStart = (line: string): string =>
     ? `\\${line}`
     : line.replace(/^(\d{1,9})(?=[.)](?:\s|$))/, '$1\\');
 
+/** Stands for a note marker or a citation in plain text. */
+export const MARKER_SIGN = '\uFFFC';
+
 const CITES = /(?:^|[\s;-])@[\p{L}\p{N}_]/u;
 
-/** The places of the opening brackets in a paragraph's plain text that would read as a note marker or a citation. */
+/**
+ * The places of the opening brackets in a paragraph's plain text that would read as a note marker or a citation.
+ *
+ * A bracket inside that is escaped itself neither ends a citation nor keeps it from ending further on. So the text is
+ * gone through from its end, and of what follows it is known whether a citation could end there.
+ */
 export function bracketsToEscape(plain: string): Set<number> {
   const places = new Set<number>();
-  for (let at = plain.indexOf('['); at >= 0; at = plain.indexOf('[', at + 1))
-    if (plain[at + 1] === '^' || closings(plain, at).some((end) => CITES.test(plain.slice(at + 1, end))))
-      places.add(at);
-  return places;
-}
-
-/** Where a bracket may end. Directly before `(`, `[` or `:` the first end may be escaped, so that a later one counts. */
-function closings(plain: string, opening: number): number[] {
-  const ends: number[] = [];
-  const bracket = /[[\]]/g;
-  bracket.lastIndex = opening + 1;
-  for (let found = bracket.exec(plain); found?.[0] === ']'; found = bracket.exec(plain)) {
-    ends.push(found.index);
-    if (!/[([:]/.test(plain[found.index + 1] ?? '')) break;
+  let canEnd = false;
+  let canCiteAndEnd = false;
+  let end = plain.length;
+  for (let at = plain.includes('[') ? end - 1 : -1; at >= 0; at--) {
+    if (plain[at] !== '[' && plain[at] !== ']') continue;
+    const text = plain.slice(at + 1, end);
+    const goesOn: boolean = CITES.test(`]${text}`) ? canEnd : canCiteAndEnd;
+    let isEscaped: boolean;
+    if (plain[at] === ']') {
+      isEscaped = /^[([:]/.test(plain.slice(at + 1, at + 2));
+      canEnd = true;
+    } else {
+      if (text.startsWith('^') || (CITES.test(text) ? canEnd : canCiteAndEnd)) places.add(at);
+      isEscaped = places.has(at) || plain[at - 1] === MARKER_SIGN;
+      canEnd &&= isEscaped;
+    }
+    canCiteAndEnd = isEscaped && goesOn;
+    end = at;
   }
-  return ends;
+  return places;
 }

@@ -1,7 +1,7 @@
 import { citationToMd } from '../citations.ts';
 import type { Run } from '../types.ts';
 import { emphasize, MARKS, type Mark, type Piece } from './emphasis.ts';
-import { bracketsToEscape, escapeLineStart, escapeMdText } from './escape.ts';
+import { bracketsToEscape, escapeLineStart, escapeMdText, MARKER_SIGN } from './escape.ts';
 import type { NoteCollector } from './readerNotes.ts';
 
 /** What a run comes to in writing. Texts with the same formatting that follow one another are one part. */
@@ -81,8 +81,7 @@ function toPart(run: Run, notes?: Pick<NoteCollector, 'add'>): Part {
   return { kind: 'text', text: (run.text ?? '').replace(/\r\n?|\n/g, ' '), marks, ...(tag && { tag }) };
 }
 
-/** A marker counts as one character (the object replacement character) where escapes are decided. */
-const plainText = ({ kind, text }: Part): string => (kind === 'note' || kind === 'citation' ? '\uFFFC' : text);
+const plainText = ({ kind, text }: Part): string => (kind === 'note' || kind === 'citation' ? MARKER_SIGN : text);
 
 function bracketsIn(brackets: ReadonlySet<number>, start: number, text: string): Set<number> | undefined {
   if (!brackets.size) return undefined;
