@@ -1,6 +1,17 @@
+import { chapterRefs, countRefs } from '../../shared/book/markdown/readerNotes.ts';
 import { bookRequests } from '../../shared/channels/books.ts';
+import type { ChapterSaveOptions } from '../../shared/library/types.ts';
 import type { Program } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
+
+/** Only what a save may be told, whatever the window sent. */
+const saveOptions = (options: unknown): ChapterSaveOptions => {
+  const { base, overwrite } = Object(options);
+  return {
+    ...(typeof base === 'string' && { base }),
+    ...(overwrite !== undefined && { overwrite: Boolean(overwrite) }),
+  };
+};
 
 /** The bookshelf's list, books, chapters and what lies beside them. */
 export const bookHandlers = ({ library, desktop }: Program): Handlers<keyof typeof bookRequests> => ({
@@ -10,5 +21,31 @@ export const bookHandlers = ({ library, desktop }: Program): Handlers<keyof type
   async 'library:openFolder'(id) {
     await desktop.openPath(id ? (await library.locate(id)).dir : library.root());
     return true;
+  },
+
+  'book:allText': (id) => library.loadAllChapters(id),
+  async 'chapter:read'(id, chapterId) {
+    const chapter = await library.readChapter(id, chapterId);
+    library.setLastChapter(id, chapterId).catch(() => {});
+    return chapter;
+  },
+  'chapter:write': (id, chapterId, md, options) => library.writeChapter(id, chapterId, md, saveOptions(options)),
+  'chapter:keepVersion': (id, chapterId, text, reason) => library.keepEditorText(id, chapterId, text, reason),
+
+  'book:addImage': (id, data, name) => library.addImage(id, data, name),
+  'book:imageInfo': (id, src) => library.imageInfo(id, src),
+  'book:pictures': (id) => library.bookPictures(id),
+
+  async 'book:references:count'(id) {
+    const { texts } = await library.loadAllChapters(id);
+    const counts = Object.values(texts).map(countRefs);
+    return {
+      notes: counts.reduce((sum, { notes }) => sum + notes, 0),
+      citations: counts.reduce((sum, { citations, noteCitations }) => sum + citations + noteCitations, 0),
+    };
+  },
+  async 'book:references:citations'(id) {
+    const { texts } = await library.loadAllChapters(id);
+    return Object.fromEntries(Object.entries(texts).map(([chapterId, md]) => [chapterId, chapterRefs(md)]));
   },
 });

@@ -1,4 +1,5 @@
 import type { EditorRun } from '../ai/types.ts';
+import type { ChapterRef } from '../book/markdown/readerNotes.ts';
 import type {
   AiCheck,
   AiCheckPassage,
@@ -13,7 +14,6 @@ import type {
   BookList,
   BookPictures,
   BookTexts,
-  ChapterRef,
   ChapterSaveOptions,
   ChapterSaveResult,
   ChapterText,

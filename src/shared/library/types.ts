@@ -1,4 +1,4 @@
-import type { AiCheck, BodyEntry, CitationItem, IgnoredPlace, Manifest, PartEntry, Section } from '../book/types.ts';
+import type { AiCheck, BodyEntry, IgnoredPlace, Manifest, PartEntry, Section } from '../book/types.ts';
 
 /** The records that the library answers with: what the bookshelf and the editor know of books on disk. */
 
@@ -229,6 +229,3 @@ export interface SpellingChange {
   clearPlaces?: true;
   unignore?: IgnoredPlace;
 }
-
-/** A citation or a note of a chapter, with the citations inside the note. */
-export type ChapterRef = { cite: CitationItem[] } | { note: string; cites: CitationItem[][] };

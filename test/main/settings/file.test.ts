@@ -4,7 +4,7 @@ import { parseSettings, serializeSettings } from '../../../src/main/settings/fil
 import type { KeyGuard } from '../../../src/main/settings/keys.ts';
 import { defaultSettings, shelfPart } from '../../../src/main/settings/record.ts';
 import type { Settings } from '../../../src/shared/settings/types.ts';
-import { protectionOf } from './computer.ts';
+import { protectionOf } from '../computer.ts';
 
 const guardOf = (account?: string): KeyGuard => ({
   protection: account ? protectionOf(account) : undefined,

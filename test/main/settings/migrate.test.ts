@@ -7,7 +7,7 @@ import { computerFile, configDirFor, settingsPath } from '../../../src/main/sett
 import { defaultSettings } from '../../../src/main/settings/record.ts';
 import { SettingsStores } from '../../../src/main/settings/stores.ts';
 import type { Settings } from '../../../src/shared/settings/types.ts';
-import { namesIn, newComputer, protectionOf, readJson } from './computer.ts';
+import { namesIn, newComputer, protectionOf, readJson } from '../computer.ts';
 
 const guard = { protection: protectionOf('me'), plainInFile: new Map() };
 

@@ -5,7 +5,7 @@ import { test } from 'node:test';
 import { computerFile, configDirFor, settingsPath } from '../../../src/main/settings/paths.ts';
 import { defaultSettings } from '../../../src/main/settings/record.ts';
 import { SettingsStores } from '../../../src/main/settings/stores.ts';
-import { namesIn, newComputer, protectionOf, readJson } from './computer.ts';
+import { namesIn, newComputer, protectionOf, readJson } from '../computer.ts';
 
 const start = async () => {
   const stores = new SettingsStores(protectionOf('me'));

@@ -3,7 +3,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { TestContext } from 'node:test';
-import type { Protection } from '../../../src/shell/secrets.ts';
+import type { Protection } from '../../src/shell/secrets.ts';
 
 /** A stand-in for the system's protection, which opens only what its own account has sealed. */
 export const protectionOf = (account: string): Protection => ({
