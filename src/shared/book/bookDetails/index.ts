@@ -1,0 +1,15 @@
+/** The details of a book as its dialog edits them, and how a save and an outside change of them merge. */
+export { canon, same } from '../json.ts';
+export { describeDetail, detailNames } from './describe.ts';
+export { type DetailField, type DetailKey, type DetailTab, FIELDS, type FlatDetails, KEYS } from './fields.ts';
+export { type BookDetailsForm, detailOf, detailsFromForm, formFromManifest } from './form.ts';
+export {
+  type DetailsDiff,
+  type DetailsForms,
+  detailsDiff,
+  type MergedDetails,
+  mergeDetails,
+  nestDetails,
+  refreshDetails,
+  resolveDetails,
+} from './merge.ts';
