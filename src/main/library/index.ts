@@ -16,6 +16,24 @@ import { bookForPath } from './paths.ts';
 import { addImage, bookPictures, imageFile, imageInfo, pictureFact } from './pictures.ts';
 import { type QueueToken, SerialQueue } from './queue.ts';
 import { listBooks, locate, nameStatus, scanDir } from './scan.ts';
+import {
+  getNotes,
+  getSources,
+  getSpelling,
+  keepSourcesCopy,
+  readAiChecks,
+  readEditorRuns,
+  readIndex,
+  readNotes,
+  readSources,
+  recordAiCheck,
+  saveAiHighlights,
+  saveEditorRun,
+  saveIndex,
+  saveNotes,
+  saveSources,
+  updateSpelling,
+} from './sideFiles/index.ts';
 import { dayStats, setLastChapter } from './stats.ts';
 import { isSelfWrite, writeFileTracked } from './trackedWrites.ts';
 import { keepOriginalBytes, keepUnkeptOriginal, keepVersion } from './versions.ts';
@@ -24,6 +42,7 @@ export { LibraryError } from '../libraryError.ts';
 export { hasChapterFiles } from './adoptFolder.ts';
 export type { BookLocation, BookshelfOptions } from './bookshelf.ts';
 export { Bookshelf } from './bookshelf.ts';
+export { contentHash } from './contentHash.ts';
 export { existsSync } from './disk.ts';
 export type { LibraryHost } from './host.ts';
 export { decodeOptions } from './manifest.ts';
@@ -81,6 +100,23 @@ export class Library extends Bookshelf {
   readonly keepChapterVersion = this.#direct(keepChapterVersion);
   readonly keepUnsavedOutside = this.#direct(keepUnsavedOutside);
   readonly keepEditorText = this.#direct(keepEditorText);
+
+  readonly readNotes = readNotes;
+  readonly getNotes = this.#direct(getNotes);
+  readonly saveNotes = this.#queued(saveNotes);
+  readonly readSources = readSources;
+  readonly getSources = this.#direct(getSources);
+  readonly saveSources = this.#queued(saveSources);
+  readonly keepSourcesCopy = keepSourcesCopy;
+  readonly getSpelling = this.#direct(getSpelling);
+  readonly updateSpelling = this.#queued(updateSpelling);
+  readonly readEditorRuns = this.#direct(readEditorRuns);
+  readonly saveEditorRun = this.#queued(saveEditorRun);
+  readonly readAiChecks = readAiChecks;
+  readonly recordAiCheck = this.#queued(recordAiCheck);
+  readonly saveAiHighlights = this.#queued(saveAiHighlights);
+  readonly readIndex = this.#direct(readIndex);
+  readonly saveIndex = this.#queued(saveIndex);
   readonly dayStats = dayStats;
   readonly setLastChapter = this.#direct(setLastChapter);
 

@@ -1,0 +1,32 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isSet } from '../../../shared/book/values.ts';
+import type { IndexData } from '../../../shared/pdf/types.ts';
+import type { Bookshelf } from '../bookshelf.ts';
+import { retry } from '../disk.ts';
+import type { Library } from '../index.ts';
+import type { QueueToken } from '../queue.ts';
+import { _locate, locate } from '../scan.ts';
+import { writeFileTracked } from '../trackedWrites.ts';
+import { readSideFile } from './file.ts';
+
+/** The generated index of the printed book. It can be made again, so a damaged file is written over. */
+const FILE = 'index.json';
+
+export const readIndex = async (library: Library, id: string): Promise<IndexData | null> =>
+  (await readSideFile((await locate(library, id)).dir, FILE)) as IndexData | null;
+
+export async function saveIndex(
+  shelf: Bookshelf,
+  token: QueueToken,
+  id: string,
+  data: IndexData | null,
+): Promise<IndexData | null> {
+  const file = join((await _locate(shelf, token, id)).dir, FILE);
+  if (!isSet(data)) {
+    await retry(() => rm(file, { force: true }));
+    return null;
+  }
+  await writeFileTracked(shelf, file, JSON.stringify(data, null, 2));
+  return data;
+}

@@ -1,0 +1,138 @@
+import { rm } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { isRecord, isSet } from '../../../shared/book/values.ts';
+import { LibraryError } from '../../libraryError.ts';
+import { type DecodedText, decodeText, isPlainUtf8 } from '../../textFile/index.ts';
+import type { Bookshelf } from '../bookshelf.ts';
+import { reasonOf, retry } from '../disk.ts';
+import { decodeOptions, readManifest } from '../manifest.ts';
+import type { QueueToken } from '../queue.ts';
+import { checkUnchanged, noteSelfWrite, readIfThere, writeFileTracked } from '../trackedWrites.ts';
+import { keepOriginalBytes, originalLabel } from '../versions.ts';
+
+/** The data files beside a book's chapters. Other programs write them too, in whatever text format they use. */
+
+interface StoredText extends DecodedText {
+  bytes: Buffer;
+}
+
+/** The text of a side file; null when there is none. The language of the book in `bookDir` tells its code page. */
+async function readText(dir: string, name: string, bookDir: string): Promise<StoredText | null> {
+  const bytes = await retry(() => readIfThere(join(dir, name)), 4);
+  if (!bytes) return null;
+  const decoded = decodeText(bytes);
+  if (isPlainUtf8(decoded)) return { ...decoded, bytes };
+  const manifest = await readManifest(bookDir).catch(() => undefined);
+  return { ...decodeText(bytes, decodeOptions(manifest)), bytes };
+}
+
+/** The data of a side file to show; null when it is missing, damaged or cannot be read. */
+export async function readSideFile(dir: string, name: string, bookDir = dir): Promise<unknown> {
+  try {
+    const stored = await readText(dir, name, bookDir);
+    return stored && JSON.parse(stored.text);
+  } catch {
+    return null;
+  }
+}
+
+/** A side file as it was read for a change. */
+export interface SideFile<Data> {
+  readonly dir: string;
+  readonly name: string;
+  readonly data: Data;
+  readonly stored: StoredText | null;
+  /** The cleaned data lacks something that the file holds. */
+  readonly drops: boolean;
+}
+
+/**
+ * Reads a side file for a change. Only a file that certainly does not exist counts as empty; one that cannot be read or
+ * understood refuses the change, which would wipe it.
+ */
+export async function sideFileForWrite<Data>(
+  dir: string,
+  name: string,
+  clean: (data: unknown) => Data,
+  bookDir = dir,
+): Promise<SideFile<Data>> {
+  const refusal = (code: string, fault: string, advice: string) =>
+    new LibraryError(
+      code,
+      `The file ${name} in the book folder "${basename(dir)}" ${fault}, so it was left as it is and this change was not saved. ${advice}, then try again.`,
+    );
+  const stored = await readText(dir, name, bookDir).catch((error) => {
+    throw refusal('IO', `could not be read (${reasonOf(error)})`, 'Close any program that has it open');
+  });
+  if (!stored) return { dir, name, data: clean(null), stored, drops: false };
+  let raw: unknown;
+  try {
+    raw = JSON.parse(stored.text);
+  } catch {
+    const advice = 'Fix the file, or move it out of the book folder';
+    throw refusal('SIDE_FILE_BROKEN', 'is damaged (it is not valid JSON)', advice);
+  }
+  if (!stored.sure) throw refusal('SIDE_FILE_BROKEN', 'is in an unknown text format', 'Save the file as UTF-8');
+  const data = clean(raw);
+  return { dir, name, data, stored, drops: !contains(data, raw) };
+}
+
+/** Whether a cleaned value still says all that the stored one says. */
+function contains(cleaned: unknown, stored: unknown): boolean {
+  if (Array.isArray(stored)) {
+    const items = Array.isArray(cleaned) ? cleaned : [];
+    return stored.every((item, at) => contains(items[at], item) || items.some((other) => contains(other, item)));
+  }
+  if (isRecord(stored)) {
+    const members = new Map(Object.entries(isRecord(cleaned) ? cleaned : {}));
+    return Object.entries(stored).every(([key, value]) => !isSet(value) || contains(members.get(key), value));
+  }
+  return cleaned === stored || !isSet(stored);
+}
+
+/** Stores a side file, or removes it when there is nothing to store. Call it in `undisturbed`, with the reading. */
+export async function writeSideFile(
+  shelf: Bookshelf,
+  _token: QueueToken,
+  { dir, name, stored, drops }: SideFile<unknown>,
+  data: object | null,
+  space = 0,
+  ending = '',
+): Promise<void> {
+  const path = join(dir, name);
+  const read = stored?.bytes ?? null;
+  if (stored && (drops || !isPlainUtf8(stored))) {
+    if (!(await keepOriginalBytes(dir, name, stored.bytes, originalLabel(stored)))) throw noCopyOf(name);
+  }
+  if (data && Object.keys(data).length) {
+    await writeFileTracked(shelf, path, JSON.stringify(data, null, space) + ending, { read });
+    return;
+  }
+  await checkUnchanged(path, read);
+  noteSelfWrite(shelf, path, '');
+  await retry(() => rm(path, { force: true }));
+}
+
+export const noCopyOf = (name: string, error?: unknown) =>
+  new LibraryError(
+    'IO',
+    `A copy of ${name} could not be kept in the book folder’s .versions folder, so the change was not saved${error ? ` (${reasonOf(error)})` : ''}.`,
+  );
+
+/** The members of a record that are records themselves. */
+export const recordsOf = <Entry>(data: unknown): Record<string, Entry> =>
+  Object.fromEntries(
+    Object.entries(isRecord(data) ? data : {}).filter((entry): entry is [string, Entry & object] => isRecord(entry[1])),
+  );
+
+/** A copy of a record in which one member is set, or left out for a missing value. */
+export function withMember<Entry>(
+  record: Record<string, Entry>,
+  key: string,
+  value: Entry | null,
+): Record<string, Entry> {
+  const members = new Map(Object.entries(record));
+  if (value === null) members.delete(key);
+  else members.set(key, value);
+  return Object.fromEntries(members);
+}

@@ -1,0 +1,90 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { same } from '../../../shared/book/json.ts';
+import { mergeSources } from '../../../shared/book/merge/index.ts';
+import { cleanSources } from '../../../shared/book/references/index.ts';
+import type { Source, SourcesData } from '../../../shared/book/types.ts';
+import type { Bookshelf } from '../bookshelf.ts';
+import type { Library } from '../index.ts';
+import type { QueueToken } from '../queue.ts';
+import { _locate, locate } from '../scan.ts';
+import { readIfThere, undisturbed } from '../trackedWrites.ts';
+import { addFile, thinOut, VERSIONS, versionStamp } from '../versions.ts';
+import { noCopyOf, readSideFile, sideFileForWrite, writeSideFile } from './file.ts';
+
+const FILE = 'sources.json';
+const COPIES = 20;
+const COPY_RE = /^sources--\d{8}-\d{6}-\d{3}Z--replaced(?:-\d+)?\.json$/;
+
+export const readSources = async (dir: string): Promise<SourcesData> => cleanSources(await readSideFile(dir, FILE));
+
+export const getSources = async (library: Library, id: string): Promise<SourcesData> =>
+  readSources((await locate(library, id)).dir);
+
+/** Keeps the sources as they are on disk. Gives the copy's path inside the book's folder; empty when there are none. */
+export async function keepSourcesCopy(dir: string): Promise<string> {
+  try {
+    const bytes = await readIfThere(join(dir, FILE));
+    if (!bytes) return '';
+    const folder = join(dir, VERSIONS);
+    const name = await addFile(
+      folder,
+      bytes,
+      (n) => `sources--${versionStamp()}--${['replaced', ...n].join('-')}.json`,
+    );
+    await thinOut(dir, async () =>
+      (await readdir(folder))
+        .filter((name) => COPY_RE.test(name))
+        .sort()
+        .slice(0, -COPIES),
+    );
+    return `${VERSIONS}/${name}`;
+  } catch (error) {
+    throw noCopyOf(FILE, error);
+  }
+}
+
+type Sources = Pick<SourcesData, 'sources'>;
+
+const byId = ({ sources }: Sources) => new Map(sources.map((source) => [source.id, source]));
+
+/** Whether two records say the same of a source; when it was changed or last cited does not count. */
+function sameContent(a: Source, b: Source | undefined): boolean {
+  const content = ({ modified, used, ...rest }: Source) => rest;
+  return b !== undefined && same(content(a), content(b));
+}
+
+/**
+ * Saves a book's sources. With `base`, what the window last had of them, sources that another program changed meanwhile
+ * are merged. A copy is kept before a source on disk is changed or goes.
+ */
+export async function saveSources(
+  shelf: Bookshelf,
+  token: QueueToken,
+  id: string,
+  data: Sources,
+  base?: Sources | null,
+): Promise<SourcesData> {
+  const { dir } = await _locate(shelf, token, id);
+  return undisturbed(async () => {
+    const file = await sideFileForWrite(dir, FILE, cleanSources);
+    const before = base ? cleanSources(base) : file.data;
+    const mine = stamped(cleanSources(data), before);
+    const saved = base ? cleanSources(mergeSources(before, mine, file.data)) : mine;
+    if (same(saved, file.data)) return saved;
+    const kept = byId(saved);
+    if (!file.data.sources.every((source) => sameContent(source, kept.get(source.id)))) await keepSourcesCopy(dir);
+    await writeSideFile(shelf, token, file, saved, 2, '\n');
+    return saved;
+  });
+}
+
+/** Marks the sources that differ from what they were. */
+function stamped(data: SourcesData, before: SourcesData): SourcesData {
+  const known = byId(before);
+  const modified = new Date().toISOString();
+  const sources = data.sources.map((source) =>
+    sameContent(source, known.get(source.id)) ? source : { ...source, modified },
+  );
+  return { ...data, sources };
+}
