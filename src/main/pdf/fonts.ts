@@ -1,0 +1,109 @@
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { createRequire } from 'node:module';
+import { dirname, isAbsolute, join } from 'node:path';
+import { PDF_FONTS } from '../../shared/book/pdfOptions/index.ts';
+import type { CustomFont, FontChoice, FontData, FontStyleKey } from '../../shared/pdf/types.ts';
+
+/** A face's file, and which face it is inside a font collection. */
+export interface FontFace {
+  src: string;
+  family?: string;
+}
+
+/** All four faces, always: one that a font lacks is another of its faces. */
+export type FontFamily = Record<FontStyleKey, FontFace>;
+
+/** The packages that the fonts of our own come from, with the names that their files begin with. */
+const BUNDLED: Record<string, string> = {
+  EBGaramond: 'eb-garamond',
+  CrimsonPro: 'crimson-pro',
+  LibreBaskerville: 'libre-baskerville',
+  Literata: 'literata',
+};
+const BUNDLED_FACES = { R: '400Regular', I: '400Regular_Italic', B: '700Bold', BI: '700Bold_Italic' };
+
+/** Regular, italic, bold and bold italic as Windows and Office install them. */
+const SYSTEM: Record<string, (string | undefined)[]> = {
+  'sys:Georgia': ['georgia.ttf', 'georgiai.ttf', 'georgiab.ttf', 'georgiaz.ttf'],
+  'sys:Palatino': ['pala.ttf', 'palai.ttf', 'palab.ttf', 'palabi.ttf'],
+  'sys:BookAntiqua': ['BKANT.TTF', 'ANTQUAI.TTF', 'ANTQUAB.TTF', 'ANTQUABI.TTF'],
+  'sys:Garamond': ['GARA.TTF', 'GARAIT.TTF', 'GARABD.TTF'],
+  'sys:Cambria': ['cambria.ttc', 'cambriai.ttf', 'cambriab.ttf', 'cambriaz.ttf'],
+  'sys:Times': ['times.ttf', 'timesi.ttf', 'timesbd.ttf', 'timesbi.ttf'],
+};
+/** The face that is meant where a file holds several. */
+const IN_COLLECTION: Record<string, string> = { 'cambria.ttc': 'Cambria' };
+
+const FONT_DIRS = [
+  join(process.env.WINDIR || 'C:\\Windows', 'Fonts'),
+  ...(process.env.LOCALAPPDATA ? [join(process.env.LOCALAPPDATA, 'Microsoft/Windows/Fonts')] : []),
+];
+
+const custom: { fonts: CustomFont[]; dir: string } = { fonts: [], dir: '' };
+
+/** Puts the open bookshelf's own fonts in force, with the folder that holds their files. */
+export function setCustomFonts(fonts: unknown, dir: string): void {
+  custom.fonts = Array.isArray(fonts) ? fonts : [];
+  custom.dir = dir;
+}
+
+const complete = ({ R, I, B, BI }: Partial<FontFamily>): FontFamily | undefined =>
+  R && { R, I: I ?? R, B: B ?? R, BI: BI ?? B ?? I ?? R };
+
+const installed = (file: string | undefined): FontFace | undefined => {
+  const src = file && FONT_DIRS.map((dir) => join(dir, file)).find(existsSync);
+  return src ? { src, family: IN_COLLECTION[file] } : undefined;
+};
+
+function customFace({ files }: CustomFont, style: FontStyleKey): FontFace | undefined {
+  const { file, postscript } = files[style] ?? {};
+  const src = file && (isAbsolute(file) ? file : join(custom.dir, file));
+  return src && existsSync(src) ? { src, family: postscript || undefined } : undefined;
+}
+
+/** The files of a font; none when it cannot be used here. An unknown id gives the first font of our own. */
+export function resolveFontFamily(id: string): FontFamily | undefined {
+  if (id?.startsWith('custom:')) {
+    const font = custom.fonts.find((own) => own.id === id);
+    const face = (style: FontStyleKey) => font && customFace(font, style);
+    return complete({ R: face('R'), I: face('I'), B: face('B'), BI: face('BI') });
+  }
+  if (id?.startsWith('sys:')) {
+    const [R, I, B, BI] = (SYSTEM[id] ?? []).map(installed);
+    return complete({ R, I, B, BI });
+  }
+  const name = Object.hasOwn(BUNDLED, id) ? id : 'EBGaramond';
+  const folder = dirname(createRequire(import.meta.url).resolve(`@expo-google-fonts/${BUNDLED[name]}/package.json`));
+  const face = (style: FontStyleKey) => {
+    const cut = BUNDLED_FACES[style];
+    return { src: join(folder, cut, `${name}_${cut}.ttf`) };
+  };
+  return { R: face('R'), I: face('I'), B: face('B'), BI: face('BI') };
+}
+
+/** Every font that a book can be set in, and whether it can be used here. */
+export const fontAvailability = (): FontChoice[] => [
+  ...PDF_FONTS.map(({ id, label, bundled }) => ({
+    id,
+    label,
+    ...(bundled && { bundled }),
+    available: resolveFontFamily(id) !== undefined,
+  })),
+  ...custom.fonts.map(({ id, label, files }) => ({
+    id,
+    label: `${label} (custom)`,
+    custom: true as const,
+    available: resolveFontFamily(id) !== undefined,
+    styles: Object.keys(files) as FontStyleKey[],
+  })),
+];
+
+/** The faces that the window shows a font with; none for a font that cannot be used. */
+export async function fontData(id: string): Promise<FontData | null> {
+  const family = resolveFontFamily(id);
+  if (!family) return null;
+  const styles = ['R', 'I', 'B'] as const;
+  const texts = await Promise.all(styles.map((style) => readFile(family[style].src, 'base64')));
+  return Object.fromEntries(styles.map((style, at) => [style, texts[at]]));
+}
