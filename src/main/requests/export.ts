@@ -1,4 +1,11 @@
 import { exportRequests } from '../../shared/channels/making.ts';
-import { noneBuilt } from '../app/requests.ts';
+import { type Handlers, noneBuilt } from '../app/requests.ts';
+import { fontAvailability, fontData } from '../pdf/fonts.ts';
 
-export const exportHandlers = () => noneBuilt(exportRequests, 'Exporting');
+/** Exports, the print PDF with its fonts, and the index. */
+export const exportHandlers = (): Handlers<keyof typeof exportRequests> => ({
+  ...noneBuilt(exportRequests, 'Exporting'),
+  'pdf:fonts': fontAvailability,
+  'fonts:list': fontAvailability,
+  'fonts:data': fontData,
+});

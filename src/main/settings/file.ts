@@ -1,4 +1,5 @@
 import type { DetectorId, ProviderId } from '../../shared/ai/types.ts';
+import { docPage } from '../../shared/book/docPages.ts';
 import { FORMATS } from '../../shared/export/types.ts';
 import { offlineMode } from '../../shared/offline.ts';
 import type { CustomFont, FontStyleKey } from '../../shared/pdf/types.ts';
@@ -252,7 +253,7 @@ function readExports(s: Settings, root: XmlElement): void {
   const exports = child(root, 'Export')?.attributes;
   s.pdfRevealAfterExport = choice(exports?.pdfReveal, ['ask', 'always', 'never'], s.pdfRevealAfterExport);
   s.exportSceneBreaks = choice(exports?.sceneBreaks, ['standard', 'escaped'], s.exportSceneBreaks);
-  s.exportDocPage = exports?.docPage || s.exportDocPage;
+  s.exportDocPage = docPage(exports?.docPage).id;
   s.exportBanner = exports?.banner !== 'false';
   for (const { attributes: font, children } of childrenOf(child(root, 'CustomFonts'), 'Font')) {
     const files: CustomFont['files'] = {};

@@ -1,14 +1,21 @@
 import { ensure } from '../agentGuide.ts';
 import type { Program } from '../app/program.ts';
 import { EXIT_SYNC_MS, isActive } from '../cloud/cloudSync.ts';
+import { setCustomFonts } from '../pdf/fonts.ts';
 import { messageOf } from '../settings/computer.ts';
+import { fontsDir } from '../settings/paths.ts';
 
 /** Makes the open bookshelf's folder ready and starts what works on it. Answers why the folder is not ready. */
 export async function startShelf(program: Program): Promise<string | undefined> {
+  applyFonts(program);
   const reason = await ensure(program.library).then(() => undefined, messageOf);
   await resumeShelf(program);
   return reason;
 }
+
+/** Puts the open bookshelf's own fonts in force: when it opens, and whenever they change. */
+export const applyFonts = ({ settings }: Pick<Program, 'settings'>): void =>
+  setCustomFonts(settings.customFonts, fontsDir(settings.libraryPath));
 
 /** Starts the watcher and cloud sync. The program goes on without what does not start. */
 export async function resumeShelf(program: Program): Promise<void> {

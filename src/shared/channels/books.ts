@@ -1,5 +1,7 @@
 import type { EditorRun } from '../ai/types.ts';
+import type { FlatDetails } from '../book/bookDetails/index.ts';
 import type { ChapterRef } from '../book/markdown/readerNotes.ts';
+import type { SpellingChange } from '../book/spelling.ts';
 import type {
   AiCheck,
   AiCheckPassage,
@@ -20,13 +22,11 @@ import type {
   DateConversion,
   DateConversionOptions,
   DateEntrySummary,
-  FlatDetails,
   NameStatus,
   NewBook,
   OpenedBook,
   PictureInfo,
   SceneBreakSummary,
-  SpellingChange,
   StoredPicture,
   StructureOp,
   StructureResult,
@@ -50,7 +50,9 @@ export const bookRequests = {
   'book:restore': request<(id: string, title?: string) => unknown>({ writes: 'book' }),
   'book:delete': request<(id: string) => unknown>(),
   'book:pin': request<(id: string, on: boolean) => { pinned: string }>({ writes: 'book' }),
-  'book:updateMeta': request<(id: string, patch: FlatDetails, options?: { base?: FlatDetails }) => Manifest>({
+  'book:updateMeta': request<
+    (id: string, patch: Partial<FlatDetails>, options?: { base?: Partial<FlatDetails> }) => Manifest
+  >({
     writes: 'book',
   }),
   'book:structure': request<(id: string, change: StructureOp) => StructureResult>({ writes: 'book' }),

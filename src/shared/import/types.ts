@@ -1,5 +1,5 @@
+import type { FlatDetails } from '../book/bookDetails/index.ts';
 import type { Manifest } from '../book/types.ts';
-import type { FlatDetails } from '../library/types.ts';
 
 /** What the import of manuscripts hands to the window and gets back. */
 
@@ -121,8 +121,8 @@ export interface ReplaceManuscriptRequest {
   images: ChosenPictures;
   /** The title of a copy of the book as it was, made in the Archive first; empty for none. */
   archiveTitle: string;
-  patch?: FlatDetails;
-  base?: FlatDetails;
+  patch?: Partial<FlatDetails>;
+  base?: Partial<FlatDetails>;
 }
 
 export type ImportedBook = Manifest & { importedPictures: number; coverSet: boolean };

@@ -1,4 +1,4 @@
-import type { AiCheck, BodyEntry, IgnoredPlace, Manifest, PartEntry, Section } from '../book/types.ts';
+import type { AiCheck, BodyEntry, Manifest, PartEntry, Section } from '../book/types.ts';
 
 /** The records that the library answers with: what the bookshelf and the editor know of books on disk. */
 
@@ -216,16 +216,3 @@ export type BookChange = { bookId: string } & (
   | { type: 'chapter'; chapterId: string; md: string; encoding?: string; unsure?: boolean }
   | { type: 'chapter-missing'; chapterId: string }
 );
-
-/** Book details as saved, by their flat keys; the keys and their rules are in `../book/details.ts`. */
-export type FlatDetails = Record<string, unknown>;
-
-/** One change of the spelling choices; it may carry several kinds. */
-export interface SpellingChange {
-  add?: string;
-  ignoreWord?: string;
-  ignore?: IgnoredPlace;
-  remove?: { list: 'dictionary' | 'ignoredWords'; word: string };
-  clearPlaces?: true;
-  unignore?: IgnoredPlace;
-}
