@@ -13,6 +13,8 @@ const saveOptions = (options: unknown): ChapterSaveOptions => {
   };
 };
 
+const isRecord = (value: unknown): value is object => Object(value) === value && !Array.isArray(value);
+
 /** The bookshelf's list, books, chapters and what lies beside them. */
 export const bookHandlers = ({ library, desktop }: Program): Handlers<keyof typeof bookRequests> => ({
   ...noneBuilt(bookRequests, 'This'),
@@ -31,6 +33,19 @@ export const bookHandlers = ({ library, desktop }: Program): Handlers<keyof type
   },
   'chapter:write': (id, chapterId, md, options) => library.writeChapter(id, chapterId, md, saveOptions(options)),
   'chapter:keepVersion': (id, chapterId, text, reason) => library.keepEditorText(id, chapterId, text, reason),
+
+  'book:notes:get': (id) => library.getNotes(id),
+  'book:notes:set': (id, chapterId, notes, base) => library.saveNotes(id, chapterId, notes, base),
+  'book:recordAiCheck': (id, chapterId, check) => library.recordAiCheck(id, chapterId, check),
+  'book:saveAiHighlights': (id, chapterId, date, passages) => library.saveAiHighlights(id, chapterId, date, passages),
+  'book:editorRuns:get': (id) => library.readEditorRuns(id),
+  'book:editorRuns:set': (id, chapterId, run) => library.saveEditorRun(id, chapterId, run),
+
+  'spell:get': (id) => library.getSpelling(id),
+  'spell:update': (id, change) => library.updateSpelling(id, change),
+
+  'book:sources:get': (id) => library.getSources(id),
+  'book:sources:set': (id, data, base) => library.saveSources(id, data, isRecord(base) ? base : null),
 
   'book:addImage': (id, data, name) => library.addImage(id, data, name),
   'book:imageInfo': (id, src) => library.imageInfo(id, src),

@@ -1,6 +1,10 @@
-import { applySpellingChange, cleanSpelling, spellingIsEmpty } from '../../../shared/book/spelling.ts';
+import {
+  applySpellingChange,
+  cleanSpelling,
+  type SpellingChange,
+  spellingIsEmpty,
+} from '../../../shared/book/spelling.ts';
 import type { SpellingData } from '../../../shared/book/types.ts';
-import type { SpellingChange } from '../../../shared/library/types.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import type { QueueToken } from '../queue.ts';
