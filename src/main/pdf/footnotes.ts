@@ -1,7 +1,7 @@
 import type { ReferenceNote } from '../../shared/references/bookReferences.ts';
 import { PageGrid } from './layout/grid.ts';
 import type { FootItem, LayoutLine, LayoutPage, PageRole } from './pages.ts';
-import { breakLines, noteLabel, PT, tokenize } from './text/index.ts';
+import { breakLines, noteLabel, tokenize } from './text/index.ts';
 
 /** What placing a text line does with the notes that its markers bring. */
 export interface NotePlan {
@@ -95,7 +95,7 @@ export class NotePages extends PageGrid {
       const labelled = at === 0 ? [{ text: label, label: id }, { text: ' ' }, ...runs] : runs;
       return breakLines(tokenize(labelled, { size: fs, M, urls: true }), {
         width: this.bw,
-        firstIndent: (o.indent * PT * fs) / this.size,
+        firstIndent: (this.indent * fs) / this.size,
         align: o.justify ? 'justify' : 'left',
         hyphenate: o.hyphenate ? this.hyphenator : undefined,
         size: fs,

@@ -14,7 +14,7 @@ import type {
   PageSection,
   TextOp,
 } from '../pages.ts';
-import { type Hyphenate, type Measurer, NOTE_SIZE } from '../text/index.ts';
+import { type Hyphenate, type Measurer, NOTE_SIZE, PT } from '../text/index.ts';
 
 export interface LayoutOptions {
   M: Measurer;
@@ -59,6 +59,8 @@ export class PageGrid {
   /** The body type size, and the line height: the pitch of the grid. */
   readonly size: number;
   readonly lh: number;
+  /** The first-line indent of paragraphs. */
+  readonly indent: number;
   /** The text block. */
   readonly bw: number;
   readonly bh: number;
@@ -93,6 +95,7 @@ export class PageGrid {
     const leading = positive(o.leading, 1.4);
     this.size = positive(o.fontSize, 11.5);
     this.lh = this.size * leading;
+    this.indent = numberOr(o.indent, 0) * PT;
     this.bw = geom.W - geom.inside - geom.outside;
     this.bh = geom.H - geom.top - geom.bottom;
     this.firstBase = 0.9 * this.size;

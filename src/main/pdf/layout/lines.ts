@@ -1,7 +1,7 @@
 import type { Run } from '../../../shared/book/types.ts';
 import { NotePages } from '../footnotes.ts';
 import type { LayoutLine, LayoutWord } from '../pages.ts';
-import { type Align, breakLines, PT, tokenize } from '../text/index.ts';
+import { type Align, breakLines, tokenize } from '../text/index.ts';
 
 export interface LineOptions {
   /** The paragraph opens a passage: no first-line indent. */
@@ -47,7 +47,7 @@ export class LinePages extends NotePages {
     return breakLines(words, {
       width: width ?? this.bw,
       dx,
-      firstIndent: first ? 0 : (indent ?? o.indent * PT),
+      firstIndent: first ? 0 : (indent ?? this.indent),
       align: align ?? (o.justify ? 'justify' : 'left'),
       hyphenate: o.hyphenate ? this.hyphenator : undefined,
       size: this.size,

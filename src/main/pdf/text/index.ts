@@ -3,6 +3,7 @@ export { HYPHEN_MODULE, type Hyphenate, hyphenatorFor, hyphenSplit, SOFT } from 
 export { type Align, type BreakOptions, breakLines } from './lines.ts';
 export { Measurer } from './measurer.ts';
 export {
+  inFace,
   NOTE_SIZE,
   noteLabel,
   PT,

@@ -90,6 +90,16 @@ export const wordOf = (pieces: readonly WordPiece[], noSpaceAfter = false): SetW
   return noSpaceAfter ? { pieces, width, noSpaceAfter } : { pieces, width };
 };
 
+/** A word measured again in another face, with letter spacing `cs` where it is given. */
+export function inFace(word: LayoutWord, font: FontKey, M: Measurer, cs?: number): LayoutWord {
+  if (word.br) return word;
+  const pieces = word.pieces.map((piece) => {
+    const spacing = cs ?? piece.cs ?? 0;
+    return { ...piece, font, cs: spacing, w: M.width(font, piece.size, piece.text, spacing) };
+  });
+  return { ...word, ...wordOf(pieces, word.noSpaceAfter) };
+}
+
 function pieceOf(run: TextRun, text: string, font: FontKey, textSize: number, M: Measurer): WordPiece {
   const small = run.sup || run.sub;
   const size = small ? textSize * SUP_SIZE : textSize;

@@ -1,0 +1,321 @@
+import { closeSync, openSync, readFileSync, readSync } from 'node:fs';
+import {
+  captionFace,
+  captionTurn,
+  type FigureBox,
+  figureBox,
+  imageSize,
+  jpegOrientation,
+} from '../../shared/book/images/index.ts';
+import type { Figure } from '../../shared/book/types.ts';
+import { pathInside } from '../library/paths.ts';
+import { LinePages } from './layout/lines.ts';
+import type { FontKey, LayoutLine, LayoutPage } from './pages.ts';
+import { breakLines, inFace, tokenize } from './text/index.ts';
+
+/** A picture's file and its size in pixels, upright. */
+export interface PictureInfo {
+  readonly file: string;
+  readonly w: number;
+  readonly h: number;
+}
+
+/** A picture measured for a width, with its caption. */
+export interface FigureMeasure {
+  readonly box: FigureBox;
+  readonly lines: readonly LayoutLine[];
+  /** The width that the caption is set over. */
+  readonly capW: number;
+  /** The caption's height with the gap above it, its line height, and that gap. */
+  readonly capH: number;
+  readonly capLead: number;
+  readonly gap: number;
+  /** The slots that both take. */
+  readonly slots: number;
+  /** 1 when the picture's top points right, -1 when it points left; 0 for a caption under the picture. */
+  readonly turn: 1 | -1 | 0;
+  /** Picture and caption together. */
+  readonly w: number;
+  readonly h: number;
+}
+
+/** The picture that text runs beside. */
+export interface FloatState {
+  readonly page: LayoutPage;
+  readonly startLine: number;
+  /** The slot after its last. */
+  readonly endLine: number;
+  readonly side: 'left' | 'right';
+  /** Its width with the gap to the text. */
+  readonly w: number;
+}
+
+/** A picture with text beside it that waits for room. */
+export interface PendingFigure {
+  readonly fig: Figure;
+  readonly info: PictureInfo;
+  readonly m: FigureMeasure;
+  readonly side: 'left' | 'right';
+}
+
+/** The widest picture, in percent of the text, that text still runs beside. */
+const WIDEST_FLOAT = 75;
+/** A picture's size stands near its start, but for a JPEG with long metadata. */
+const HEAD_BYTES = 0x40000;
+
+/** Pictures: centred between paragraphs, beside the text, or on a page of their own. */
+export class FigurePages extends LinePages {
+  float: FloatState | undefined;
+  pendingFloat: PendingFigure | undefined;
+  floatQueue: PendingFigure[] = [];
+  readonly imageInfo = new Map<string, PictureInfo | undefined>();
+  readonly missingImages: string[] = [];
+
+  /** Places a picture at the current position. */
+  figure(fig: Figure): void {
+    const info = this.image(fig.src);
+    if (!info) return;
+    if (fig.turnCaption === 'page' && captionTurn(fig) !== 0) {
+      this.plateFigure(fig, info);
+      return;
+    }
+    this.clearFloat();
+    this.placePendingFloat();
+    const m = this.measureFigure(fig, info, this.#widthOf(fig));
+    if (fig.wrap === 'none' || fig.width > WIDEST_FLOAT) {
+      this.clearFloat();
+      this.#centredFigure(fig, info, m);
+      return;
+    }
+    const pend: PendingFigure = { fig, info, m, side: fig.wrap };
+    if (this.pendingFloat) this.queueFloat(pend);
+    // The picture that waited may just have started here.
+    else if (this.activeFloat() || this.line + m.slots > this.bottom()) this.pendingFloat = pend;
+    else this.startFloat(pend);
+  }
+
+  #widthOf(fig: Figure): number {
+    return (fig.width / 100) * this.bw;
+  }
+
+  #centredFigure(fig: Figure, info: PictureInfo, m: FigureMeasure): void {
+    const space = this.line === 0 ? 0 : 1;
+    if (this.line + space + m.slots > this.bottom()) {
+      this.continuePage();
+      // Notes going on from the page before may have taken the room.
+      if (m.slots > this.bottom()) {
+        this.flushNotes();
+        this.continuePage();
+      }
+    } else {
+      this.line += space;
+    }
+    this.drawFigure(fig, info, m, this.line, (this.bw - m.w) / 2);
+    this.line += m.slots;
+    if (this.line < this.bottom()) this.line += 1;
+    if (this.remaining() <= 0) this.continuePage();
+  }
+
+  /** A picture's file and size, or nothing when it cannot be used; it is then reported as missing. */
+  image(src: string): PictureInfo | undefined {
+    if (!this.imageInfo.has(src)) {
+      const info = this.#readPicture(src);
+      if (!info) this.missingImages.push(src);
+      this.imageInfo.set(src, info);
+    }
+    return this.imageInfo.get(src);
+  }
+
+  #readPicture(src: string): PictureInfo | undefined {
+    const file = this.imageDir && pathInside(this.imageDir, src);
+    if (!file) return undefined;
+    try {
+      const head = readHead(file);
+      const bytes = imageSize(head).width > 0 ? head : readFileSync(file);
+      const { type, width, height } = imageSize(bytes);
+      if ((type !== 'png' && type !== 'jpeg') || !width || !height) return undefined;
+      // Phones store pictures lying on their side.
+      return jpegOrientation(bytes) >= 5 ? { file, w: height, h: width } : { file, w: width, h: height };
+    } catch {
+      return undefined;
+    }
+  }
+
+  captionFont(): FontKey {
+    const { font, style } = this.caption;
+    const prefix = font === 'body' ? '' : font === 'display' ? 'D' : 'C';
+    return prefix + captionFace(style);
+  }
+
+  captionLines(text: string, width: number): LayoutLine[] {
+    if (!text) return [];
+    const { M } = this;
+    const { size, style, align } = this.caption;
+    const font = this.captionFont();
+    const words = tokenize([{ text }], {
+      size,
+      M,
+      smallCapsWords: style === 'smallcaps' ? Number.POSITIVE_INFINITY : 0,
+    });
+    return breakLines(
+      words.map((word) => inFace(word, font, M)),
+      { width, align, size, M },
+    );
+  }
+
+  /** Measures a picture for a width; a `plate` may fill the page. */
+  measureFigure(fig: Figure, info: PictureInfo, maxW: number, { plate = false } = {}): FigureMeasure {
+    const turn = captionTurn(fig);
+    const gap = 0.5 * this.size;
+    const capLead = 1.3 * this.caption.size;
+    const leastWidth = 3 * this.size;
+    const boxFor = (width: number) => figureBox(width, info.w, info.h, fig.rotate);
+    const heightOf = (lines: readonly LayoutLine[]) =>
+      lines.length === 0 ? 0 : gap + (lines.length - 1) * capLead + this.caption.size;
+    // A picture as tall as the page takes the whole page.
+    const slotsFor = (height: number) => Math.min(this.lpp, Math.ceil((height + 0.4 * this.size) / this.lh));
+    const maxH = plate ? this.bh : this.bh - this.lh;
+
+    let box = boxFor(maxW);
+    if (turn !== 0) {
+      // The caption runs along the picture's side, whose length changes with the width that the caption leaves.
+      let lines = this.captionLines(fig.caption, box.boxH);
+      for (let round = 0; round < 4; round++) {
+        const fit = Math.min(1, (this.bw - heightOf(lines)) / box.boxW, maxH / box.boxH);
+        if (fit > 0.999) break;
+        box = boxFor(Math.max(leastWidth, box.boxW * fit));
+        lines = this.captionLines(fig.caption, box.boxH);
+      }
+      const capH = heightOf(lines);
+      const { boxW: w, boxH: h } = box;
+      return { box, lines, capW: h, capH, capLead, gap, slots: slotsFor(h), turn, w: w + capH, h };
+    }
+
+    let capW = box.boxW;
+    let lines = this.captionLines(fig.caption, capW);
+    if (box.boxH + heightOf(lines) > this.bh - this.lh) {
+      const room = this.bh - this.lh - heightOf(lines);
+      box = boxFor(Math.max(leastWidth, (box.boxW * room) / box.boxH));
+      capW = Math.max(box.boxW, this.bw / 2);
+      lines = this.captionLines(fig.caption, capW);
+    }
+    const capH = heightOf(lines);
+    const h = box.boxH + capH;
+    return { box, lines, capW, capH, capLead, gap, slots: slotsFor(h), turn, w: box.boxW, h };
+  }
+
+  /** Draws a measured picture in the middle of its slots, its left edge at x. */
+  drawFigure(fig: Figure, info: PictureInfo, m: FigureMeasure, line: number, x: number): void {
+    const y = this.g.top + line * this.lh + Math.max(0, (m.slots * this.lh - m.h) / 2);
+    if (m.turn !== 0) {
+      this.drawTurnedFigure(fig, info, m, x, y);
+      return;
+    }
+    this.#drawPicture(fig, info, m.box, x, y);
+    // A caption wider than its picture is centred on it, inside the text block.
+    const left = Math.max(0, Math.min(this.bw - m.capW, x + (m.box.boxW - m.capW) / 2));
+    let baseline = y + m.box.boxH + m.gap + 0.8 * this.caption.size;
+    for (const one of m.lines) {
+      this.drawPieces(one, left, baseline);
+      baseline += m.capLead;
+    }
+  }
+
+  #drawPicture({ src, rotate, flipH, flipV }: Figure, { file }: PictureInfo, box: FigureBox, x: number, y: number) {
+    this.page.ops.push({ t: 'image', file, src, x, y, ...box, rotate, flipH, flipV });
+  }
+
+  /** Draws a picture whose caption turns with it: set upright about the middle of its band, then turned. */
+  drawTurnedFigure(fig: Figure, info: PictureInfo, m: FigureMeasure, x: number, y: number): void {
+    const { boxW, boxH } = m.box;
+    const onLeft = m.turn === 1;
+    this.#drawPicture(fig, info, m.box, onLeft ? x + m.capH : x, y);
+    const ox = (onLeft ? x : x + boxW) + m.capH / 2;
+    const oy = y + boxH / 2;
+    let baseline = oy - m.capH / 2 + m.gap + 0.8 * this.caption.size;
+    for (const { pieces } of m.lines) {
+      for (const { font, size, text, cs, x: at } of pieces) {
+        const turned = { rot: 90 * m.turn, ox, oy };
+        this.page.ops.push({ t: 'text', font, size, text, cs, x: ox - boxH / 2 + at, y: baseline, ...turned });
+      }
+      baseline += m.capLead;
+    }
+  }
+
+  /** Places a picture with a turned caption on a page of its own. */
+  plateFigure(fig: Figure, info: PictureInfo): void {
+    this.finishFigures();
+    this.flushNotes();
+    if (!this.emptyText()) this.continuePage();
+    const m = this.measureFigure(fig, info, this.#widthOf(fig), { plate: true });
+    const y = this.g.top + Math.max(0, (this.bh - m.h) / 2);
+    this.drawTurnedFigure(fig, info, m, (this.bw - m.w) / 2, y);
+    this.continuePage();
+  }
+
+  queueFloat(pend: PendingFigure): void {
+    this.floatQueue.push(pend);
+  }
+
+  /** Draws a picture at the current slot; the text after it is set beside it. */
+  startFloat({ fig, info, m, side }: PendingFigure): void {
+    const { page, line } = this;
+    this.drawFigure(fig, info, m, line, side === 'left' ? 0 : this.bw - m.w);
+    this.float = { page, startLine: line, endLine: line + m.slots, side, w: m.w + 1.1 * this.size };
+    page.floor = Math.max(page.floor ?? 0, this.float.endLine);
+  }
+
+  /** The picture that text at the current slot runs beside. */
+  activeFloat(): FloatState | undefined {
+    return this.float?.page === this.page && this.float.endLine > this.line ? this.float : undefined;
+  }
+
+  /** Starts the picture that waits for room, when there is room now; `force` makes room for all that wait. */
+  placePendingFloat({ force = false } = {}): void {
+    while (this.pendingFloat && !this.activeFloat()) {
+      if (this.remaining() <= 0) this.continuePage();
+      if (this.line + this.pendingFloat.m.slots > this.bottom()) {
+        if (!force) return;
+        // A picture that fits on no page is placed on an empty one.
+        const isFresh = this.line === 0 && !this.page.footLines;
+        if (!isFresh) {
+          if (this.line === 0) this.flushNotes();
+          this.continuePage();
+          continue;
+        }
+      }
+      this.startFloat(this.pendingFloat);
+      this.pendingFloat = this.floatQueue.shift();
+      if (!force) return;
+      this.clearFloat();
+    }
+  }
+
+  /** Lets the text go on below the picture that it ran beside. */
+  clearFloat(): void {
+    const active = this.activeFloat();
+    if (active) this.line = active.endLine;
+    this.float = undefined;
+    if (this.remaining() <= 0) this.continuePage();
+  }
+
+  /** Places every picture that waits, and ends the text beside the last. */
+  finishFigures(): void {
+    if (this.pendingFloat) {
+      this.clearFloat();
+      this.placePendingFloat({ force: true });
+    }
+    this.clearFloat();
+    this.floatQueue = [];
+  }
+}
+
+function readHead(file: string): Uint8Array {
+  const bytes = Buffer.alloc(HEAD_BYTES);
+  const handle = openSync(file, 'r');
+  try {
+    return bytes.subarray(0, readSync(handle, bytes, 0, HEAD_BYTES, 0));
+  } finally {
+    closeSync(handle);
+  }
+}

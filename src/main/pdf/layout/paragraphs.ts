@@ -1,0 +1,205 @@
+import type { Block, HeadingBlock, Run, TextRun } from '../../../shared/book/types.ts';
+import { FigurePages } from '../figures.ts';
+import type { LayoutLine } from '../pages.ts';
+import { type Align, breakLines, inFace, tokenize } from '../text/index.ts';
+import { takeLines } from './lines.ts';
+
+export interface ParagraphOptions {
+  first?: boolean;
+  align?: Align;
+  /** The first-line indent, where it is not the book's. */
+  indent?: number;
+  /** The line length, and how far the lines stand from the text block's left edge. */
+  width?: number;
+  xOffset?: number;
+  invertItalic?: boolean;
+  /** How many words from the start are set in small capitals. */
+  smallCaps?: number;
+}
+
+/** What the marks of a scene break are; the asterism is drawn from single asterisks. */
+const ASTERISKS = '*   *   *';
+const SCENE = new Map([
+  ['dots', '•   •   •'],
+  ['blank', ''],
+]);
+/** A subheading stands with at least so many free slots. */
+const HEADING_SLOTS = 4;
+/** The shortest line beside a picture, in type sizes. */
+const SHORTEST_LINE = 4;
+
+const isText = (run: Run): run is TextRun => Boolean(run.text?.trim());
+
+/** Whether every run with visible text is italic; a note marker stands upright. */
+const allItalic = (runs: readonly Run[]): boolean => {
+  const texts = runs.filter(isText);
+  return texts.length > 0 && texts.every((run) => run.i && !run.ref);
+};
+
+/** A text in the chosen case; small capitals of display pages are spaced capitals. */
+export const caseText = (text: string, mode: string): string =>
+  mode === 'upper' || mode === 'smallcaps' ? text.toUpperCase() : text;
+
+/** The flow of a chapter: paragraphs, subheadings, scene breaks, page breaks and blank lines. */
+export class TextPages extends FigurePages {
+  /** The lines that a paragraph sets into with no picture beside it. */
+  measureLines(runs: readonly Run[], options: ParagraphOptions = {}): LayoutLine[] {
+    const words = this.paraWords(runs, options);
+    return words.length > 0 ? this.setLines(words, options) : [];
+  }
+
+  /** Sets and places a paragraph. */
+  paragraph(runs: readonly Run[], options: ParagraphOptions = {}): void {
+    const words = this.paraWords(runs, options);
+    if (words.length === 0) return;
+    this.placePendingFloat();
+    const { width = this.bw, xOffset = 0 } = options;
+    const beside = this.#besideFloat(width, xOffset);
+    this.placeLines(this.setLines(words, { ...options, ...beside }), xOffset, { simple: beside !== undefined });
+  }
+
+  /** The length and the shift of each line of a paragraph that begins beside a picture. */
+  #besideFloat(width: number, xOffset: number) {
+    const float = this.activeFloat();
+    if (!float) return undefined;
+    const start = this.remaining() > 0 ? this.line : this.lpp;
+    const edges = (line: number): [number, number] => {
+      const slot = start + line;
+      if (slot < float.startLine || slot >= float.endLine) return [xOffset, xOffset + width];
+      return float.side === 'left'
+        ? [Math.max(xOffset, float.w), xOffset + width]
+        : [xOffset, Math.min(xOffset + width, this.bw - float.w)];
+    };
+    return {
+      width: (line: number) => {
+        const [left, right] = edges(line);
+        return Math.max(SHORTEST_LINE * this.size, right - left);
+      },
+      dx: (line: number) => edges(line)[0] - xOffset,
+    };
+  }
+
+  /** The runs of a text block and the options that it is set with. */
+  paraArgs(block: Block, first: boolean, leadIn: number): [readonly Run[], ParagraphOptions] {
+    const { list, quote, runs } = block;
+    if (list) {
+      const indent = 1.4 * this.size * list.depth;
+      // The no-break space keeps the marker with the first word.
+      const marker = { text: `${list.ordered ? `${list.index}.` : '•'}\u00a0` };
+      return [[marker, ...runs], { first: true, width: this.bw - indent, xOffset: indent, align: 'left' }];
+    }
+    if (quote) {
+      const indent = 1.8 * this.size;
+      return [runs, { first: true, width: this.bw - 2 * indent, xOffset: indent }];
+    }
+    return [runs, { first, smallCaps: first ? leadIn : 0 }];
+  }
+
+  /** Whether a block is a one-line italic paragraph, such as a line of verse; it stays with what follows it. */
+  isNote(block: Block, first: boolean, leadIn: number): boolean {
+    if (block.type !== 'p' || block.list || block.quote || !allItalic(block.runs)) return false;
+    return this.measureLines(...this.paraArgs(block, first, leadIn)).length === 1;
+  }
+
+  /**
+   * Starts a new page before a run of subheadings and one-line italic paragraphs that would be parted from what they
+   * introduce.
+   */
+  keepWithNext(blocks: readonly Block[], j: number, first: boolean, leadIn: number): void {
+    if (this.line === 0 || this.pendingFloat || this.activeFloat()) return;
+    if (this.remaining() > this.lpp / 2) return;
+    const fits = (start: number, cap: number) => this.#fitsFrom(blocks, j, { slot: start, cap, first, leadIn });
+    if (!fits(this.line, this.bottom()) && fits(0, this.lpp)) this.continuePage();
+  }
+
+  /** Whether the blocks from j on can begin at a slot of a page with its bottom at `cap`, up to the first real text. */
+  #fitsFrom(
+    blocks: readonly Block[],
+    j: number,
+    { slot, cap, first, leadIn }: { slot: number; cap: number; first: boolean; leadIn: number },
+  ): boolean {
+    let at = slot;
+    let opens = first;
+    let capitals = leadIn;
+    let afterNote = false;
+    for (const block of blocks.slice(j)) {
+      if (block.type === 'h') {
+        if (afterNote) return true;
+        if (cap - at < HEADING_SLOTS) return false;
+        at += (at === 0 ? 0 : 1) + this.headingLines(block.runs, block.level).length;
+        opens = true;
+      } else if (block.type === 'p') {
+        const lines = this.measureLines(...this.paraArgs(block, opens, capitals)).length;
+        const isNote = lines === 1 && this.isNote(block, opens, capitals);
+        if (lines > 0 && !isNote) return takeLines(lines, cap - at, true, this.lpp) > 0;
+        at += lines;
+        afterNote ||= isNote;
+        if (opens && !block.list && !block.quote) capitals = 0;
+        opens = false;
+      } else if (block.type === 'blank') {
+        if (at > 0) at += 1;
+        opens = true;
+      } else {
+        return true;
+      }
+      if (at >= cap) return false;
+    }
+    return true;
+  }
+
+  headingLines(runs: readonly Run[], level: HeadingBlock['level']): LayoutLine[] {
+    const size = this.size * (level <= 1 ? 1.25 : 1.1);
+    const bold = runs.map((run) => ({ ...run, b: true }));
+    return breakLines(tokenize(bold, { size, M: this.M }), { width: this.bw, align: 'center', size, M: this.M });
+  }
+
+  subheading(runs: readonly Run[], level: HeadingBlock['level']): void {
+    this.clearFloat();
+    if (this.remaining() < HEADING_SLOTS) this.continuePage();
+    const sub = runs
+      .map((run) => (run.br ? ' ' : run.text === undefined || run.sup ? '' : run.text))
+      .join('')
+      .trim();
+    this.ctx = { ...this.ctx, sub };
+    if (this.line === 0) this.page.sub = sub;
+    this.blankLines(1);
+    this.placeLines(this.headingLines(runs, level));
+  }
+
+  sceneBreak(): void {
+    this.clearFloat();
+    const { sceneBreak, sceneBreakSpace } = this.o;
+    const space = sceneBreakSpace ? 1 : 0;
+    if (this.remaining() < 1 + 2 * space + 1) this.continuePage();
+    if (this.line > 0) this.line += space;
+    const y = this.baseline(this.line);
+    if (sceneBreak === 'dinkus') {
+      this.asterism('R', this.size, y);
+    } else {
+      const glyph = SCENE.get(sceneBreak) ?? ASTERISKS;
+      if (glyph) this.centered('R', this.size, glyph, y);
+    }
+    this.line += 1 + space;
+    if (this.remaining() <= 0) this.continuePage();
+  }
+
+  pageBreak(): void {
+    this.finishFigures();
+    if (this.line > 0) this.continuePage();
+  }
+
+  /** Leaves slots empty; no page starts with blank space. */
+  blankLines(n: number): void {
+    if (this.line > 0) this.line = Math.min(this.bottom(), this.line + n);
+  }
+
+  /** A text broken into lines that are centred in the text block. */
+  wrapCentered(text: string, font: string, size: number, maxWidth: number, cs = 0): LayoutLine[] {
+    const { M } = this;
+    const words = tokenize([{ text }], { size, M }).map((word) => inFace(word, font, M, cs));
+    if (words.length === 0) return [];
+    const left = (this.bw - maxWidth) / 2;
+    const lines = breakLines(words, { width: maxWidth, align: 'center', size, M });
+    return lines.map((line) => ({ ...line, pieces: line.pieces.map((piece) => ({ ...piece, x: piece.x + left })) }));
+  }
+}
