@@ -65,8 +65,11 @@ export class LinePages extends NotePages {
       if (this.remaining() <= 0) this.continuePage();
       const left = lines.length - placed;
       let count = simple ? 1 : takeLines(left, this.fitCount(lines, placed), placed === 0, this.lpp);
+      const isFresh = this.line === 0 && this.page.ops.length === 0;
+      // A paragraph longer than a page begins with more than one line, too.
+      if (!simple && count === 1 && placed === 0 && left > 1 && !isFresh) count = 0;
       // A page that cannot take even one line takes it anyway.
-      if (count === 0 && this.line === 0 && this.page.ops.length === 0) count = 1;
+      if (count === 0 && isFresh) count = 1;
       if (count === 0) {
         this.continuePage();
         continue;
