@@ -5,8 +5,7 @@ import { computeLabels } from '../../shared/book/structure/index.ts';
 import type { BookNotes, CaptionStyle, Manifest, PdfOptions } from '../../shared/book/types.ts';
 import type { IndexTerm } from '../../shared/pdf/types.ts';
 import type { BookReferences } from '../../shared/references/bookReferences.ts';
-import { assignFolios } from './folios.ts';
-import { buildIndex } from './indexRefs.ts';
+import { LibraryError } from '../libraryError.ts';
 import { Layout, type LayoutOptions } from './layout/index.ts';
 import type { LayoutPage, PageGeometry } from './pages.ts';
 import { type BackSection, type ChapterSection, type FrontSection, type PrintSection, sections } from './sections.ts';
@@ -137,7 +136,7 @@ export async function layoutBook(
   L.flushNotes();
   L.dropEmptyPage();
 
-  if (index) appendIndex(layout, index, o);
+  if (index) throw new LibraryError('NOT_BUILT', 'The index of the print PDF is not built yet.');
   if (L.banner && !L.bannerPlaced) {
     L.ctx = { section: 'back', chapter: '', part: '' };
     L.newPage('colophon');
@@ -211,17 +210,4 @@ function textSection(
   L.opener({ label, title, recto: recto || L.o.chapterStart === 'recto' });
   startPage.set(section.id, L.pages.length - 1);
   L.chapterBody(section.blocks);
-}
-
-/** Finds the index's pages and sets it last, so that nothing before it moves. */
-function appendIndex(layout: BookLayout, { terms, categories, crossRefs }: IndexRequest, o: PdfOptions): void {
-  const { L, startPage } = layout;
-  const { groups, count } = buildIndex(terms, L.pages, assignFolios(L.pages, o).labels, { categories, crossRefs });
-  if (count === 0) return;
-  L.indexSection(groups);
-  startPage.set(
-    INDEX_ID,
-    L.pages.findIndex((page) => page.isIndex),
-  );
-  layout.indexCount = count;
 }

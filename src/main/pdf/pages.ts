@@ -64,6 +64,8 @@ export interface LayoutLine {
   readonly text: string;
   /** The line ends with a hyphenated head. */
   readonly hyphen: boolean;
+  /** The next line follows without a space: the line ends after a dash or between characters. */
+  readonly noSpaceAfter: boolean;
   /** Horizontal shift of the whole line. */
   readonly dx: number;
   /** The notes whose markers stand on the line, in order; absent when there are none. */
@@ -211,7 +213,7 @@ export interface LayoutPage {
   readonly partInfo: PartInfo | undefined;
   sub: string;
   readonly ops: DrawOp[];
-  /** The page's body text, for finding index references: hyphenated words whole, lines ended by line feeds. */
+  /** The page's body text, for finding index references: hyphenated words whole, a line feed where a line ends. */
   text: string;
   /** The notes at the page's foot. */
   foot?: FootItem[];

@@ -1,4 +1,5 @@
-import type { BackPlace, Block, NoteMarkers, ReferenceNumbering, ReferencePlacement, Run } from '../book/types.ts';
+import type { ReferencePlan } from '../book/references/settings.ts';
+import type { Block, NoteMarkers, ReferenceNumbering, ReferencePlacement, Run } from '../book/types.ts';
 
 /** One numbered note of a book, as an export prints it. */
 export interface ReferenceNote {
@@ -34,7 +35,7 @@ export interface SourceList {
 
 /** A book's notes and citations as an export prints them. */
 export interface BookReferences {
-  plan: { place: BackPlace; after: string; notesTitle: string };
+  plan: ReferencePlan;
   /** In the order of the book. */
   notes: Map<string, ReferenceNote>;
   back: BackNotes | null;

@@ -144,7 +144,7 @@ export class PageGrid {
     const y = this.baseline(slot);
     for (const note of this.pendingNotes) page.ops.push({ t: 'note', y, note });
     this.pendingNotes = [];
-    if (line.text) page.text += line.hyphen ? line.text.slice(0, -1) : `${line.text}\n`;
+    if (line.text) page.text += line.hyphen ? line.text.slice(0, -1) : line.text + (line.noSpaceAfter ? '' : '\n');
     this.drawPieces(line, xOffset, y);
     if (line.refs) page.markers = [...(page.markers ?? []), ...line.refs];
   }

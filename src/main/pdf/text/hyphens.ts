@@ -119,7 +119,7 @@ export function overflowSplit(word: SetWord, avail: number, M: Measurer): [SetWo
       ...(end < piece.text.length ? [measured(piece, piece.text.slice(end), M)] : []),
       ...word.pieces.slice(at + 1),
     ];
-    return tail.length > 0 ? [wordOf(head), wordOf(tail, word.noSpaceAfter)] : undefined;
+    return tail.length > 0 ? [wordOf(head, true), wordOf(tail, word.noSpaceAfter)] : undefined;
   }
   return undefined;
 }

@@ -121,8 +121,8 @@ function setLine({ words, spaces, indent, natural, length }: OpenLine, align: Al
       if (piece.ref) refs.push(piece.ref);
     }
   }
-  const hyphen = words.at(-1)?.hyphen ?? false;
-  const line: LayoutLine = { pieces, width: natural, text, hyphen, dx };
+  const { hyphen = false, noSpaceAfter = false } = words.at(-1) ?? {};
+  const line: LayoutLine = { pieces, width: natural, text, hyphen, noSpaceAfter, dx };
   return refs.length > 0 ? { ...line, refs } : line;
 }
 

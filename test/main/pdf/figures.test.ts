@@ -1,0 +1,124 @@
+import assert from 'node:assert/strict';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, before, test } from 'node:test';
+import sharp from 'sharp';
+import type { ImageOp } from '../../../src/main/pdf/pages.ts';
+import { normalizeFigure } from '../../../src/shared/book/images/index.ts';
+import type { Figure } from '../../../src/shared/book/types.ts';
+import { layout, linesOf, paragraph, references, slotsOf } from './proof.ts';
+
+const imageDir = mkdtempSync(join(tmpdir(), 'figures-'));
+after(() => rmSync(imageDir, { recursive: true }));
+
+before(async () => {
+  mkdirSync(join(imageDir, 'images'));
+  const picture = (width: number, height: number) =>
+    sharp({ create: { width, height, channels: 3, background: '#888' } });
+  await picture(400, 200).png().toFile(join(imageDir, 'images/wide.png'));
+  await picture(200, 2000).png().toFile(join(imageDir, 'images/tall.png'));
+  await picture(400, 200).withMetadata({ orientation: 6 }).jpeg().toFile(join(imageDir, 'images/phone.jpg'));
+  await picture(40, 20).gif().toFile(join(imageDir, 'images/moving.gif'));
+  writeFileSync(join(imageDir, 'images/broken.png'), 'no picture');
+});
+
+const figure = (more: Partial<Figure> = {}): Figure => normalizeFigure({ src: 'images/wide.png', width: 50, ...more });
+const start = (lines: number, options = {}) => {
+  const L = layout({ imageDir, ...options });
+  L.newPage('text');
+  if (lines) L.paragraph(linesOf(lines));
+  return L;
+};
+const images = (L: ReturnType<typeof layout>) =>
+  L.pages.flatMap(({ ops }, page) =>
+    ops.filter((op): op is ImageOp => op.t === 'image').map((op) => ({ page, ...op })),
+  );
+
+test('a centred picture takes whole slots, with a blank line on both sides', () => {
+  const L = start(3);
+  L.figure(figure({ caption: 'A whale' }));
+  const [image] = images(L);
+  assert.deepEqual(
+    [image?.x, image?.w, image?.h].map((n) => Math.round(n!)),
+    [75, 149, 75],
+  );
+  L.paragraph(linesOf(1, 'below'));
+  assert.deepEqual(slotsOf(L, 0, 'below'), [3 + 1 + 6 + 1]);
+
+  const next = start(26);
+  next.figure(figure());
+  assert.deepEqual([images(next)[0]?.page, next.line], [1, 6], 'it goes to the next page without space above');
+});
+
+test('text runs beside a picture, and goes on below it', () => {
+  const L = start(0);
+  L.figure(figure({ wrap: 'left', width: 40 }));
+  L.paragraph([{ text: 'word '.repeat(200) }], { first: true });
+  const starts = L.page.ops.filter((op) => op.t === 'text' && op.text === 'word').map((op) => op.t === 'text' && op.x);
+  const beside = 0.4 * L.bw + 1.1 * L.size;
+  assert.ok(Math.abs(Number(starts[0]) - beside) < 0.01);
+  assert.ok(starts.includes(0), 'lines below the picture begin at the margin');
+  assert.equal(L.page.floor, 4);
+
+  const wide = start(0);
+  wide.figure(figure({ wrap: 'left', width: 80 }));
+  assert.equal(wide.float, undefined, 'no text beside a picture of four fifths');
+});
+
+test('pictures that wait are placed one below the other, never over one another', () => {
+  const L = start(29);
+  for (let count = 0; count < 3; count++) L.figure(figure({ wrap: 'right' }));
+  L.paragraph(linesOf(3));
+  L.figure(figure({ wrap: 'left' }));
+  L.figure(figure());
+  L.finishFigures();
+  const placed = images(L).map(({ page, y, h }) => ({ from: page * 1000 + y, to: page * 1000 + y + h }));
+  assert.equal(placed.length, 5);
+  const inOrder = placed.toSorted((a, b) => a.from - b.from);
+  for (const [at, { to }] of inOrder.slice(0, -1).entries()) assert.ok(to <= inOrder[at + 1]!.from);
+});
+
+test('a picture as tall as the page is placed, whatever waits', () => {
+  const L = start(5, { refs: references({ n1: 60 }) });
+  L.paragraph([{ text: 'x' }, { text: '1', sup: true, ref: 'n1' }]);
+  L.figure(figure({ src: 'images/tall.png', width: 75, wrap: 'left', caption: 'long '.repeat(30) }));
+  L.finishFigures();
+  const [image] = images(L);
+  assert.ok(image && image.y >= L.g.top && image.y + image.h <= L.g.top + L.bh);
+  assert.equal(L.pages[image.page]?.footLines, undefined);
+});
+
+test('a phone’s picture has the proportions it is seen with', () => {
+  const L = start(0);
+  L.figure(figure({ src: 'images/phone.jpg' }));
+  const [image] = images(L);
+  assert.equal(image!.h / image!.w, 2);
+});
+
+test('a turned picture takes its caption along, in the text or on a page of its own', () => {
+  const turned = figure({ rotate: 90, caption: 'Along the side', turnCaption: 'page' });
+  const L = start(3);
+  L.figure(turned);
+  L.paragraph(linesOf(1, 'after'));
+  assert.deepEqual([images(L)[0]?.page, slotsOf(L, 2, 'after')], [1, [0]]);
+  const caption = L.pages[1]!.ops.filter((op) => op.t === 'text');
+  assert.ok(caption.every((op) => op.rot === 90 && op.ox! < images(L)[0]!.x));
+  const inText = start(3);
+  inText.figure({ ...turned, turnCaption: 'flow' });
+  assert.deepEqual([images(inText)[0]?.page, inText.pages.length], [0, 1]);
+});
+
+test('a picture that cannot be used is left out and reported once', () => {
+  const L = start(0);
+  const sources = [
+    '../images/wide.png',
+    'images/none.png',
+    'images/moving.gif',
+    'images/broken.png',
+    'images/none.png',
+  ];
+  for (const src of sources) L.chapterBody([{ ...paragraph(''), type: 'figure', figure: figure({ src }) }]);
+  assert.deepEqual(L.missingImages, sources.slice(0, 4));
+  assert.deepEqual(images(L), []);
+});
