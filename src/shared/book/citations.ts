@@ -112,9 +112,9 @@ export const escapeCiteText = (text: string): string =>
   text.replace(/\r\n?|\n/g, ' ').replace(/[\\[\]@;*_~<`{}]/g, '\\$&');
 
 const NUMBER = String.raw`\p{L}*\p{N}[\p{L}\p{N}.:]*`;
-const ROMAN = String.raw`[ivxlcdm]+(?![\p{L}\p{N}])`;
+const ROMAN = String.raw`[ivxlcdmIVXLCDM]+(?![\p{L}\p{N}])`;
 const TO = String.raw`(?:\s*[-–—]\s*(?:${NUMBER}|${ROMAN}))?`;
-const VALUE = new RegExp(String.raw`^(?:${NUMBER}|${ROMAN})${TO}(?:\s*,\s*${NUMBER}${TO})*`, 'iu');
+const VALUE = new RegExp(String.raw`^(?:${NUMBER}|${ROMAN})${TO}(?:\s*,\s*${NUMBER}${TO})*`, 'u');
 const BRACED_VALUE = /^\{((?:\\[\s\S]|[^\\{}])*)\}/;
 
 /** The volume or locator value at the start of a text, and how much of the text it takes. */
@@ -125,13 +125,19 @@ function readValue(text: string): { value: string; length: number } | undefined 
   return value ? { value, length: value.length } : undefined;
 }
 
-/** A word is a term only before a period, white space or its value: "p42" holds one, "pageant" does not. */
-const termPattern = (words: readonly string[]): RegExp =>
-  new RegExp(String.raw`^(${words.join('|')})(?:\.\s*|\s+|(?=[\p{N}{]))`, 'iu');
+const TYPE_OF_WORD = new Map<string, string>([
+  ...VOLUME_WORDS.map((word) => [word, 'volume'] as const),
+  ...LOCATORS.flatMap(({ id, words }) => words.map((word) => [word, id] as const)),
+]);
 
-const VOLUME_TERM = termPattern(VOLUME_WORDS);
-const LOCATOR_TERM = termPattern(LOCATORS.flatMap(({ words }) => [...words]));
-const LOCATOR_OF_WORD = new Map<string, string>(LOCATORS.flatMap(({ id, words }) => words.map((word) => [word, id])));
+/** A volume or locator word with its value. It needs a period, white space or its value after it: "p42", not "pageant". */
+function readTerm(text: string): { type: string; value: string; length: number } | undefined {
+  const [start, word = '', end] = /^([a-z]+|§+|¶+)(\.\s*|\s*)/i.exec(text) ?? [''];
+  const type = TYPE_OF_WORD.get(word.toLowerCase());
+  const after = text.slice(start.length);
+  const found = type && (end || /^[\p{N}{]/u.test(after)) ? readValue(after) : undefined;
+  return found && { type: type!, value: found.value, length: start.length + found.length };
+}
 
 const dropComma = (text: string): string => text.replace(/^\s*,?\s*/, '');
 
@@ -139,23 +145,18 @@ const dropComma = (text: string): string => text.replace(/^\s*,?\s*/, '');
 export function parseLocator(suffix: string): LocatorParts {
   const parts: LocatorParts = { volume: '', label: '', locator: '', rest: '' };
   let text = dropComma(suffix);
-
-  const volumeTerm = VOLUME_TERM.exec(text)?.[0];
-  const volume = volumeTerm && readValue(text.slice(volumeTerm.length));
-  if (volume) {
-    parts.volume = volume.value;
-    text = dropComma(text.slice(volumeTerm.length + volume.length));
+  let term = readTerm(text);
+  if (term?.type === 'volume') {
+    parts.volume = term.value;
+    text = dropComma(text.slice(term.length));
+    term = readTerm(text);
   }
-
-  const term = LOCATOR_TERM.exec(text);
-  const start = term ? term[0].length : 0;
-  const locator = term || /^\p{N}/u.test(text) ? readValue(text.slice(start)) : undefined;
-  if (locator) {
-    parts.label = LOCATOR_OF_WORD.get(term?.[1]?.toLowerCase() ?? 'page') ?? 'page';
-    parts.locator = locator.value;
-    text = text.slice(start + locator.length);
+  if (/^\p{N}/u.test(text)) term = { type: 'page', ...readValue(text)! };
+  if (term && term.type !== 'volume') {
+    parts.label = term.type;
+    parts.locator = term.value;
+    text = text.slice(term.length);
   }
-
   parts.rest = unescapeCiteText(dropComma(text).trim());
   return parts;
 }

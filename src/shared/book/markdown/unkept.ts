@@ -120,10 +120,14 @@ function cutSample(sample: string): string {
 
 const DEFINITION_LINE = /^(?: {0,3}(?:> ?|[-+*] +|\d+[.)] +))* {0,3}\[[^\]]+\]:/;
 
-function reportDefinitions({ references = {} }: ParseEnv, lines: readonly string[], report: Report): void {
+function reportDefinitions({ references }: ParseEnv, lines: readonly string[], report: Report): void {
+  if (!references) return;
+  const definitions = lines.flatMap((line, at) =>
+    DEFINITION_LINE.test(line) ? { line, at, upper: line.toUpperCase() } : [],
+  );
   for (const label of Object.keys(references)) {
-    const at = lines.findIndex((line) => DEFINITION_LINE.test(line) && line.toUpperCase().includes(`[${label}]:`));
-    report(label.startsWith('^') ? 'footnote' : 'linkDefinition', at + 1, lines[at] ?? '');
+    const found = definitions.find(({ upper }) => upper.includes(`[${label}]:`));
+    report(label.startsWith('^') ? 'footnote' : 'linkDefinition', found ? found.at + 1 : 0, found?.line ?? '');
   }
 }
 

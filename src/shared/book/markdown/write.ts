@@ -32,13 +32,12 @@ export function runsToMd(runs: readonly Run[], notes?: Pick<NoteCollector, 'add'
       gap = '';
     } else {
       const isMarker = part.kind !== 'text';
-      const written = isMarker ? part.text : textToMd(part, bracketsIn(brackets, start, part.text), parts[at - 1]);
-      const md = written.replace(SPACE_AT_START, '');
-      gap += written.slice(0, written.length - md.length);
-      if (md) {
-        const core = md.replace(SPACE_AT_END, '');
+      const md = isMarker ? part.text : textToMd(part, bracketsIn(brackets, start, part.text), parts[at - 1]);
+      const [before, core, after] = apart(md, SPACE);
+      gap += before;
+      if (core) {
         pieces.push({ md: core, gap, marks: part.marks, isMarker });
-        gap = md.slice(core.length);
+        gap = after;
       }
     }
     start += plainText(part).length;
@@ -48,10 +47,19 @@ export function runsToMd(runs: readonly Run[], notes?: Pick<NoteCollector, 'add'
 }
 
 /** White space as the reader knows it beside asterisks. */
-const SPACE_AT_START = /^[\t\n\v\f\r\p{Zs}]+/u;
-const SPACE_AT_END = /[\t\n\v\f\r\p{Zs}]+$/u;
+const SPACE = /[\t\n\v\f\r\p{Zs}]/u;
+const BLANK = /[ \t]/;
 
-const trimBlanks = (line: string): string => line.replace(/^[ \t]+|[ \t]+$/g, '');
+/** A text parted into the white space before it, itself, and the white space after it. */
+function apart(text: string, space: RegExp): [before: string, core: string, after: string] {
+  let start = 0;
+  let end = text.length;
+  while (start < end && space.test(text[start]!)) start++;
+  while (end > start && space.test(text[end - 1]!)) end--;
+  return [text.slice(0, start), text.slice(start, end), text.slice(end)];
+}
+
+const trimBlanks = (line: string): string => apart(line, BLANK)[1];
 
 /** A paragraph never ends in a line break, nor in white space after one. */
 function withoutEndBreaks(runs: readonly Run[]): readonly Run[] {
@@ -83,12 +91,16 @@ function toPart(run: Run, notes?: Pick<NoteCollector, 'add'>): Part {
 
 const plainText = ({ kind, text }: Part): string => (kind === 'note' || kind === 'citation' ? MARKER_SIGN : text);
 
-function bracketsIn(brackets: ReadonlySet<number>, start: number, text: string): Set<number> | undefined {
-  if (!brackets.size) return undefined;
-  return new Set([...brackets].map((place) => place - start).filter((place) => place >= 0 && place < text.length));
+/** The places, within one part's text, of the brackets to escape. */
+function bracketsIn(brackets: ReadonlySet<number>, start: number, text: string): Set<number> {
+  const places = new Set<number>();
+  if (brackets.size)
+    for (let at = text.indexOf('['); at >= 0; at = text.indexOf('[', at + 1))
+      if (brackets.has(start + at)) places.add(at);
+  return places;
 }
 
-function textToMd({ text, tag }: Part, brackets: Set<number> | undefined, before: Part | undefined): string {
+function textToMd({ text, tag }: Part, brackets: Set<number>, before: Part | undefined): string {
   const escaped = escapeMdText(text, brackets);
   if (tag) return `<${tag}>${escaped}</${tag}>`;
   // A colon would make a definition of the marker before it, a bracket a link of the citation.
