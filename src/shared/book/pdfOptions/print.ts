@@ -1,9 +1,10 @@
+import { PICTURE_PPI } from '../images/index.ts';
 import type { PdfOptions, PdfOutput, PictureAdjustment, PictureResolution } from '../types.ts';
 import { clamp, isRecord, numberOr } from '../values.ts';
 import { PICTURE_BORDER } from './defaults.ts';
 
-/** Pixels per inch: what print services ask for, and below which a picture may look soft. */
-export const PICTURE_PPI = { print: 300, low: 200 } as const;
+export { PICTURE_PPI };
+
 /** How far one brightness or contrast setting goes to either side. */
 export const PICTURE_RANGE = 50;
 /** A picture is off the printing resolution only beyond half a ppi, since both figures are rounded for the writer. */
