@@ -57,6 +57,8 @@ export class Bookshelf {
   readonly selfWrites = new Map<string, SelfWrite>();
   /** By absolute path of a chapter's file. */
   readonly wordCache = new Map<string, WordCacheEntry>();
+  /** Book folders in which this run has looked for traces of a replacement that was cut off. */
+  readonly lookedThrough = new Set<string>();
   readonly characters: CharacterHooks = {
     doBookRenamed: async () => {},
     sharedDictionaryOf: async () => null,

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../shared/book/types.ts';
 import { _adoptFolder, hasChapterFiles } from './adoptFolder.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
+import { _settleReplacement, isCutOff } from './cutOffReplacement.ts';
 import { isMissing } from './disk.ts';
 import { readManifest, writeManifest } from './manifest.ts';
 import { mapParallel } from './parallel.ts';
@@ -52,6 +53,7 @@ async function foldersIn(base: string): Promise<string[]> {
 async function readBook(shelf: Bookshelf, dir: string, inTurn: InTurn): Promise<Manifest | null> {
   try {
     const m = await readManifest(dir);
+    if (await isCutOff(shelf, dir)) await inTurn((token) => _settleReplacement(shelf, token, dir, m));
     return needsStoring(m) ? await inTurn((token) => _storeAsRead(shelf, token, dir)) : m;
   } catch (error) {
     if (!isMissing(error)) throw error;

@@ -1,3 +1,4 @@
+import { ensure } from '../agentGuide.ts';
 import { _adoptFolder } from './adoptFolder.ts';
 import { _giveNewId } from './bookIds.ts';
 import { Bookshelf } from './bookshelf.ts';
@@ -10,8 +11,14 @@ import {
   readChapter,
   writeChapter,
 } from './chapters.ts';
+import { writeContents } from './contents.ts';
+import { _recordPcn, _updateMeta } from './details.ts';
+import { _archiveBook, _cloneBook, _createBook, _deleteBook, _renameBook, _restoreBook } from './lifecycle.ts';
 import { normalizeManifest, readManifest, writeManifest } from './manifest.ts';
+import { _replaceManuscript } from './manuscript.ts';
+import { moveDir } from './moveFolder.ts';
 import { uniqueTarget } from './names.ts';
+import { _adoptOrphans, _openBook } from './opening.ts';
 import { bookForPath } from './paths.ts';
 import { addImage, bookPictures, imageFile, imageInfo, pictureFact } from './pictures.ts';
 import { type QueueToken, SerialQueue } from './queue.ts';
@@ -35,7 +42,10 @@ import {
   updateSpelling,
 } from './sideFiles/index.ts';
 import { dayStats, setLastChapter } from './stats.ts';
+import { _structureOp } from './structure.ts';
+import { _setPinned, getBook } from './summary.ts';
 import { isSelfWrite, writeFileTracked } from './trackedWrites.ts';
+import { trashChapterFile } from './trash.ts';
 import { keepOriginalBytes, keepUnkeptOriginal, keepVersion } from './versions.ts';
 
 export { LibraryError } from '../libraryError.ts';
@@ -50,6 +60,7 @@ export { folderNameFor, titleFromFileName } from './names.ts';
 export { ARCHIVE, type BookPathInfo, CONTENTS, MANIFEST } from './paths.ts';
 export { encodeJpeg } from './pictureCodec.ts';
 export type { QueueToken } from './queue.ts';
+export { requireAllRead } from './unread.ts';
 
 /**
  * The one object for the bookshelf on disk. Each operation is a function of a file beside this one.
@@ -76,6 +87,7 @@ export class Library extends Bookshelf {
     return (...args: Args): Promise<Result> => this.serial((token) => operation(this, token, ...args));
   }
 
+  readonly ensure = this.#direct(ensure);
   readonly listBooks = this.#direct(listBooks);
   readonly scanDir = this.#direct(scanDir);
   readonly locate = this.#direct(locate);
@@ -85,10 +97,29 @@ export class Library extends Bookshelf {
   readonly readManifest = readManifest;
   readonly writeManifest = this.#direct(writeManifest);
   readonly normalizeManifest = normalizeManifest;
+  readonly writeContents = this.#direct(writeContents);
   readonly writeFileTracked = this.#direct(writeFileTracked);
   readonly isSelfWrite = this.#direct(isSelfWrite);
   readonly bookForPath = this.#direct(bookForPath);
   readonly uniqueTarget = uniqueTarget;
+  readonly moveDir = this.#direct(moveDir);
+  readonly trashChapterFile = this.#direct(trashChapterFile);
+
+  readonly createBook = this.#queued(_createBook);
+  readonly renameBook = this.#queued(_renameBook);
+  readonly cloneBook = this.#queued(_cloneBook);
+  readonly archiveBook = this.#queued(_archiveBook);
+  readonly restoreBook = this.#queued(_restoreBook);
+  readonly deleteBook = this.#queued(_deleteBook);
+  readonly setPinned = this.#queued(_setPinned);
+  readonly updateMeta = this.#queued(_updateMeta);
+  readonly recordPcn = this.#queued(_recordPcn);
+  readonly replaceManuscript = this.#queued(_replaceManuscript);
+
+  readonly getBook = this.#direct(getBook);
+  readonly openBook = this.#queued(_openBook);
+  readonly adoptOrphans = this.#queued(_adoptOrphans);
+  readonly structureOp = this.#queued(_structureOp);
 
   readonly chapterPath = chapterPath;
   readonly readChapter = this.#direct(readChapter);

@@ -24,6 +24,9 @@ export function basedOn(original: Manifest, copy: Manifest): Manifest {
   return copy;
 }
 
+/** What the file of a record held when it was read or last stored. */
+export const storedBytes = (m: Manifest): Uint8Array | null => bytesOf.get(m) ?? null;
+
 /** Marks a record as the first of its folder: it is never written over one that another program puts there. */
 export function asFirst(m: Manifest): Manifest {
   bytesOf.set(m, null);
@@ -95,6 +98,27 @@ export async function writeManifest(
   delete m[IDS_MADE_UP];
   delete m[OTHER_FORMAT];
   await writeContents(shelf, dir, m);
+}
+
+/**
+ * Takes back a change that failed after its record was stored: `before` is what the file held. False when it holds
+ * something else now, which another program wrote.
+ */
+export async function restoreManifest(
+  shelf: Bookshelf,
+  dir: string,
+  before: Uint8Array,
+  stored: Manifest,
+): Promise<boolean> {
+  const file = join(dir, MANIFEST);
+  const ours = Buffer.from(manifestText(stored));
+  const now = await readIfThere(file);
+  if (now?.equals(ours)) {
+    await writeFileTracked(shelf, file, before, { read: ours });
+    await writeContents(shelf, dir, await readManifest(dir));
+    return true;
+  }
+  return now?.equals(before) ?? false;
 }
 
 /** Some letters of an old code page may have been guessed wrong, so a copy of the very bytes comes before the rewrite. */

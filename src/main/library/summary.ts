@@ -1,14 +1,149 @@
-import type { Manifest } from '../../shared/book/types.ts';
-import type { BookSummary } from '../../shared/library/types.ts';
-import { LibraryError } from '../libraryError.ts';
+import { stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { mdWordCount } from '../../shared/book/markdown/index.ts';
+import { allChapters, computeLabels } from '../../shared/book/structure/index.ts';
+import type { ChapterEntry, Manifest } from '../../shared/book/types.ts';
+import { textOf } from '../../shared/book/values.ts';
+import type { BookSummary, OpenedBook } from '../../shared/library/types.ts';
+import { type DecodeOptions, isPlainUtf8, readTextFile } from '../textFile/index.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
+import { _changeBook } from './changeBook.ts';
+import type { Library } from './index.ts';
+import { decodeOptions, readManifest } from './manifest.ts';
+import { mapParallel } from './parallel.ts';
+import { chapterFile, pathInside } from './paths.ts';
+import type { QueueToken } from './queue.ts';
+import { readAiChecks, readNotes } from './sideFiles/index.ts';
+import { dayStats } from './stats.ts';
+
+/** Chapter files of one book that are looked at at once. */
+const WIDTH = 8;
+
+export interface ChapterWords {
+  words: number;
+  mtimeMs: number;
+  missing?: true;
+}
+
+/**
+ * The word count of a chapter's file. One that has not changed since it was counted is not read again; one that is
+ * missing or cannot be read counts none.
+ */
+export async function chapterWords(
+  shelf: Bookshelf,
+  dir: string,
+  file: string,
+  options: DecodeOptions,
+): Promise<ChapterWords> {
+  const path = pathInside(dir, file);
+  try {
+    if (!path) throw new Error('outside the book');
+    const { mtimeMs, size } = await stat(path);
+    const known = shelf.wordCache.get(path);
+    if (known && known.mtimeMs === mtimeMs && known.size === size) return { words: known.words, mtimeMs };
+    const decoded = await readTextFile(path, options);
+    const words = mdWordCount(decoded.text);
+    shelf.wordCache.set(path, { mtimeMs, size, words, utf8: isPlainUtf8(decoded) });
+    return { words, mtimeMs };
+  } catch {
+    return { words: 0, mtimeMs: 0, missing: true };
+  }
+}
+
+const MISSING: ChapterWords = { words: 0, mtimeMs: 0, missing: true };
+
+/** The word counts of all chapters, in reading order. */
+async function countChapters(
+  shelf: Bookshelf,
+  dir: string,
+  m: Manifest,
+): Promise<{ chapter: ChapterEntry; count: ChapterWords }[]> {
+  const options = decodeOptions(m);
+  return mapParallel(allChapters(m), WIDTH, async ({ chapter }) => {
+    const { file } = chapter;
+    return { chapter, count: chapterFile(dir, m, file) ? await chapterWords(shelf, dir, file, options) : MISSING };
+  });
+}
+
+/** The cover file's time in whole milliseconds, which changes with the picture; 0 without a cover. */
+async function coverRevOf(dir: string, m: Manifest): Promise<number> {
+  const file = m.cover && pathInside(dir, textOf(m.cover));
+  if (!file) return 0;
+  return stat(file).then(
+    ({ mtimeMs }) => Math.trunc(mtimeMs),
+    () => 0,
+  );
+}
 
 /** A book's card on the bookshelf. */
 export async function summary(
-  _shelf: Bookshelf,
-  _m: Manifest,
-  _dir: string,
-  _location: BookLocation['location'],
+  shelf: Bookshelf,
+  m: Manifest,
+  dir: string,
+  location: BookLocation['location'],
 ): Promise<BookSummary> {
-  throw new LibraryError('NOT_BUILT', 'The figures of a book are not built yet.');
+  const [chapters, coverRev, notes] = await Promise.all([
+    countChapters(shelf, dir, m),
+    coverRevOf(dir, m),
+    readNotes(dir),
+  ]);
+  const words = chapters.reduce((sum, { count }) => sum + count.words, 0);
+  const times = chapters.map(({ count }) => count.mtimeMs);
+  const { today, lastChapter } = location === 'active' ? await dayStats(dir, words) : { today: 0, lastChapter: '' };
+  const last = chapters.find(({ chapter }) => chapter.id === lastChapter)?.chapter;
+  const mainText = allChapters({ body: m.body }).length;
+  return {
+    id: m.id,
+    title: textOf(m.title),
+    subtitle: textOf(m.subtitle),
+    author: textOf(m.author),
+    folder: basename(dir),
+    location,
+    words,
+    chapters: mainText,
+    matterPages: chapters.length - mainText,
+    modified: new Date(Math.max(Date.parse(textOf(m.modified)) || 0, ...times)).toISOString(),
+    created: textOf(m.created),
+    coverRev,
+    todayWords: today,
+    lastChapter: last
+      ? { id: last.id, heading: computeLabels(m, m).get(last.id)?.heading || textOf(last.title) }
+      : null,
+    openNotes: Object.values(notes)
+      .flat()
+      .filter(({ resolved }) => !resolved).length,
+    pinned: textOf(m.pinned),
+  };
+}
+
+/** A book as the editor opens it. */
+export async function getBook(library: Library, id: string): Promise<OpenedBook> {
+  const { dir, location } = await library.locate(id);
+  const manifest = await readManifest(dir);
+  const [chapters, coverRev, aiChecks] = await Promise.all([
+    countChapters(library, dir, manifest),
+    coverRevOf(dir, manifest),
+    readAiChecks(dir),
+  ]);
+  return {
+    manifest,
+    dir,
+    location,
+    words: Object.fromEntries(chapters.map(({ chapter, count }) => [chapter.id, count.words])),
+    missing: chapters.filter(({ count }) => count.missing).map(({ chapter }) => chapter.id),
+    coverRev,
+    aiChecks,
+  };
+}
+
+/** Pins a book to the front of the bookshelf, behind those pinned before, or takes the pin away. */
+export async function _setPinned(
+  shelf: Bookshelf,
+  token: QueueToken,
+  id: string,
+  on: boolean,
+): Promise<{ pinned: string }> {
+  const pinned = on ? new Date().toISOString() : '';
+  await _changeBook(shelf, token, id, (m) => ({ ...m, pinned }), { touch: false });
+  return { pinned };
 }

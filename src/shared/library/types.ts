@@ -63,6 +63,27 @@ export interface NewBook {
   author?: string;
 }
 
+/** Chapters to make, with their texts: the form in which an import gives a book's tree. */
+export interface StructureSpec {
+  front?: ChapterSpec[];
+  body?: (ChapterSpec | PartSpec)[];
+  back?: ChapterSpec[];
+}
+
+export interface ChapterSpec {
+  type?: 'chapter';
+  title?: string;
+  md?: string;
+  unnumbered?: boolean;
+}
+
+export interface PartSpec {
+  type: 'part';
+  title?: string;
+  numbering?: PartEntry['numbering'];
+  chapters: ChapterSpec[];
+}
+
 /** A book as the editor opens it. */
 export interface OpenedBook {
   manifest: Manifest;

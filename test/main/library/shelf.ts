@@ -33,7 +33,7 @@ export async function bookshelf(t: TestContext, files: Files = {}, options: Part
   };
 }
 
-async function putFiles(root: string, files: Files): Promise<void> {
+export async function putFiles(root: string, files: Files): Promise<void> {
   for (const [path, content] of Object.entries(files)) {
     const file = join(root, path);
     await mkdir(dirname(file), { recursive: true });

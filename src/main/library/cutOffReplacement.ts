@@ -1,0 +1,54 @@
+import { readdir, rename } from 'node:fs/promises';
+import { join } from 'node:path';
+import { allChapters } from '../../shared/book/structure/index.ts';
+import type { Manifest } from '../../shared/book/types.ts';
+import type { Bookshelf } from './bookshelf.ts';
+import { exists, retry } from './disk.ts';
+import type { QueueToken } from './queue.ts';
+import { discard } from './trash.ts';
+
+/** Hidden folders of a book: the new texts before they take their place, and the old ones after they left it. */
+export const ARRIVING = '.manuscript-new-';
+export const REPLACED = '.manuscript-replaced-';
+
+const isTrace = (name: string) => name.startsWith(ARRIVING) || name.startsWith(REPLACED);
+
+/**
+ * Whether the replacing of a book's manuscript was cut off, as by a power cut. It can only have been an earlier run of
+ * the program, so each book is looked at once.
+ */
+export async function isCutOff(shelf: Bookshelf, dir: string): Promise<boolean> {
+  if (shelf.lookedThrough.has(dir)) return false;
+  shelf.lookedThrough.add(dir);
+  return (await readdir(dir)).some(isTrace);
+}
+
+/** Ends a replacement that was cut off: the old text comes back, unless the record lists the new one already. */
+export async function _settleReplacement(
+  shelf: Bookshelf,
+  _token: QueueToken,
+  dir: string,
+  m: Manifest,
+): Promise<void> {
+  const traces = (await readdir(dir)).filter(isTrace);
+  for (const name of traces)
+    if (name.startsWith(REPLACED) && !(await isOutOfUse(join(dir, name), m))) await bringBack(shelf, dir, name);
+  for (const name of traces) if (await exists(join(dir, name))) await discard(shelf, dir, join(dir, name), name);
+}
+
+async function isOutOfUse(folder: string, m: Manifest): Promise<boolean> {
+  for (const { chapter } of allChapters(m)) if (await exists(join(folder, chapter.file))) return false;
+  return exists(join(folder, 'chapters'));
+}
+
+async function bringBack(shelf: Bookshelf, dir: string, name: string): Promise<void> {
+  const folder = join(dir, name);
+  // New chapters that no record lists would be taken in beside the old ones.
+  const [old, current] = [join(folder, 'chapters'), join(dir, 'chapters')];
+  if ((await exists(old)) && (await exists(current))) await discard(shelf, dir, current, `${name}-chapters`);
+  const entries = await readdir(folder, { withFileTypes: true });
+  const pictures = entries.some((entry) => entry.name === 'images') ? await readdir(join(folder, 'images')) : [];
+  const paths = [...entries.map((entry) => entry.name), ...pictures.map((picture) => join('images', picture))];
+  for (const path of paths)
+    if (!(await exists(join(dir, path)))) await retry(() => rename(join(folder, path), join(dir, path)));
+}

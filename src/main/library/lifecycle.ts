@@ -1,0 +1,188 @@
+import { mkdir, rename } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { newId } from '../../shared/book/record.ts';
+import type { Manifest } from '../../shared/book/types.ts';
+import { textOf } from '../../shared/book/values.ts';
+import type { NewBook, StructureSpec } from '../../shared/library/types.ts';
+import { ensure } from '../agentGuide.ts';
+import { LibraryError } from '../libraryError.ts';
+import type { Bookshelf } from './bookshelf.ts';
+import { exists, retry } from './disk.ts';
+import { asFirst, normalizeManifest, readManifest, restoreManifest, storedBytes, writeManifest } from './manifest.ts';
+import { carryKnown, clearHidden, copyFolder, hiddenBeside, moveDir, removeFolder, unwatched } from './moveFolder.ts';
+import { folderNameFor, isSameName, uniqueTarget } from './names.ts';
+import { fillStructure } from './newChapters.ts';
+import type { QueueToken } from './queue.ts';
+import { _locate, _nameStatus, _readBook } from './scan.ts';
+import { undisturbed, writeFileTracked } from './trackedWrites.ts';
+import { VERSIONS } from './versions.ts';
+
+const nameTaken = (title: string, status?: unknown) =>
+  new LibraryError('EXISTS', `A book named "${title}" already exists.`, { status });
+
+/** Where a new book with a title goes; fails when that folder is taken. */
+async function freeFolder(shelf: Bookshelf, token: QueueToken, title: string): Promise<string> {
+  const status = await _nameStatus(shelf, token, title);
+  if (status.activeId !== null || status.folderTaken) throw nameTaken(title, status);
+  return join(shelf.root(), status.folder);
+}
+
+/**
+ * Makes a book in a hidden folder and shows it when it is whole. Whatever happens before that leaves nothing behind, and
+ * neither the watcher nor cloud sync meets half a book.
+ */
+async function appear(
+  shelf: Bookshelf,
+  dir: string,
+  purpose: string,
+  make: (hidden: string) => Promise<Manifest>,
+): Promise<Manifest> {
+  const hidden = hiddenBeside(dir, purpose);
+  await clearHidden(dir, purpose);
+  try {
+    const m = await make(hidden);
+    await retry(() => rename(hidden, dir));
+    carryKnown(shelf, hidden, dir);
+    shelf.index.set(m.id, { dir, location: 'active' });
+    return m;
+  } catch (error) {
+    await removeFolder(hidden);
+    throw error;
+  }
+}
+
+export interface BookSpec extends NewBook {
+  /** More keys of the record. */
+  meta?: object;
+  /** One untitled, empty chapter when left out. */
+  structure?: StructureSpec;
+}
+
+export async function _createBook(
+  shelf: Bookshelf,
+  token: QueueToken,
+  { title, author = '', subtitle = '', meta, structure = { body: [{}] } }: BookSpec,
+): Promise<Manifest> {
+  await ensure(shelf);
+  const dir = await freeFolder(shelf, token, title);
+  return appear(shelf, dir, 'new', async (hidden) => {
+    const details = { title, author, subtitle, fictionStatement: { enabled: true, text: '' }, ...meta };
+    const m = asFirst(normalizeManifest(details, dir));
+    const texts = fillStructure(m, structure);
+    await mkdir(join(hidden, 'chapters'), { recursive: true });
+    await writeManifest(shelf, hidden, m);
+    for (const [file, text] of texts) await writeFileTracked(shelf, join(hidden, file), text);
+    return m;
+  });
+}
+
+/** Gives a book a new title, and its folder the name that goes with it. */
+export async function _renameBook(
+  shelf: Bookshelf,
+  token: QueueToken,
+  id: string,
+  newTitle: string,
+): Promise<Manifest> {
+  const target = await freeFolderForTitle(shelf, token, id, newTitle);
+  const { dir, location, m, oldTitle } = await undisturbed(async () => {
+    const book = await _readBook(shelf, token, id);
+    const oldTitle = textOf(book.m.title);
+    book.m.title = newTitle;
+    await writeManifest(shelf, book.dir, book.m);
+    return { ...book, oldTitle };
+  });
+  if (target !== dir) {
+    await moveDir(shelf, dir, target);
+    shelf.index.set(id, { dir: target, location });
+  }
+  await _tellCast(shelf, token, id, oldTitle, newTitle);
+  return m;
+}
+
+/** Where a book's folder goes with a new title; fails when another book or folder has the name. */
+export async function freeFolderForTitle(
+  shelf: Bookshelf,
+  token: QueueToken,
+  id: string,
+  newTitle: string,
+): Promise<string> {
+  const { dir } = await _locate(shelf, token, id);
+  const target = join(dirname(dir), folderNameFor(newTitle));
+  if (!isSameName(basename(target), basename(dir)) && (await exists(target))) throw nameTaken(newTitle);
+  return target;
+}
+
+/** Lets the book's cast follow a new title. The title stands whatever comes of it. */
+export async function _tellCast(
+  shelf: Bookshelf,
+  token: QueueToken,
+  id: string,
+  oldTitle: string,
+  newTitle: string,
+): Promise<void> {
+  if (oldTitle === newTitle) return;
+  await shelf.characters
+    .doBookRenamed(token, id, oldTitle, newTitle)
+    .catch((error: Error) => console.error('[library] characters not updated for the new title:', error.message));
+}
+
+/** Copies a book, archived or not, to the bookshelf under a new title. Earlier texts stay with the first book. */
+export async function _cloneBook(shelf: Bookshelf, token: QueueToken, id: string, newTitle: string): Promise<Manifest> {
+  const { dir: original } = await _locate(shelf, token, id);
+  const dir = await freeFolder(shelf, token, newTitle);
+  return appear(shelf, dir, 'clone', async (hidden) => {
+    await copyFolder(original, hidden, [VERSIONS]);
+    const m = await readManifest(hidden);
+    Object.assign(m, { id: newId(), title: newTitle, created: new Date().toISOString(), pcnLast: '', pcnHistory: [] });
+    // A series lists its own books; the copy joins when the writer asks for it.
+    delete m.seriesId;
+    await writeManifest(shelf, hidden, m);
+    return m;
+  });
+}
+
+export async function _archiveBook(shelf: Bookshelf, token: QueueToken, id: string): Promise<void> {
+  const { dir, location } = await _locate(shelf, token, id);
+  if (location === 'archive') return;
+  await mkdir(shelf.archiveRoot(), { recursive: true });
+  const target = await uniqueTarget(shelf.archiveRoot(), basename(dir));
+  await moveDir(shelf, dir, target);
+  shelf.index.set(id, { dir: target, location: 'archive' });
+}
+
+/** Brings an archived book back to the bookshelf, under a new title when its own is taken there. */
+export async function _restoreBook(shelf: Bookshelf, token: QueueToken, id: string, newTitle?: string): Promise<void> {
+  const { dir, location, m } = await _readBook(shelf, token, id);
+  if (location === 'active') return;
+  const oldTitle = textOf(m.title);
+  const title = newTitle?.trim() || oldTitle;
+  const target = join(shelf.root(), folderNameFor(title));
+  if (await exists(target)) {
+    throw new LibraryError('EXISTS', `A book named "${title}" is already on the bookshelf.`);
+  }
+  const before = storedBytes(m)!;
+  if (title !== oldTitle) {
+    m.title = title;
+    await writeManifest(shelf, dir, m);
+  }
+  try {
+    await moveDir(shelf, dir, target);
+  } catch (error) {
+    await restoreManifest(shelf, dir, before, m).catch(() => {});
+    throw error;
+  }
+  shelf.index.set(id, { dir: target, location: 'active' });
+  await _tellCast(shelf, token, id, oldTitle, title);
+}
+
+export async function _deleteBook(shelf: Bookshelf, token: QueueToken, id: string): Promise<void> {
+  const { dir } = await _locate(shelf, token, id);
+  await unwatched(shelf, async () => {
+    try {
+      await shelf.host.moveToTrash(dir);
+    } catch (error) {
+      throw new LibraryError('IO', `Could not move the book to the Recycle Bin: ${(error as Error).message}`);
+    }
+  });
+  shelf.index.delete(id);
+}

@@ -1,0 +1,163 @@
+import { mkdir, readdir } from 'node:fs/promises';
+import { basename, join, relative, sep } from 'node:path';
+import { allChapters } from '../../shared/book/structure/index.ts';
+import type { Manifest } from '../../shared/book/types.ts';
+import { textOf } from '../../shared/book/values.ts';
+import type { StructureSpec } from '../../shared/library/types.ts';
+import { LibraryError } from '../libraryError.ts';
+import { type ArchiveCopy, copyToArchive, dropArchiveCopy } from './archiveCopy.ts';
+import type { Bookshelf } from './bookshelf.ts';
+import { ARRIVING, REPLACED } from './cutOffReplacement.ts';
+import { applyDetails, type DetailsBase, type DetailsPatch } from './details.ts';
+import { exists, isMissing, reasonOf } from './disk.ts';
+import { _tellCast, freeFolderForTitle } from './lifecycle.ts';
+import { decodeOptions, writeManifest } from './manifest.ts';
+import { carryKnown, moveDir, removeFolder, unwatched } from './moveFolder.ts';
+import { Moves } from './moves.ts';
+import { fillStructure } from './newChapters.ts';
+import { chapterFile, pathInside } from './paths.ts';
+import type { QueueToken } from './queue.ts';
+import { _readBook } from './scan.ts';
+import { restartStats } from './stats.ts';
+import { chapterWords } from './summary.ts';
+import { undisturbed, writeFileTracked } from './trackedWrites.ts';
+import { discard } from './trash.ts';
+import { VERSIONS, versionStamp } from './versions.ts';
+
+export interface NewManuscript {
+  structure: StructureSpec;
+  /** The title of a copy of the book as it was, made in the Archive first; empty for none. */
+  archiveTitle?: string;
+  /** Changed details, as for `updateMeta`. */
+  patch?: DetailsPatch;
+  base?: DetailsBase;
+}
+
+export interface ReplacedManuscript {
+  manifest: Manifest;
+  /** The id of the copy in the Archive. */
+  archived: string | null;
+}
+
+/** What belongs to the text of a book and goes with it, beside pictures. */
+const OF_THE_TEXT = ['chapters', VERSIONS, '.notes.json', '.ai-checks.json', '.ai-editor.json'];
+
+/**
+ * Gives a book new chapters in place of all it has. The new texts are on the disk before the first old file moves, and
+ * the record, which makes the change, is stored last: until then each step can be taken back by renaming, which needs no
+ * room on the disk.
+ */
+export const _replaceManuscript = (
+  shelf: Bookshelf,
+  token: QueueToken,
+  id: string,
+  manuscript: NewManuscript,
+): Promise<ReplacedManuscript> => undisturbed(() => replace(shelf, token, id, manuscript));
+
+async function replace(
+  shelf: Bookshelf,
+  token: QueueToken,
+  id: string,
+  { structure, archiveTitle = '', patch = {}, base }: NewManuscript,
+): Promise<ReplacedManuscript> {
+  if (![structure.front, structure.body, structure.back].some((section) => section?.length)) {
+    throw new LibraryError('EMPTY', 'Nothing to import — every section is set to "Skip".');
+  }
+  const { dir, location, m } = await _readBook(shelf, token, id);
+  if (location === 'archive') throw new LibraryError('ARCHIVED', 'Restore the book to the bookshelf first.');
+  const oldFiles = await filesOfTheText(dir, m);
+  const oldTitle = textOf(m.title);
+  const title = applyDetails(m, patch, base) ?? oldTitle;
+  const target = title === oldTitle ? dir : await freeFolderForTitle(shelf, token, id, title);
+  Object.assign(m, { title, front: [], body: [], back: [] });
+  delete m.pictureDescriptions;
+  const texts = fillStructure(m, structure);
+
+  const copy = archiveTitle ? await copyToArchive(shelf, dir, archiveTitle) : null;
+  await unwatched(shelf, () => swapTexts(shelf, { dir, target, m, oldFiles, texts, copy }));
+  await _tellCast(shelf, token, id, oldTitle, title);
+  return { manifest: m, archived: copy?.id ?? null };
+}
+
+interface Swap {
+  dir: string;
+  /** Where the folder goes with a new title; else where it is. */
+  target: string;
+  m: Manifest;
+  oldFiles: string[];
+  texts: [file: string, text: string][];
+  copy: ArchiveCopy | null;
+}
+
+async function swapTexts(shelf: Bookshelf, { dir, target, m, oldFiles, texts, copy }: Swap): Promise<void> {
+  const stamp = versionStamp();
+  const arriving = `${ARRIVING}${stamp}`;
+  const replaced = `${REPLACED}${stamp}`;
+  const moves = new Moves();
+  let home = dir;
+  const settle = async (folder: string) => {
+    if (folder !== home) await moveDir(shelf, home, folder);
+    home = folder;
+    shelf.index.set(m.id, { dir: home, location: 'active' });
+  };
+  try {
+    await mkdir(join(home, arriving, 'chapters'), { recursive: true });
+    for (const [file, text] of texts) await writeFileTracked(shelf, join(home, arriving, file), text);
+    await settle(target);
+    for (const path of oldFiles) await moves.move(join(home, path), join(home, replaced, path));
+    await moves.move(join(home, arriving, 'chapters'), join(home, 'chapters'));
+    carryKnown(shelf, join(home, arriving), home);
+    await writeManifest(shelf, home, m);
+  } catch (error) {
+    const areBack = await moves.undo();
+    await removeFolder(join(home, arriving));
+    if (areBack) await removeFolder(join(home, replaced));
+    await settle(dir).catch(() => {});
+    if (areBack && copy) await dropArchiveCopy(shelf, copy);
+    if (!areBack)
+      throw notReplaced(error, `Some of the old files are in the hidden folder ${replaced} in the book folder.`);
+    if (home !== dir) throw notReplaced(error, `The book folder is named "${basename(home)}" now.`);
+    throw error instanceof LibraryError ? error : notReplaced(error, 'The book was left as it was.');
+  }
+  await removeFolder(join(home, arriving));
+  await restartStats(home, await countWords(shelf, home, m));
+  if (oldFiles.length) await discard(shelf, home, join(home, replaced), replaced).catch(() => {});
+}
+
+const notReplaced = (error: unknown, outcome: string) =>
+  new LibraryError(
+    'IO',
+    `Could not replace the manuscript (${reasonOf(error)}). Close any program using files in the book folder and try again. ${outcome}`,
+  );
+
+async function countWords(shelf: Bookshelf, dir: string, m: Manifest): Promise<number> {
+  let words = 0;
+  for (const { chapter } of allChapters(m))
+    words += (await chapterWords(shelf, dir, chapter.file, decodeOptions(m))).words;
+  return words;
+}
+
+/** The files and folders that go with the old text, relative to the book's folder. */
+async function filesOfTheText(dir: string, m: Manifest): Promise<string[]> {
+  const chapters = allChapters(m)
+    .map(({ chapter }) => chapterFile(dir, m, chapter.file))
+    .filter((path) => path !== null)
+    .map((path) => relative(dir, path))
+    .filter((path) => path.split(sep)[0] !== 'chapters');
+  const cover = pathInside(dir, textOf(m.cover));
+  const pictures = (await namesIn(join(dir, 'images')))
+    .map((name) => join('images', name))
+    .filter((path) => join(dir, path) !== cover);
+  const all = [...new Set([...chapters, ...OF_THE_TEXT, ...pictures])];
+  const areThere = await Promise.all(all.map((path) => exists(join(dir, path))));
+  return all.filter((_, place) => areThere[place]);
+}
+
+async function namesIn(folder: string): Promise<string[]> {
+  try {
+    return await readdir(folder);
+  } catch (error) {
+    if (isMissing(error)) return [];
+    throw error;
+  }
+}

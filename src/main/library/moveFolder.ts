@@ -1,0 +1,113 @@
+import { cp, lstat, open, readdir, rename, rm } from 'node:fs/promises';
+import { basename, dirname, join, relative, sep } from 'node:path';
+import { codeOf, LibraryError } from '../libraryError.ts';
+import type { Bookshelf } from './bookshelf.ts';
+import { exists, reasonOf, retry } from './disk.ts';
+import { mapParallel } from './parallel.ts';
+
+/** A folder beside another one that is being made or taken away. No hidden folder is ever a book. */
+export const hiddenBeside = (folder: string, purpose: string): string =>
+  join(dirname(folder), `.${basename(folder)}.${purpose}-${process.pid}`);
+
+/** Removes what a run that was cut off has left under such a name. */
+export async function clearHidden(folder: string, purpose: string): Promise<void> {
+  const start = basename(hiddenBeside(folder, purpose)).replace(/\d+$/, '');
+  const names = await readdir(dirname(folder)).catch(() => []);
+  for (const name of names) if (name.startsWith(start)) await removeFolder(join(dirname(folder), name));
+}
+
+export const removeFolder = (folder: string): Promise<void> =>
+  retry(() => rm(folder, { recursive: true, force: true })).catch((error) =>
+    console.error('[library] could not remove', basename(folder), reasonOf(error)),
+  );
+
+/** Runs work that moves folders. On Windows a folder that is watched cannot be moved. */
+export async function unwatched<Result>(shelf: Bookshelf, work: () => Promise<Result>): Promise<Result> {
+  await shelf.host.pauseWatcher();
+  try {
+    return await work();
+  } finally {
+    await shelf.host.resumeWatcher();
+  }
+}
+
+/** Moves a folder of the bookshelf. */
+export async function moveDir(shelf: Bookshelf, from: string, to: string): Promise<void> {
+  await unwatched(shelf, async () => {
+    try {
+      await retry(() => rename(from, to));
+    } catch (error) {
+      if (codeOf(error) === 'EXDEV') return moveToOtherDrive(from, to);
+      throw new LibraryError(
+        'IO',
+        `Could not move the book folder (${reasonOf(error)}). Close any program using files in it and try again.`,
+      );
+    }
+  });
+  carryKnown(shelf, from, to);
+}
+
+/** Lets what is known of the files in a folder go along with it. */
+export function carryKnown({ selfWrites, wordCache }: Bookshelf, from: string, to: string): void {
+  for (const known of [selfWrites, wordCache] as Map<string, unknown>[])
+    for (const [path, value] of [...known])
+      if (path.startsWith(from + sep)) {
+        known.delete(path);
+        known.set(to + path.slice(from.length), value);
+      }
+}
+
+/**
+ * The copy appears when it is whole, and the folder it was made from goes after that, so the book is there at any moment.
+ * What other programs wrote into the old folder meanwhile comes along.
+ */
+async function moveToOtherDrive(from: string, to: string): Promise<void> {
+  const arriving = hiddenBeside(to, 'move');
+  const leaving = hiddenBeside(from, 'move');
+  try {
+    await copyFolder(from, arriving);
+    await retry(() => rename(arriving, to));
+  } catch (error) {
+    await removeFolder(arriving);
+    throw error;
+  }
+  try {
+    await retry(() => rename(from, leaving));
+    await copyFolder(leaving, to);
+  } catch (error) {
+    if (await exists(leaving)) await retry(() => rename(leaving, from));
+    await removeFolder(to);
+    throw error;
+  }
+  await removeFolder(leaving);
+}
+
+/**
+ * Copies a folder with all it holds, but for the entries named in `without`, and flushes the copy to the disk. Files
+ * that are there already, with the same size and time, are not copied again.
+ */
+export async function copyFolder(from: string, to: string, without: string[] = []): Promise<void> {
+  const copied: string[] = [];
+  await cp(from, to, {
+    recursive: true,
+    preserveTimestamps: true,
+    verbatimSymlinks: true,
+    filter: async (source, target) => {
+      if (without.includes(relative(from, source))) return false;
+      const status = await lstat(source);
+      if (!status.isFile()) return true;
+      const isThere = await lstat(target).then(
+        ({ size, mtimeMs }) => size === status.size && Math.abs(mtimeMs - status.mtimeMs) < 1,
+        () => false,
+      );
+      if (!isThere) copied.push(target);
+      return !isThere;
+    },
+  });
+  await mapParallel(copied, 8, flush);
+}
+
+async function flush(file: string): Promise<void> {
+  const handle = await open(file, 'r+').catch(() => null); // A read-only file cannot be flushed.
+  await handle?.sync().finally(() => handle.close());
+}

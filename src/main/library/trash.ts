@@ -1,0 +1,27 @@
+import { mkdir, rename } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type { Bookshelf } from './bookshelf.ts';
+import { exists, retry } from './disk.ts';
+import { uniqueTarget } from './names.ts';
+import { pathInside } from './paths.ts';
+
+/** Holds what the recycle bin did not take. */
+const DELETED = '.deleted';
+
+/** Moves a file or folder to the system's recycle bin, else under `name` to the hidden folder that `dir` has for it. */
+export async function discard(shelf: Bookshelf, dir: string, path: string, name: string): Promise<void> {
+  try {
+    await shelf.host.moveToTrash(path);
+  } catch {
+    const deleted = join(dir, DELETED);
+    await mkdir(deleted, { recursive: true });
+    const kept = await uniqueTarget(deleted, name);
+    await retry(() => rename(path, kept));
+  }
+}
+
+/** Removes a file or folder inside `dir`. A path that leads outside `dir`, or to `dir` itself, is left alone. */
+export async function trashChapterFile(shelf: Bookshelf, dir: string, file: string): Promise<void> {
+  const path = pathInside(dir, file);
+  if (path && (await exists(path))) await discard(shelf, dir, path, `${Date.now()}-${basename(path)}`);
+}

@@ -1,0 +1,130 @@
+import assert from 'node:assert/strict';
+import { readdir, utimes } from 'node:fs/promises';
+import { test } from 'node:test';
+import { chapter } from '../../shared/book/trees.ts';
+import { bookshelf, type Files } from './shelf.ts';
+
+/** A book "Tide" with the id "b1" whose chapters are named in `body`, with a text each. */
+async function withBook(t: Parameters<typeof bookshelf>[0], body: object[], files: Files = {}) {
+  const shelf = await bookshelf(t, { 'Tide/book.json': { id: 'b1', title: 'Tide', body }, ...files });
+  return { ...shelf, files: () => readdir(shelf.at('Tide/chapters')) };
+}
+
+test('a chapter is added with its text, where it is asked for', async (t) => {
+  const { library, read, json } = await withBook(t, [chapter('a'), chapter('b')]);
+  const { created } = await library.structureOp('b1', {
+    type: 'add',
+    title: ' Chapter One ',
+    anchorId: 'a',
+    md: 'Hm.\r\n',
+  });
+  assert.ok(created?.type === 'chapter');
+  assert.equal(created.file, `chapters/chapter-one--${created.id}.md`);
+  assert.equal(await read(`Tide/${created.file}`), 'Hm.\n');
+  const { body } = await json('Tide/book.json');
+  assert.deepEqual(
+    body.map(({ id }: { id: string }) => id),
+    ['a', created.id, 'b'],
+  );
+  await assert.rejects(library.structureOp('b1', { type: 'turn' } as never), {
+    code: 'BAD_OP',
+    message: 'Unknown structure operation turn',
+  });
+});
+
+test('a removed chapter goes to the recycle bin, but not a text that another entry names', async (t) => {
+  const { library, files, bin } = await withBook(
+    t,
+    [chapter('a'), { ...chapter('b'), file: 'chapters\\A.md' }, { ...chapter('c'), file: 'book.json' }, chapter('d')],
+    { 'Tide/chapters/a.md': 'A', 'Tide/chapters/d.md': 'D' },
+  );
+  for (const id of ['a', 'c', 'd']) await library.structureOp('b1', { type: 'remove', id });
+  assert.deepEqual(await files(), ['a.md']);
+  assert.deepEqual(await readdir(bin), ['d.md']);
+});
+
+test('without a recycle bin, removed texts stay in the book’s own folder for them', async (t) => {
+  const { library, at, put } = await bookshelf(t, {}, { moveToTrash: () => Promise.reject(new Error('none')) });
+  await put({ 'Tide/a.md': 'one', 'Tide/chapters/a.md': 'two' });
+  t.mock.method(Date, 'now', () => 1000);
+  for (const file of ['a.md', 'chapters/a.md', 'gone.md', '.', '../Tide', ''])
+    await library.trashChapterFile(at('Tide'), file);
+  assert.deepEqual((await readdir(at('Tide/.deleted'))).sort(), ['1000-a.md', '1000-a.md (2)']);
+});
+
+test('a chapter’s file follows its title, and takes the place of no other', async (t) => {
+  const { library, files, read } = await withBook(
+    t,
+    [chapter('a'), { ...chapter('b'), file: 'chapters/a.md' }, chapter('c')],
+    {
+      'Tide/chapters/a.md': 'A',
+      'Tide/chapters/c.md': 'C',
+      'Tide/chapters/the-end--c.md': 'of another program',
+    },
+  );
+  await library.structureOp('b1', { type: 'update', id: 'a', title: 'New' });
+  const { manifest } = await library.structureOp('b1', { type: 'update', id: 'c', title: 'The End' });
+  assert.deepEqual(await files(), ['a.md', 'the-end--c-2.md', 'the-end--c.md']);
+  assert.equal(await read('Tide/chapters/the-end--c-2.md'), 'C');
+  const [a, , c] = manifest.body;
+  assert.ok(a?.type === 'chapter' && c?.type === 'chapter');
+  assert.deepEqual([a.title, a.file, c.file], ['New', 'chapters/a.md', 'chapters/the-end--c-2.md']);
+});
+
+test('when the record cannot be stored, a retitled chapter keeps its file', async (t) => {
+  const { library, files, json } = await withBook(t, [chapter('a')], { 'Tide/chapters/a.md': 'A' });
+  await library.listBooks();
+  const remember = library.selfWrites.set.bind(library.selfWrites);
+  t.mock.method(library.selfWrites, 'set', (path: string, write: never) => {
+    if (path.endsWith('book.json')) throw new Error('no room');
+    return remember(path, write);
+  });
+  await assert.rejects(library.structureOp('b1', { type: 'update', id: 'a', title: 'New' }), { message: 'no room' });
+  assert.deepEqual(await files(), ['a.md']);
+  assert.equal((await json('Tide/book.json')).body[0].title, 'a');
+});
+
+test('chapter files of other programs are taken in when a book is opened, titled by their headings', async (t) => {
+  const { library, read, json, files } = await withBook(t, [chapter('a')], {
+    'Tide/chapters/a.md': 'A',
+    'Tide/chapters/10-later.md': 'No heading.',
+    'Tide/chapters/2.md': '\n\n## The *Storm* ##\n\nWind.\n',
+    'Tide/chapters/guess.md': Buffer.from('# Caf\xe9 \xc3\xa9t\xc3\xa9\n\nText', 'latin1'),
+    'Tide/chapters/CLAUDE.md': '',
+    'Tide/chapters/_scratch.md': '',
+  });
+  const { adopted, unsure } = await library.openBook('b1');
+  assert.deepEqual(
+    adopted.map(({ title, file }) => [title, file]),
+    [
+      ['The *Storm* ##', 'chapters/2.md'],
+      ['Later', 'chapters/10-later.md'],
+      ['Guess', 'chapters/guess.md'],
+    ],
+  );
+  assert.equal(await read('Tide/chapters/2.md'), 'Wind.\n');
+  assert.deepEqual(unsure, [], 'a file changed this moment is left to the program that writes it');
+  assert.equal((await json('Tide/book.json')).body.length, 4);
+  assert.equal((await files()).length, 6);
+  assert.deepEqual((await library.openBook('b1')).adopted, []);
+});
+
+test('texts in an old format become UTF-8 when they are read for certain, and are kept as they were', async (t) => {
+  const old = Buffer.from('Caf\xe9\r\n  ', 'latin1');
+  const guess = Buffer.concat([old, Buffer.from('Café, été, déjà')]);
+  const { library, read, at } = await withBook(t, ['a', 'b', 'c', 'd'].map(chapter), {
+    'Tide/chapters/a.md': 'Café',
+    'Tide/chapters/b.md': guess,
+    'Tide/chapters/c.md': old,
+    'Tide/chapters/d.md': old,
+  });
+  const earlier = new Date(Date.now() - 60_000);
+  for (const name of ['a', 'b', 'c']) await utimes(at(`Tide/chapters/${name}.md`), earlier, earlier);
+  const { converted, unsure } = await library.openBook('b1');
+  assert.deepEqual(converted, [{ id: 'c', encoding: 'windows-1252', heading: 'Chapter 3: c' }]);
+  assert.deepEqual(unsure, [{ id: 'b', encoding: 'mixed', heading: 'Chapter 2: b' }]);
+  assert.equal(await read('Tide/chapters/c.md'), 'Café\r\n  ');
+  const copies = await readdir(at('Tide/.versions'));
+  assert.equal(copies.length, 1);
+  assert.match(copies[0]!, /^c--.*--original-windows-1252\.md$/);
+});

@@ -1,0 +1,61 @@
+import assert from 'node:assert/strict';
+import { readdir, utimes } from 'node:fs/promises';
+import { test } from 'node:test';
+import { chapter } from '../../shared/book/trees.ts';
+import { bookshelf } from './shelf.ts';
+
+const note = (id: string, resolved = false) => ({ id, text: '', resolved });
+const book = (id: string, more: object = {}) => ({ id, title: id, modified: '2020-01-01T00:00:00.000Z', ...more });
+
+test('a card shows what the bookshelf needs of a book', async (t) => {
+  const { library, at } = await bookshelf(t, {
+    'Tide/book.json': book('b1', { front: [chapter('f')], body: [chapter('a'), chapter('b')], cover: 'cover.jpg' }),
+    'Tide/chapters/f.md': 'One two.',
+    'Tide/chapters/a.md': 'Three *four* five.',
+    'Tide/cover.jpg': 'x',
+    'Tide/.notes.json': { a: [note('1'), note('2', true)], gone: [note('3')] },
+    '_Archive/Ebb/book.json': book('b2', { body: [chapter('a')] }),
+  });
+  const time = new Date('2021-02-03T04:05:06.789Z');
+  await utimes(at('Tide/chapters/f.md'), time, time);
+  await utimes(at('Tide/chapters/a.md'), time, time);
+  await utimes(at('Tide/cover.jpg'), time, time);
+  await library.setLastChapter('b1', 'a');
+  const { active, archived } = await library.listBooks();
+  const card = active[0]!;
+  assert.ok(!card.broken);
+  const { words, chapters, matterPages, modified, coverRev, openNotes, lastChapter } = card;
+  assert.deepEqual(
+    { words, chapters, matterPages, modified, coverRev, openNotes, lastChapter },
+    {
+      words: 5,
+      chapters: 2,
+      matterPages: 1,
+      modified: time.toISOString(),
+      coverRev: time.getTime(),
+      openNotes: 2,
+      lastChapter: { id: 'a', heading: 'Chapter 1: a' },
+    },
+  );
+  assert.equal(archived[0]?.id, 'b2');
+  assert.ok(!(await readdir(at('_Archive/Ebb'))).includes('.stats.json'), 'an archived book is only read');
+  assert.deepEqual((await library.getBook('b1')).missing, ['b']);
+});
+
+test('a chapter counts anew when its file changes, and the files of the program never count', async (t) => {
+  const { library, put } = await bookshelf(t, {
+    'Tide/book.json': book('b1', { body: [chapter('a'), { ...chapter('b'), file: 'book.json' }] }),
+    'Tide/chapters/a.md': 'One two.',
+  });
+  assert.deepEqual((await library.getBook('b1')).words, { a: 2, b: 0 });
+  await put({ 'Tide/chapters/a.md': 'One two three.' });
+  assert.deepEqual((await library.getBook('b1')).words, { a: 3, b: 0 });
+});
+
+test('pinning is no change of the book', async (t) => {
+  const { library, json } = await bookshelf(t, { 'Tide/book.json': book('b1') });
+  const { pinned } = await library.setPinned('b1', true);
+  assert.deepEqual(await json('Tide/book.json').then((m) => [m.pinned, m.modified]), [pinned, book('b1').modified]);
+  assert.deepEqual(await library.setPinned('b1', false), { pinned: '' });
+  assert.equal('pinned' in (await json('Tide/book.json')), false);
+});
