@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { create, type Font, type GlyphRun } from 'fontkit';
 import * as harfbuzz from 'harfbuzzjs';
+import type { FontFamily } from './fonts.ts';
 import type { FontKey } from './pages.ts';
 
 /** OpenType features: those to turn on, or each with its value. */
@@ -42,6 +43,13 @@ export const openFace = (file: string, postscript?: string): Face => {
 /** Makes a face known to a document under a font key. */
 export const registerFace = (doc: PDFKit.PDFDocument, key: FontKey, face: Face): void => {
   doc.registerFont(key, face as never);
+};
+
+/** Makes the four faces of a family known to a document, under a prefix and the key of each face. */
+export const registerFamily = (doc: PDFKit.PDFDocument, family: FontFamily, prefix = ''): void => {
+  for (const [key, { src, family: postscript }] of Object.entries(family)) {
+    registerFace(doc, prefix + key, openFace(src, postscript));
+  }
 };
 
 /** How the PDF writer measures and draws text with letter spacing `cs`: letters that stand apart join in no ligature. */

@@ -48,6 +48,9 @@ export function setCustomFonts(fonts: unknown, dir: string): void {
   custom.dir = dir;
 }
 
+/** The bookshelf's own fonts as they are in force, to hand them to another thread. */
+export const customFonts = (): { fonts: CustomFont[]; dir: string } => ({ ...custom });
+
 const complete = ({ R, I, B, BI }: Partial<FontFamily>): FontFamily | undefined =>
   R && { R, I: I ?? R, B: B ?? R, BI: BI ?? B ?? I ?? R };
 

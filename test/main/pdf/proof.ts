@@ -1,12 +1,14 @@
+import { tmpdir } from 'node:os';
 import { resolve } from 'node:path';
 import PDFDocument from 'pdfkit';
+import { normalizeManifest } from '../../../src/main/library/manifest.ts';
 import { openFace, registerFace } from '../../../src/main/pdf/faces.ts';
 import { Layout, type LayoutOptions } from '../../../src/main/pdf/layout/index.ts';
 import type { PageGeometry } from '../../../src/main/pdf/pages.ts';
 import { Measurer } from '../../../src/main/pdf/text/index.ts';
 import { mergePdfOptions } from '../../../src/shared/book/pdfOptions/index.ts';
 import { referencePlan } from '../../../src/shared/book/references/settings.ts';
-import type { Block, Run } from '../../../src/shared/book/types.ts';
+import type { Block, Manifest, Run } from '../../../src/shared/book/types.ts';
 import type { BookReferences, ReferenceNote } from '../../../src/shared/references/bookReferences.ts';
 
 const FACES = {
@@ -92,3 +94,6 @@ export function references(notes: Record<string, NoteInput>, more: Partial<BookR
     ...more,
   };
 }
+
+/** A book's record, complete from what a test cares for. */
+export const manifest = (raw: object): Manifest => normalizeManifest(raw, tmpdir());

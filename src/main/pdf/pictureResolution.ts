@@ -1,0 +1,54 @@
+import { readFileSync } from 'node:fs';
+import { imageSize, jpegOrientation } from '../../shared/book/images/index.ts';
+import type { Manifest, PictureResolution } from '../../shared/book/types.ts';
+import { type LayoutContext, runLayout, withoutIndex } from './layoutRun.ts';
+import type { ImageOp } from './pages.ts';
+import { PT } from './text/index.ts';
+
+/** How sharp the pictures of a book print, in the order of their first use. */
+export async function pictureResolution(
+  m: Manifest,
+  texts: Readonly<Record<string, string>>,
+  rawOpts: unknown,
+  context: LayoutContext = {},
+): Promise<PictureResolution[]> {
+  const { result } = await runLayout(m, texts, withoutIndex(rawOpts), context);
+  const sizes = new Map<string, StoredSize | undefined>();
+  const found = new Map<string, PictureResolution>();
+  for (const op of result.L.pages.flatMap((page) => page.ops)) {
+    if (op.t !== 'image') continue;
+    if (!sizes.has(op.file)) sizes.set(op.file, storedSize(op.file));
+    const size = sizes.get(op.file);
+    if (!size) continue;
+    const ppi = printedPpi(size, op);
+    const { width, height } = size;
+    const known = found.get(op.src) ?? { src: op.src, width, height, ppi, minPpi: ppi };
+    found.set(op.src, { ...known, ppi: Math.max(known.ppi, ppi), minPpi: Math.min(known.minPpi, ppi) });
+  }
+  const rounded = (ppi: number) => Math.round(ppi * 10) / 10;
+  return Array.from(found.values(), (one) => ({ ...one, ppi: rounded(one.ppi), minPpi: rounded(one.minPpi) }));
+}
+
+/** A picture's size as its file stores it, and whether it lies on its side there. */
+interface StoredSize {
+  width: number;
+  height: number;
+  isTurned: boolean;
+}
+
+function storedSize(file: string): StoredSize | undefined {
+  try {
+    const bytes = readFileSync(file);
+    const { width, height } = imageSize(bytes);
+    return width && height ? { width, height, isTurned: jpegOrientation(bytes) >= 5 } : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+const printedPpi = (size: StoredSize, { w, h }: Pick<ImageOp, 'w' | 'h'>): number =>
+  size.isTurned ? effectivePpi(size, h, w) : effectivePpi(size, w, h);
+
+/** Pixels per inch where a picture of a size prints so many points wide and high. */
+const effectivePpi = ({ width, height }: StoredSize, wPt: number, hPt: number): number =>
+  Math.min(width / (wPt / PT), height / (hPt / PT));

@@ -1,0 +1,20 @@
+/** The print PDF: what turns a book into pages, and pages into a file. */
+export {
+  type BookLayout,
+  type ContentsEntry,
+  type ContentsSlot,
+  layoutBook,
+} from './assembly.ts';
+export { assignFolios, type Folios, runningText } from './folios.ts';
+export { caseText, Layout, takeLines } from './layout/index.ts';
+export {
+  type LaidOutPages,
+  type LayoutRun,
+  layoutPages,
+  runLayout,
+} from './layoutRun.ts';
+export { fixPageMarkers, pageMarkers } from './pageMarkers.ts';
+export type * from './pages.ts';
+export { pictureResolution } from './pictureResolution.ts';
+export { type PrintSection, sections } from './sections.ts';
+export * from './text/index.ts';

@@ -1,0 +1,31 @@
+import { parentPort, workerData } from 'node:worker_threads';
+import { codeOf } from '../libraryError.ts';
+import { setCustomFonts } from './fonts.ts';
+import { type BuildStage, type LayoutContext, layoutPages } from './layoutRun.ts';
+import { pictureResolution } from './pictureResolution.ts';
+import type { FromWorker, TypesetJob, TypesetResults, WorkerData } from './typesetJob.ts';
+
+const jobs: { [Kind in keyof TypesetResults]: (job: TypesetJob) => Promise<TypesetResults[Kind]> } = {
+  pages: async (job) => {
+    const { pages, ...rest } = await layoutPages(job.manifest, job.texts, job.options, context(job));
+    // What the pages look like stays here: only their texts are searched.
+    return { ...rest, pages: pages.map((page) => ({ ...page, ops: [], foot: [] })) };
+  },
+  resolution: (job) => pictureResolution(job.manifest, job.texts, job.options, context(job)),
+};
+
+const post = (message: FromWorker): void => parentPort?.postMessage(message);
+
+const context = ({ context: given }: TypesetJob): LayoutContext => ({
+  ...given,
+  onProgress: (fraction: number, stage: BuildStage) => post({ progress: [fraction, stage] }),
+});
+
+const { kind, job, fonts } = workerData as WorkerData;
+setCustomFonts(fonts.fonts, fonts.dir);
+try {
+  post({ result: await jobs[kind](job) });
+} catch (error) {
+  const { message, details } = error as { message: string; details?: unknown };
+  post({ failure: { code: codeOf(error), message, details } });
+}
