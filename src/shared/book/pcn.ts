@@ -1,5 +1,5 @@
 import type { Manifest, PcnIssue, PcnMode } from './types.ts';
-import { clamp, isSet, textOf, toNumber } from './values.ts';
+import { clamp, isSet, numberOr, textOf } from './values.ts';
 
 /** Publisher control numbers: the number that marks each export of a book. Dates are those of the local clock. */
 
@@ -46,8 +46,8 @@ export type PcnDetails = Partial<
 
 /** The number that the counter form gives for a value: "ABC-0007". */
 export function incrementPcn({ pcnPrefix, pcnPad }: PcnDetails, value: unknown): string {
-  const width = clamp(toNumber(pcnPad ?? 4) || 0, 0, 12);
-  const counter = Math.max(0, toNumber(value) || 0);
+  const width = clamp(numberOr(pcnPad ?? 4, 0), 0, 12);
+  const counter = Math.max(0, numberOr(value, 0));
   return textOf(pcnPrefix) + String(counter).padStart(width, '0');
 }
 
@@ -71,7 +71,7 @@ export const pcnAfterIssue = (
 ): { pcnLast: string; pcnHash: string; pcnNext?: number } => ({
   pcnLast: pcn,
   pcnHash: contentHash || '',
-  ...(mode === 'increment' && !reused && { pcnNext: (toNumber(m.pcnNext ?? 1) || 0) + 1 }),
+  ...(mode === 'increment' && !reused && { pcnNext: numberOr(m.pcnNext ?? 1, 0) + 1 }),
 });
 
 /** A number as part of a file name that every system accepts. */

@@ -39,6 +39,12 @@ export function numberOr(value: unknown, fallback: number): number {
   return Number.isFinite(number) ? number : fallback;
 }
 
+/** A value as a finite number above 0, else the fallback. */
+export const positiveOr = (value: unknown, fallback: number): number => {
+  const number = numberOr(value, 0);
+  return number > 0 ? number : fallback;
+};
+
 export const clamp = (value: number, min: number, max: number): number => Math.min(max, Math.max(min, value));
 
 /** A shallow copy of a record from a file, without a member named `__proto__`, which plain copying could act on. */

@@ -10,7 +10,7 @@ import { bookLanguage } from '../languages.ts';
 import { PCN_MODES } from '../pcn.ts';
 import { cleanReferences } from '../references/index.ts';
 import type { CaptionStyle, ContributorEntry, IsbnEntry, Manifest, ReferenceSettings, Statement } from '../types.ts';
-import { clamp, idIn, isRecord, isSet, setText, textOf, toNumber } from '../values.ts';
+import { clamp, idIn, isRecord, isSet, numberOr, setText, textOf } from '../values.ts';
 import type { DetailKey, FlatDetails } from './fields.ts';
 
 /** What the Book details dialog edits. A statement shows its standard wording while the record holds none. */
@@ -154,8 +154,8 @@ export function detailsFromForm(form: BookDetailsForm): FlatDetails {
     pcnMode: PCN_MODES.find((mode) => mode === form.pcnMode) ?? 'date',
     pcnLast: form.pcnMode === 'date' ? trimmed(form.pcnLast).toUpperCase() : trimmed(form.pcnLast),
     pcnPrefix: textOf(form.pcnPrefix),
-    pcnNext: Math.max(0, Math.floor(toNumber(form.pcnNext)) || 0),
-    pcnPad: clamp(toNumber(form.pcnPad) || 0, 0, 12),
+    pcnNext: Math.max(0, Math.floor(numberOr(form.pcnNext, 0))),
+    pcnPad: clamp(numberOr(form.pcnPad, 0), 0, 12),
     pcnFixed: trimmed(form.pcnFixed),
     pcnReuse: isSet(form.pcnReuse),
     'captionStyle.font': caption.font,

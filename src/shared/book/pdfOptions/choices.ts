@@ -77,29 +77,26 @@ export const PART_JOINS: readonly (Choice<PdfRunningOptions['partJoin']> & { rea
   { id: 'dash', separator: ' — ', label: 'Dash' },
 ];
 
-export const PDF_OUTPUTS: readonly (Choice<PdfOutput> & { readonly description: string })[] = [
+export const PDF_OUTPUTS: readonly (Choice<PdfOutput> & { readonly desc: string })[] = [
   {
     id: 'standard',
     label: 'Standard PDF',
-    description:
-      'For proofs, beta readers and reading on screen. Pictures keep their colors, and draft marks and notes are available.',
+    desc: 'For proofs, beta readers and reading on screen. Pictures keep their colors, and draft marks and notes are available.',
   },
   {
     id: 'x1a',
     label: 'PDF/X-1a:2001 (print-ready)',
-    description:
-      'What IngramSpark asks for, and KDP accepts. Pictures are printed in black and white, text in pure black ink, with no transparency, and the trim size and printing conditions are recorded in the file.',
+    desc: 'What IngramSpark asks for, and KDP accepts. Pictures are printed in black and white, text in pure black ink, with no transparency, and the trim size and printing conditions are recorded in the file.',
   },
   {
     id: 'x3',
     label: 'PDF/X-3:2002 (print-ready, color)',
-    description:
-      'Print-ready with color pictures: they keep a color profile and the printer converts them. IngramSpark lists it, but PDF/X-1a is the safer choice.',
+    desc: 'Print-ready with color pictures: they keep a color profile and the printer converts them. IngramSpark lists it, but PDF/X-1a is the safer choice.',
   },
   {
     id: 'pdfa',
     label: 'PDF/A-2b (archival)',
-    description: 'For long-term archiving, for example for a library or your own records. Not meant for printers.',
+    desc: 'For long-term archiving, for example for a library or your own records. Not meant for printers.',
   },
 ];
 

@@ -1,13 +1,12 @@
 import type { Binding, PdfOptions } from '../types.ts';
-import { numberOr } from '../values.ts';
+import { numberOr, positiveOr } from '../values.ts';
 import { BINDING_TRIMS, TRIM_SIZES } from './choices.ts';
 import { DEFAULT_PDF } from './defaults.ts';
 
 /** The page size in inches. */
 export function trimInches({ trim, customW, customH }: PdfOptions): { w: number; h: number } {
-  const size = trim === 'custom' ? { w: numberOr(customW, 0), h: numberOr(customH, 0) } : null;
-  const { w, h } = size ?? TRIM_SIZES.find(({ id }) => id === trim) ?? {};
-  return { w: w || DEFAULT_PDF.customW, h: h || DEFAULT_PDF.customH };
+  const { w, h } = trim === 'custom' ? { w: customW, h: customH } : (TRIM_SIZES.find(({ id }) => id === trim) ?? {});
+  return { w: positiveOr(w, DEFAULT_PDF.customW), h: positiveOr(h, DEFAULT_PDF.customH) };
 }
 
 /** The binding in effect: only some trims can be punched. */
@@ -75,8 +74,8 @@ export function estimatePages(options: PdfOptions, words: number, chapters = 1):
     numberOr(options[key], 0);
   const width = (w - margin('marginInside') - assumedGutter(options) - margin('marginOutside')) * POINTS_PER_INCH;
   const height = (h - margin('marginTop') - margin('marginBottom')) * POINTS_PER_INCH;
-  const size = numberOr(options.fontSize, 0) || DEFAULT_PDF.fontSize;
-  const leading = numberOr(options.leading, 0) || DEFAULT_PDF.leading;
+  const size = positiveOr(options.fontSize, DEFAULT_PDF.fontSize);
+  const leading = positiveOr(options.leading, DEFAULT_PDF.leading);
   // An average letter is 0.47 of the type size wide, an average word 6.1 characters long with its space.
   const lineLength = Math.max(10, width / (size * 0.47));
   const lines = Math.max(5, Math.floor(height / (size * leading)));

@@ -1,5 +1,5 @@
 import type { PdfOptions, PdfRunningOptions } from '../types.ts';
-import { clamp, numberOr, textOf } from '../values.ts';
+import { clamp, numberOr, positiveOr, textOf } from '../values.ts';
 import { PART_JOINS } from './choices.ts';
 import { DEFAULT_PDF } from './defaults.ts';
 
@@ -32,7 +32,7 @@ export function partChapterRunning(
 export const COPYRIGHT_SIZE = { min: 6, max: 16, auto: 0.8 } as const;
 
 export const copyrightAutoSize = ({ fontSize }: Pick<PdfOptions, 'fontSize'>): number =>
-  (numberOr(fontSize, 0) || DEFAULT_PDF.fontSize) * COPYRIGHT_SIZE.auto;
+  positiveOr(fontSize, DEFAULT_PDF.fontSize) * COPYRIGHT_SIZE.auto;
 
 /** The size of the copyright text in points: the writer's within its limits, else the automatic one. */
 export function copyrightSize(options: Pick<PdfOptions, 'fontSize' | 'copyrightOpts'>): number {

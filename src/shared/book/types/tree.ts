@@ -12,6 +12,10 @@ export interface ChapterEntry {
   file: string;
   /** Only ever present as true: a prologue or an interlude of the main text, which carries no number. */
   unnumbered?: true;
+  /** On pages that an export adds: whether the contents list them, whatever the book's settings say. */
+  toc?: boolean;
+  /** The page about the series that an export adds. */
+  seriesPage?: true;
 }
 
 export interface PartEntry {
