@@ -37,14 +37,7 @@ test('a new manuscript takes the place of all that belongs to the old one', asyn
   const [first] = manifest.body;
   const file = first?.type === 'chapter' ? first.file : '';
   const now = await snapshot(at('Ebb'));
-  assert.deepEqual(Object.keys(now), [
-    '.spelling.json',
-    '.stats.json',
-    '_contents.md',
-    'book.json',
-    file,
-    'images/cover.png',
-  ]);
+  assert.deepEqual(Object.keys(now), ['.spelling.json', '_contents.md', 'book.json', file, 'images/cover.png']);
   assert.equal(now[file], 'New words here.\n');
   const stored = await json('Ebb/book.json');
   assert.deepEqual([stored.id, stored.title, stored.author, stored.edition], ['b1', 'Ebb', 'Ada', '2']);

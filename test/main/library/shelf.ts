@@ -42,10 +42,15 @@ export async function putFiles(root: string, files: Files): Promise<void> {
   }
 }
 
-/** Every file below a folder with its content, as text that shows each byte. */
+/**
+ * Every file below a folder with its content, as text that shows each byte. The writing statistics are left out: a mere
+ * look at the bookshelf writes them.
+ */
 export async function snapshot(folder: string): Promise<Record<string, string>> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
-  const files = entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+  const files = entries
+    .filter((entry) => entry.isFile() && entry.name !== '.stats.json')
+    .map((entry) => join(entry.parentPath, entry.name));
   const contents = files
     .sort()
     .map(async (file) => [relative(folder, file).replaceAll(sep, '/'), await readFile(file, 'latin1')]);
