@@ -3,6 +3,7 @@ import { bookRequests } from '../../shared/channels/books.ts';
 import type { ChapterSaveOptions } from '../../shared/library/types.ts';
 import type { Program } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
+import { bookOpener, updateDetails } from './bookDetails.ts';
 
 /** Only what a save may be told, whatever the window sent. */
 const saveOptions = (options: unknown): ChapterSaveOptions => {
@@ -16,51 +17,65 @@ const saveOptions = (options: unknown): ChapterSaveOptions => {
 const isRecord = (value: unknown): value is object => Object(value) === value && !Array.isArray(value);
 
 /** The bookshelf's list, books, chapters and what lies beside them. */
-export const bookHandlers = ({ library, desktop }: Program): Handlers<keyof typeof bookRequests> => ({
-  ...noneBuilt(bookRequests, 'This'),
-  'library:list': () => library.listBooks(),
-  'library:nameStatus': (title, exceptId) => library.nameStatus(title, exceptId),
-  async 'library:openFolder'(id) {
-    await desktop.openPath(id ? (await library.locate(id)).dir : library.root());
-    return true;
-  },
+export function bookHandlers(program: Program): Handlers<keyof typeof bookRequests> {
+  const { library, desktop } = program;
+  return {
+    ...noneBuilt(bookRequests, 'This'),
+    'library:list': () => library.listBooks(),
+    'library:nameStatus': (title, exceptId) => library.nameStatus(title, exceptId),
+    async 'library:openFolder'(id) {
+      await desktop.openPath(id ? (await library.locate(id)).dir : library.root());
+      return true;
+    },
 
-  'book:allText': (id) => library.loadAllChapters(id),
-  async 'chapter:read'(id, chapterId) {
-    const chapter = await library.readChapter(id, chapterId);
-    library.setLastChapter(id, chapterId).catch(() => {});
-    return chapter;
-  },
-  'chapter:write': (id, chapterId, md, options) => library.writeChapter(id, chapterId, md, saveOptions(options)),
-  'chapter:keepVersion': (id, chapterId, text, reason) => library.keepEditorText(id, chapterId, text, reason),
+    'book:create': ({ title, subtitle, author }) => library.createBook({ title, subtitle, author }),
+    'book:get': (id) => library.getBook(id),
+    'book:open': bookOpener(program),
+    'book:rename': (id, title) => library.renameBook(id, title),
+    'book:clone': (id, title) => library.cloneBook(id, title),
+    'book:archive': (id) => library.archiveBook(id),
+    'book:restore': (id, title) => library.restoreBook(id, title),
+    'book:delete': (id) => library.deleteBook(id),
+    'book:pin': (id, on) => library.setPinned(id, Boolean(on)),
+    'book:updateMeta': (id, patch, options) => updateDetails(library, id, patch, options),
+    'book:structure': (id, change) => library.structureOp(id, change),
+    'book:allText': (id) => library.loadAllChapters(id),
+    async 'chapter:read'(id, chapterId) {
+      const chapter = await library.readChapter(id, chapterId);
+      library.setLastChapter(id, chapterId).catch(() => {});
+      return chapter;
+    },
+    'chapter:write': (id, chapterId, md, options) => library.writeChapter(id, chapterId, md, saveOptions(options)),
+    'chapter:keepVersion': (id, chapterId, text, reason) => library.keepEditorText(id, chapterId, text, reason),
 
-  'book:notes:get': (id) => library.getNotes(id),
-  'book:notes:set': (id, chapterId, notes, base) => library.saveNotes(id, chapterId, notes, base),
-  'book:recordAiCheck': (id, chapterId, check) => library.recordAiCheck(id, chapterId, check),
-  'book:saveAiHighlights': (id, chapterId, date, passages) => library.saveAiHighlights(id, chapterId, date, passages),
-  'book:editorRuns:get': (id) => library.readEditorRuns(id),
-  'book:editorRuns:set': (id, chapterId, run) => library.saveEditorRun(id, chapterId, run),
+    'book:notes:get': (id) => library.getNotes(id),
+    'book:notes:set': (id, chapterId, notes, base) => library.saveNotes(id, chapterId, notes, base),
+    'book:recordAiCheck': (id, chapterId, check) => library.recordAiCheck(id, chapterId, check),
+    'book:saveAiHighlights': (id, chapterId, date, passages) => library.saveAiHighlights(id, chapterId, date, passages),
+    'book:editorRuns:get': (id) => library.readEditorRuns(id),
+    'book:editorRuns:set': (id, chapterId, run) => library.saveEditorRun(id, chapterId, run),
 
-  'spell:get': (id) => library.getSpelling(id),
-  'spell:update': (id, change) => library.updateSpelling(id, change),
+    'spell:get': (id) => library.getSpelling(id),
+    'spell:update': (id, change) => library.updateSpelling(id, change),
 
-  'book:sources:get': (id) => library.getSources(id),
-  'book:sources:set': (id, data, base) => library.saveSources(id, data, isRecord(base) ? base : null),
+    'book:sources:get': (id) => library.getSources(id),
+    'book:sources:set': (id, data, base) => library.saveSources(id, data, isRecord(base) ? base : null),
 
-  'book:addImage': (id, data, name) => library.addImage(id, data, name),
-  'book:imageInfo': (id, src) => library.imageInfo(id, src),
-  'book:pictures': (id) => library.bookPictures(id),
+    'book:addImage': (id, data, name) => library.addImage(id, data, name),
+    'book:imageInfo': (id, src) => library.imageInfo(id, src),
+    'book:pictures': (id) => library.bookPictures(id),
 
-  async 'book:references:count'(id) {
-    const { texts } = await library.loadAllChapters(id);
-    const counts = Object.values(texts).map(countRefs);
-    return {
-      notes: counts.reduce((sum, { notes }) => sum + notes, 0),
-      citations: counts.reduce((sum, { citations, noteCitations }) => sum + citations + noteCitations, 0),
-    };
-  },
-  async 'book:references:citations'(id) {
-    const { texts } = await library.loadAllChapters(id);
-    return Object.fromEntries(Object.entries(texts).map(([chapterId, md]) => [chapterId, chapterRefs(md)]));
-  },
-});
+    async 'book:references:count'(id) {
+      const { texts } = await library.loadAllChapters(id);
+      const counts = Object.values(texts).map(countRefs);
+      return {
+        notes: counts.reduce((sum, { notes }) => sum + notes, 0),
+        citations: counts.reduce((sum, { citations, noteCitations }) => sum + citations + noteCitations, 0),
+      };
+    },
+    async 'book:references:citations'(id) {
+      const { texts } = await library.loadAllChapters(id);
+      return Object.fromEntries(Object.entries(texts).map(([chapterId, md]) => [chapterId, chapterRefs(md)]));
+    },
+  };
+}
