@@ -1,3 +1,5 @@
+import { PICTURE_PPI, PPI_SLACK } from '../pdfOptions/print.ts';
+import type { PictureResolution } from '../types.ts';
 import { figureBox } from './layout.ts';
 
 /** Pixels per inch as a picture prints; 0 when it cannot be computed. */
@@ -15,18 +17,9 @@ export interface PpiNote {
   tip: string;
 }
 
-/** The resolutions, in pixels per inch, over all places where the PDF prints a picture. */
-export interface PrintedPpi {
-  /** The highest. */
-  ppi: number;
-  /** The lowest. */
-  minPpi?: number;
-}
+type Printed = Pick<PictureResolution, 'ppi'> & Partial<Pick<PictureResolution, 'minPpi'>>;
 
-/** What print services ask for and pictures are reduced to; below `low` a picture may look soft. */
-export const PICTURE_PPI = { print: 300, low: 200 } as const;
-
-export function ppiNote(printed: PrintedPpi | undefined, reduce: boolean): PpiNote | undefined {
+export function ppiNote(printed: Printed | undefined, reduce: boolean): PpiNote | undefined {
   if (!printed || !(printed.ppi > 0)) return undefined;
   const highest = Math.round(printed.ppi);
   const lowest = Math.round(printed.minPpi ?? printed.ppi);
@@ -37,7 +30,7 @@ export function ppiNote(printed: PrintedPpi | undefined, reduce: boolean): PpiNo
       warn: true,
       tip: `Below ${PICTURE_PPI.low} ppi a picture may look soft in print. A larger original, or a smaller size on the page, helps.`,
     };
-  const isSharper = printed.ppi > PICTURE_PPI.print + 0.5;
+  const isSharper = printed.ppi > PICTURE_PPI.print + PPI_SLACK;
   if (isSharper && reduce)
     return {
       text: `${range}, printed at ${PICTURE_PPI.print}`,

@@ -1,5 +1,5 @@
 import type { StateCore, Token } from 'markdown-it';
-import { normalizeFigure, parseFigureTitle } from '../images/index.ts';
+import { normalizeFigure, parseFigureTitle } from '../images/figure.ts';
 import type { Figure } from '../types.ts';
 
 /** The line of a page break. */

@@ -1,4 +1,4 @@
-import { type FigureInput, figureToMd } from '../images/index.ts';
+import { type FigureInput, figureToMd } from '../images/figure.ts';
 import type { Run } from '../types.ts';
 import { BLANK_LINE_MD, PAGE_BREAK_MD } from './bookBlocks.ts';
 import { type NoteCollector, noteCollector } from './readerNotes.ts';

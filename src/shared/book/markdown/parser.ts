@@ -1,8 +1,8 @@
 import MarkdownIt, { type Env, type Token } from 'markdown-it';
 import { bookBlocks } from './bookBlocks.ts';
+import { htmlRules } from './html.ts';
 import { citation, noteMarker } from './markers.ts';
 import { type NoteTable, noteDefinition } from './noteDefinition.ts';
-import { renderRules } from './renderRules.ts';
 
 /** What one parse learns besides its tokens. Every parse is given a new one. */
 export interface ParseEnv extends Env {
@@ -19,7 +19,7 @@ const MAX_DEPTH = 60;
  */
 export const md = new MarkdownIt('commonmark', { html: false, maxNesting: MAX_DEPTH + 10 });
 md.enable('strikethrough').disable(['html_block', 'html_inline', 'code', 'fence', 'backticks']);
-Object.assign(md.renderer.rules, renderRules);
+Object.assign(md.renderer.rules, htmlRules);
 
 const { isWhiteSpace } = md.utils;
 const UNDERSCORE = 0x5f;

@@ -32,20 +32,22 @@ export function countSceneBreaks(source: string | null | undefined): SceneBreakC
   return count;
 }
 
+const CONVERSIONS = {
+  toStandard: { from: 'escaped', to: STANDARD_SCENE_BREAK },
+  toEscaped: { from: 'standard', to: ESCAPED_SCENE_BREAK },
+} as const;
+
 /** The text with every scene break of the other form in the wanted one, and how many lines that changed. */
 export function convertSceneBreaks(
   source: string | null | undefined,
-  direction: 'toStandard' | 'toEscaped',
+  direction: keyof typeof CONVERSIONS,
 ): { md: string; count: number } {
-  const [from, to] =
-    direction === 'toStandard'
-      ? (['escaped', STANDARD_SCENE_BREAK] as const)
-      : (['standard', ESCAPED_SCENE_BREAK] as const);
+  const conversion = Object.hasOwn(CONVERSIONS, direction) ? CONVERSIONS[direction] : undefined;
   let count = 0;
   const lines = linesOf(source).map((line, at, all) => {
-    if (kindOfBreak(all, at) !== from) return line;
+    if (!conversion || kindOfBreak(all, at) !== conversion.from) return line;
     count++;
-    return to;
+    return conversion.to;
   });
   return { md: lines.join('\n'), count };
 }

@@ -1,5 +1,5 @@
 import type { Token } from 'markdown-it';
-import { parseFigureTitle } from '../images/index.ts';
+import { parseFigureTitle } from '../images/figure.ts';
 import { figureTitleIn } from './bookBlocks.ts';
 import { hasFrontMatter } from './frontMatter.ts';
 import { type ParseEnv, parse } from './parser.ts';
@@ -118,17 +118,20 @@ function cutSample(sample: string): string {
   return text.length > LONGEST_SAMPLE ? `${text.slice(0, LONGEST_SAMPLE - 1)}…` : text;
 }
 
-const DEFINITION_LINE = /^(?: {0,3}(?:> ?|[-+*] +|\d+[.)] +))* {0,3}\[[^\]]+\]:/;
+/** A link definition, inside quotes and list items too. */
+const DEFINITION_LINE = /^ {0,3}(?:> {0,4}|(?:[-+*]|\d+[.)]) +)*\[[^\]]+\]:/;
 
 function reportDefinitions({ references }: ParseEnv, lines: readonly string[], report: Report): void {
   if (!references) return;
-  const definitions = lines.flatMap((line, at) =>
-    DEFINITION_LINE.test(line) ? { line, at, upper: line.toUpperCase() } : [],
+  const definitions = lines.flatMap((text, at) =>
+    DEFINITION_LINE.test(text) ? { text, line: at + 1, upper: text.toUpperCase() } : [],
   );
-  for (const label of Object.keys(references)) {
-    const found = definitions.find(({ upper }) => upper.includes(`[${label}]:`));
-    report(label.startsWith('^') ? 'footnote' : 'linkDefinition', found ? found.at + 1 : 0, found?.line ?? '');
-  }
+  const found = Object.keys(references).map((label) => {
+    const { line = 0, text = '' } = definitions.find(({ upper }) => upper.includes(`[${label}]:`)) ?? {};
+    return { kind: label.startsWith('^') ? 'footnote' : 'linkDefinition', line, text } as const;
+  });
+  for (const { kind, line, text } of found.sort((a, b) => (a.line || lines.length) - (b.line || lines.length)))
+    report(kind, line, text);
 }
 
 /** Notes without a marker, and further definitions of a note: only the first one of a label is read. */
@@ -175,14 +178,14 @@ function reportInline(children: readonly Token[], line: number, report: Report):
   });
 }
 
-const DELIMITER_ROW = /^\s*\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?\s*$/;
+const DELIMITER_ROW = /^\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?$/;
 const CODE_FENCE = /^ {0,3}(?:`{3}|~{3})/;
 
 /** Tables and code blocks read as one paragraph of several lines. */
 function reportLines(lines: readonly string[], line: number, report: Report): void {
   if (lines.length < 2) return;
   const rows = lines.filter((row) => row.includes('|'));
-  if (rows.length > 1 && rows.some((row) => DELIMITER_ROW.test(row))) report('table', line, '');
+  if (rows.length > 1 && rows.some((row) => DELIMITER_ROW.test(row.trim()))) report('table', line, '');
   if (lines.some((row) => CODE_FENCE.test(row))) report('codeBlock', line, '');
 }
 

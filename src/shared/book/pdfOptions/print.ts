@@ -8,7 +8,7 @@ export { PICTURE_PPI };
 /** How far one brightness or contrast setting goes to either side. */
 export const PICTURE_RANGE = 50;
 /** A picture is off the printing resolution only beyond half a ppi, since both figures are rounded for the writer. */
-const PPI_SLACK = 0.5;
+export const PPI_SLACK = 0.5;
 
 type PictureOptions = Pick<PdfOptions, 'output' | 'pictures'>;
 

@@ -14,7 +14,7 @@ function element(tag: string, attributes: Record<string, string | number>, conte
 }
 
 /** The elements that the chapter editor reads back into its own nodes. */
-export const renderRules: Record<string, RendererRule> = {
+export const htmlRules: Record<string, RendererRule> = {
   figure(tokens, at) {
     const { src, caption, wrap, width, rotate, flipH, flipV, turnCaption } = figureIn(tokens[at]!);
     const attributes = {
