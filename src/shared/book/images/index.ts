@@ -12,7 +12,7 @@ export {
 } from './figure.ts';
 export { captionTurn, type FigureBox, figureBox, isQuarterTurn, rotationBeforeFlip } from './layout.ts';
 export { type ImageSize, imageSize, jpegOrientation } from './pixels.ts';
-export { effectiveDpi, type PpiNote, ppiNote } from './resolution.ts';
+export { effectiveDpi, PICTURE_PPI, type PpiNote, ppiNote } from './resolution.ts';
 
 /** The folder of a book's pictures, inside the book's folder. */
 export const IMAGE_DIR = 'images';

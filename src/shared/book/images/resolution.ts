@@ -1,6 +1,10 @@
-import { PICTURE_PPI, PPI_SLACK } from '../pdfOptions/print.ts';
 import type { PictureResolution } from '../types.ts';
 import { figureBox } from './layout.ts';
+
+/** What print services ask for and pictures are reduced to; below `low` a picture may look soft. */
+export const PICTURE_PPI = { print: 300, low: 200 } as const;
+/** A picture is off the printing resolution only beyond half a ppi, since both figures are rounded for the writer. */
+export const PPI_SLACK = 0.5;
 
 /** Pixels per inch as a picture prints; 0 when it cannot be computed. */
 export function effectiveDpi(width: number, height: number, rotation: number, printedInches: number): number {

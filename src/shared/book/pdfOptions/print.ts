@@ -1,4 +1,4 @@
-import { PICTURE_PPI } from '../images/index.ts';
+import { PICTURE_PPI, PPI_SLACK } from '../images/resolution.ts';
 import type { PdfOptions, PdfOutput, PictureAdjustment, PictureResolution } from '../types.ts';
 import { clamp, isRecord, numberOr } from '../values.ts';
 import { PICTURE_BORDER } from './defaults.ts';
@@ -7,8 +7,6 @@ export { PICTURE_PPI };
 
 /** How far one brightness or contrast setting goes to either side. */
 export const PICTURE_RANGE = 50;
-/** A picture is off the printing resolution only beyond half a ppi, since both figures are rounded for the writer. */
-export const PPI_SLACK = 0.5;
 
 type PictureOptions = Pick<PdfOptions, 'output' | 'pictures'>;
 
