@@ -1,0 +1,155 @@
+import { readdir, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { normalizeMd } from '../../shared/book/markdown/index.ts';
+import type {
+  CastList,
+  CastMember,
+  EntryFault,
+  GuardedSave,
+  NewCharacter,
+  PortraitInfo,
+  ReadEntry,
+  WrittenEntry,
+} from '../../shared/characters/answers.ts';
+import { entrySummary, newEntryText, serializeEntry, slugFor } from '../../shared/characters/entry.ts';
+import type { CharacterEntry, SetScope } from '../../shared/characters/types.ts';
+import { validateEntry, validateSet } from '../../shared/characters/validate.ts';
+import { isMissing, reasonOf } from '../library/disk.ts';
+import { writeFileTracked } from '../library/trackedWrites.ts';
+import { trashChapterFile } from '../library/trash.ts';
+import { keepVersion } from '../library/versions.ts';
+import { LibraryError } from '../libraryError.ts';
+import { readTextFile } from '../textFile/index.ts';
+import { characterIds, charactersDir, entryFile, namesIn, plainName } from './core/entryFiles.ts';
+import { guardedWrite } from './core/guardedWrite.ts';
+import type { Reach, Turn } from './core/reach.ts';
+import { type ResolvedSet, resolve } from './core/scopes.ts';
+import { parsePortrait } from './portraitNames.ts';
+
+const check = (text: string, id: string, { books, settings }: ResolvedSet) =>
+  validateEntry(text, { id, books, profiles: settings.profiles });
+
+/** The names in a set's characters folder; none when it cannot be listed. */
+export const listedNames = (dir: string): Promise<string[]> => readdir(charactersDir(dir)).catch(() => []);
+
+/** When a file was last written, in milliseconds; 0 when that cannot be told. */
+export const timeOf = (file: string): Promise<number> =>
+  stat(file).then(
+    ({ mtimeMs }) => Math.trunc(mtimeMs),
+    () => 0,
+  );
+
+async function portraitsOf(dir: string, names: string[], id: string): Promise<PortraitInfo[]> {
+  const own = names.flatMap((file) => {
+    const portrait = parsePortrait(file);
+    return portrait?.id === id ? [{ file, book: portrait.book }] : [];
+  });
+  return Promise.all(
+    own.map(async (portrait) => ({ ...portrait, at: await timeOf(join(charactersDir(dir), portrait.file)) })),
+  );
+}
+
+async function castMember(set: ResolvedSet, id: string, names: string[]): Promise<CastMember> {
+  const portraits = await portraitsOf(set.dir, names, id);
+  try {
+    const { text } = await readTextFile(entryFile(set.dir, id), set.decode);
+    const { entry, errors, warnings } = check(text, id, set);
+    return { ...entrySummary(entry, id), errors, warnings, portraits };
+  } catch (error) {
+    const fault: EntryFault = { code: 'UNREADABLE', message: `The file could not be read (${reasonOf(error)}).` };
+    const unknown = { name: id, aliases: [], importance: '', group: '', unnamed: false } as const;
+    return { id, ...unknown, aliases: [], unreadable: true, errors: [fault], warnings: [], portraits };
+  }
+}
+
+/** A set as the characters screen lists it: every entry file, also those with faults. */
+export async function getSet(reach: Reach, scope: SetScope): Promise<CastList> {
+  const set = await resolve(reach, scope);
+  const names = await listedNames(set.dir);
+  const ids = await characterIds(set.dir);
+  const characters = await Promise.all(ids.map((id) => castMember(set, id, names)));
+  const { name, bookList: books, settings } = set;
+  return { scope, name, books, settings, characters, warnings: validateSet(characters) };
+}
+
+async function readIn(set: ResolvedSet, id: string): Promise<ReadEntry> {
+  const { text } = await readTextFile(entryFile(set.dir, id), set.decode).catch((error) => {
+    if (isMissing(error)) throw new LibraryError('NOT_FOUND', "That character's file is no longer there.");
+    throw error;
+  });
+  const { entry, errors, warnings } = check(text, id, set);
+  return { id, text, entry: { ...entry, header: [...entry.header] }, errors, warnings };
+}
+
+/** One entry with its text, the base for its next save. */
+export const readCharacter = async (reach: Reach, scope: SetScope, id: string): Promise<ReadEntry> =>
+  readIn(await resolve(reach, scope), id);
+
+/** An id for a new person. Names that differ in case alone are one file on Windows. */
+export async function freeId(dir: string, name: string): Promise<string> {
+  return slugFor(name, new Set((await characterIds(dir)).map((id) => id.toLowerCase())));
+}
+
+export async function doCreateCharacter(turn: Turn, scope: SetScope, fields: NewCharacter): Promise<ReadEntry> {
+  const name = String(fields.name ?? '').trim();
+  if (!name) throw new LibraryError('NO_NAME', 'A character needs a name.');
+  const set = await resolve(turn, scope);
+  const id = await freeId(set.dir, name);
+  const text = newEntryText({ ...fields, id, name, profiles: set.settings.profiles });
+  await writeFileTracked(turn.shelf, entryFile(set.dir, id), text, { read: null });
+  return readIn(set, id);
+}
+
+/** Faults with which the program would lose track of a file. Everything else can be saved half mended. */
+const REFUSED = ['NO_HEADER', 'BAD_HEADER', 'NO_ID', 'ID_NOT_FILE'];
+
+export async function doWriteCharacter(
+  turn: Turn,
+  scope: SetScope,
+  id: string,
+  typed: string,
+  { base, overwrite }: GuardedSave = {},
+): Promise<WrittenEntry> {
+  const set = await resolve(turn, scope);
+  const file = entryFile(set.dir, id);
+  const text = normalizeMd(typed);
+  const { entry, errors, warnings } = check(text, id, set);
+  const refusing = errors.filter(({ code }) => REFUSED.includes(code));
+  if (refusing.length) {
+    const kept = await keepVersion(charactersDir(set.dir), `${id}.md`, text, 'not-saved');
+    const reasons = refusing.map(({ message }) => message).join(' ');
+    const copy = kept ? ' Your text is kept in the .versions folder.' : '';
+    throw new LibraryError('BAD_ENTRY', reasons + copy, { details: { errors: refusing, kept } });
+  }
+  const what = `${entry.header.get('name') || id}'s entry`;
+  await guardedWrite(turn, file, text, { base, overwrite, decode: set.decode, what });
+  return { id, text, errors, warnings };
+}
+
+/** Moves a person's entry and portraits to the recycle bin. */
+export async function doDeleteCharacter(turn: Turn, scope: SetScope, id: string): Promise<void> {
+  const { dir } = await resolve(turn, scope);
+  const entry = `${plainName(id)}.md`.toLowerCase();
+  for (const name of await namesIn(charactersDir(dir)))
+    if (name.toLowerCase() === entry || parsePortrait(name)?.id === id)
+      await trashChapterFile(turn.shelf, charactersDir(dir), name);
+}
+
+/** Adds another computer's version of a person as a second one. Gives the new file's path inside the set's folder. */
+export async function keepOtherPerson(
+  turn: Turn,
+  set: ResolvedSet,
+  file: string,
+  text: string,
+  from: string,
+): Promise<string> {
+  const { entry } = validateEntry(text);
+  const written = entry.header.get('name');
+  const name = `${typeof written === 'string' && written ? written : file.replace(/\.md$/i, '')} (${from})`;
+  const id = await freeId(set.dir, name);
+  const isSound = entry.hasHeader && !entry.problems.length;
+  const header = new Map(entry.header).set('id', id).set('name', name);
+  const content = isSound ? serializeEntry({ ...entry, header }) : normalizeMd(text);
+  await writeFileTracked(turn.shelf, entryFile(set.dir, id), content, { read: null });
+  return `characters/${id}.md`;
+}

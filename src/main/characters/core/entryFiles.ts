@@ -1,0 +1,56 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { notAChapterFile } from '../../../shared/book/agentFiles.ts';
+import { CHARACTERS_DIR, NOTES_DIR, NOTES_PAGES } from '../../../shared/characters/set.ts';
+import { isMissing } from '../../library/disk.ts';
+import { LibraryError } from '../../libraryError.ts';
+import { decodeText } from '../../textFile/index.ts';
+
+/** The comparison key of a person's or series' name and of a book's title. */
+export const nameKey = (name: unknown): string => (typeof name === 'string' ? name.normalize('NFC').trim().toLowerCase() : '');
+
+/** A value that is safe as the name of a file in a set's folder; anything else is refused. */
+export function plainName(value: unknown): string {
+  const name = typeof value === 'string' ? value : '';
+  if (!name || name === '.' || name === '..' || /[/\\:\0]/.test(name))
+    throw new LibraryError('BAD_ID', `"${name}" is not a character's file name.`);
+  return name;
+}
+
+export const charactersDir = (dir: string): string => join(dir, CHARACTERS_DIR);
+export const entryFile = (dir: string, id: string): string => join(charactersDir(dir), `${plainName(id)}.md`);
+
+/** The names in a folder; none when it does not exist. */
+export async function namesIn(dir: string): Promise<string[]> {
+  try {
+    return await readdir(dir);
+  } catch (error) {
+    if (isMissing(error)) return [];
+    throw error;
+  }
+}
+
+/** The ids of a set's people: its entry files, in one order on every system. */
+export async function characterIds(dir: string): Promise<string[]> {
+  const names = await namesIn(charactersDir(dir));
+  return names
+    .filter((name) => /\.md$/i.test(name) && !notAChapterFile(name))
+    .map((name) => name.slice(0, -3))
+    .sort();
+}
+
+/** Whether a notes page of the set has text. A page that cannot be read may have some, so it fails the question. */
+export async function hasNotes(dir: string): Promise<boolean> {
+  for (const { file } of NOTES_PAGES) {
+    try {
+      if (decodeText(await readFile(join(dir, NOTES_DIR, file))).text.trim()) return true;
+    } catch (error) {
+      if (!isMissing(error)) throw error;
+    }
+  }
+  return false;
+}
+
+/** Whether a book's or series' folder holds a cast. */
+export const hasOwnSet = async (dir: string): Promise<boolean> =>
+  (await characterIds(dir)).length > 0 || (await hasNotes(dir));

@@ -1,0 +1,64 @@
+import { basename, dirname } from 'node:path';
+import { normalizeMd } from '../../../shared/book/markdown/index.ts';
+import { isMissing, reasonOf } from '../../library/disk.ts';
+import { undisturbed, writeFileTracked } from '../../library/trackedWrites.ts';
+import { keepOriginalBytes, keepVersion, originalLabel } from '../../library/versions.ts';
+import { LibraryError } from '../../libraryError.ts';
+import { type DecodeOptions, isPlainUtf8, readTextFile } from '../../textFile/index.ts';
+import type { Turn } from './reach.ts';
+
+export interface GuardedWriteOptions {
+  /** The text that the change started from. When the file holds another one by now, nothing is written over it. */
+  base?: string;
+  /** The writer's choice to save over a file that changed. */
+  overwrite?: boolean;
+  decode?: DecodeOptions;
+  /** Names the file in messages, with a capital letter: "Ann's entry". */
+  what: string;
+}
+
+/** Saves an entry or a notes page. Earlier and refused texts go to `.versions/` beside it. */
+export const guardedWrite = (
+  turn: Turn,
+  file: string,
+  content: string,
+  options: GuardedWriteOptions,
+): Promise<void> => undisturbed(() => write(turn, file, content, options));
+
+async function write(
+  { shelf }: Turn,
+  file: string,
+  content: string,
+  { base, overwrite = false, decode, what }: GuardedWriteOptions,
+): Promise<void> {
+  const [dir, name] = [dirname(file), basename(file)];
+  const disk = await readTextFile(file, decode).catch((error) => {
+    if (isMissing(error)) return null;
+    throw new LibraryError(
+      'UNREAD',
+      `${what} could not be read, so it was not saved (${reasonOf(error)}). If another program has the file open, close it and try again.`,
+    );
+  });
+  const copyNeeded = (copy: string) => {
+    if (copy) return;
+    const lower = what.toLowerCase();
+    throw new LibraryError(
+      'IO',
+      `A copy of ${lower} as it was could not be kept in the .versions folder, so it was not saved.`,
+    );
+  };
+
+  const now = disk && normalizeMd(disk.text);
+  if (disk && base !== undefined && now !== normalizeMd(base) && now !== content) {
+    if (!overwrite) {
+      const kept = await keepVersion(dir, name, content, 'not-saved');
+      throw new LibraryError('CHANGED_ON_DISK', `${what} was changed on disk by another program since it was opened.`, {
+        details: { text: disk.text, kept },
+      });
+    }
+    if (disk.text.trim()) copyNeeded(await keepVersion(dir, name, disk.text, 'replaced'));
+  }
+  if (disk?.bytes.length && !isPlainUtf8(disk))
+    copyNeeded(await keepOriginalBytes(dir, name, disk.bytes, originalLabel(disk)));
+  await writeFileTracked(shelf, file, content, { read: disk?.bytes ?? null });
+}

@@ -1,0 +1,159 @@
+import { constants } from 'node:fs';
+import { copyFile, mkdir, readFile, rm } from 'node:fs/promises';
+import { join, parse } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { isValidId, slugFor } from '../../shared/characters/entry.ts';
+import type { SetScope } from '../../shared/characters/types.ts';
+import { exists, reasonOf } from '../library/disk.ts';
+import { isSameName } from '../library/names.ts';
+import { writeFileTracked } from '../library/trackedWrites.ts';
+import { trashChapterFile } from '../library/trash.ts';
+import { VERSIONS, versionStamp } from '../library/versions.ts';
+import { codeOf, LibraryError } from '../libraryError.ts';
+import { listedNames } from './casts.ts';
+import { characterIds, charactersDir, namesIn } from './core/entryFiles.ts';
+import type { Reach, Turn } from './core/reach.ts';
+import { type ResolvedSet, resolve } from './core/scopes.ts';
+import { locateSeries } from './core/seriesFiles.ts';
+import { type PortraitFormat, parsePortrait, portraitName } from './portraitNames.ts';
+
+/** Replaced pictures kept of each portrait. */
+const PORTRAIT_COPIES = 3;
+const COPY_TRIES = 6;
+
+/** The path of a portrait as a picture address names it, or null. */
+export async function portraitFile({ shelf, locate }: Reach, scope: SetScope, name: string): Promise<string | null> {
+  if (typeof name !== 'string' || /^\.|[\\/:]/.test(name) || !parsePortrait(name)) return null;
+  if (scope.kind !== 'series' && scope.kind !== 'book') return null;
+  const { dir } = scope.kind === 'series' ? await locateSeries(shelf, scope.id) : await locate(scope.id);
+  const file = join(charactersDir(dir), name);
+  return (await exists(file)) ? file : null;
+}
+
+const MIME: Record<string, string> = { png: 'image/png', webp: 'image/webp' };
+
+/** A person's main portrait, as a reference for a new picture with the same face. */
+export async function mainPortrait(
+  reach: Reach,
+  scope: SetScope,
+  id: string,
+): Promise<{ data: Uint8Array; mime: string; file: string } | null> {
+  const { dir } = await resolve(reach, scope);
+  for (const file of await listedNames(dir)) {
+    const portrait = parsePortrait(file);
+    if (portrait?.id !== id || portrait.book !== null) continue;
+    const data = await readFile(join(charactersDir(dir), file)).catch(() => null);
+    return data && { data, mime: MIME[portrait.ext] ?? 'image/jpeg', file };
+  }
+  return null;
+}
+
+/** The files in one place for a portrait: names that differ in case alone are one file on Windows. */
+export const slotFiles = (names: string[], id: string, book: string | null): string[] =>
+  names.filter((name) => {
+    const portrait = parsePortrait(name);
+    return portrait && isSameName(portrait.id, id) && isSameName(portrait.book ?? '', book ?? '');
+  });
+
+export interface PortraitSlot {
+  set: ResolvedSet;
+  /** The folder of the portraits. */
+  dir: string;
+  /** The file name of a new picture. */
+  name: string;
+  /** The pictures that stand there now. */
+  slot: string[];
+}
+
+/** Makes sure that a portrait has a place. It is asked before a picture is paid for. */
+export async function portraitSlot(
+  reach: Reach,
+  scope: SetScope,
+  id: string,
+  book = '',
+  ext: PortraitFormat = 'jpg',
+): Promise<PortraitSlot> {
+  const set = await resolve(reach, scope);
+  if (!(await characterIds(set.dir)).includes(id))
+    throw new LibraryError('NOT_FOUND', 'That character is not in this set any more.');
+  if (!isValidId(id))
+    throw new LibraryError(
+      'BAD_ID',
+      `A portrait needs the entry's file to be named by its id in lowercase, like wren-ashdown.md. "${id}.md" isn't, so it can't have one yet.`,
+    );
+  const slug = book ? slugFor(book) : null;
+  if (slug !== null && !set.books.some((title) => slugFor(title) === slug))
+    throw new LibraryError('NOT_FOUND', `${book} is not a book of this set.`);
+  const dir = charactersDir(set.dir);
+  const slot = slotFiles(await listedNames(set.dir), id, slug);
+  return { set, dir, name: portraitName(id, slug, ext), slot };
+}
+
+export interface NewPortrait {
+  /** A book's title; empty for the main portrait. */
+  book?: string;
+  data: Uint8Array;
+  ext?: PortraitFormat;
+}
+
+export async function doSavePortrait(
+  turn: Turn,
+  scope: SetScope,
+  id: string,
+  { book = '', data, ext = 'jpg' }: NewPortrait,
+): Promise<string> {
+  if (!data?.length || !['jpg', 'png', 'webp'].includes(ext))
+    throw new LibraryError('BAD_PICTURE', 'That picture can’t be used.');
+  const { dir, name, slot } = await portraitSlot(turn, scope, id, book, ext);
+  for (const old of slot)
+    await keepPortraitCopy(dir, join(dir, old), old).catch((error) => {
+      throw new LibraryError(
+        'IO',
+        `A copy of the old portrait could not be kept in the .versions folder, so the new one was not saved (${reasonOf(error)}).`,
+      );
+    });
+  await writeFileTracked(turn.shelf, join(dir, name), data);
+  await removeOldPortraits(dir, slot, name);
+  return name;
+}
+
+/** Removes pictures whose place another one has taken; each has its copy already. */
+export async function removeOldPortraits(dir: string, slot: string[], newName: string): Promise<void> {
+  for (const old of slot)
+    if (!isSameName(old, newName))
+      await rm(join(dir, old)).catch((error) =>
+        console.error('[characters] could not remove the old portrait', old, reasonOf(error)),
+      );
+}
+
+/** Copies a portrait's file to `.versions/` and keeps the newest few of its copies. */
+export async function keepPortraitCopy(dir: string, from: string, name: string): Promise<void> {
+  const { name: stem, ext } = parse(name);
+  const versions = join(dir, VERSIONS);
+  await mkdir(versions, { recursive: true });
+  for (let attempt = 1; ; attempt++) {
+    const copy = join(versions, `${stem}--${versionStamp()}--replaced${ext.toLowerCase()}`);
+    try {
+      await copyFile(from, copy, constants.COPYFILE_EXCL);
+      break;
+    } catch (error) {
+      if (codeOf(error) !== 'EEXIST' || attempt === COPY_TRIES) throw error;
+      await sleep(2); // another copy was made in the same millisecond
+    }
+  }
+  const rest = /^--\d{8}-\d{6}-\d{3}Z--replaced\.(?:png|jpe?g|webp)$/i;
+  const copies = (await namesIn(versions)).filter(
+    (file) => isSameName(file.slice(0, stem.length), stem) && rest.test(file.slice(stem.length)),
+  );
+  for (const file of copies.sort().slice(0, -PORTRAIT_COPIES)) await rm(join(versions, file), { force: true });
+}
+
+export async function doRemovePortrait(
+  turn: Turn,
+  scope: SetScope,
+  id: string,
+  { book = '' }: { book?: string } = {},
+): Promise<void> {
+  const { dir, slot } = await portraitSlot(turn, scope, id, book);
+  for (const name of slot) await trashChapterFile(turn.shelf, dir, name);
+}

@@ -1,0 +1,76 @@
+import { basename, join } from 'node:path';
+import { isRecord, textOf } from '../../../shared/book/values.ts';
+import type { SeriesInfo, SuggestedSeries } from '../../../shared/characters/answers.ts';
+import { SERIES_SPELLING } from '../../../shared/characters/set.ts';
+import { type Library } from '../../library/index.ts';
+import { readManifest } from '../../library/manifest.ts';
+import { listBooks } from '../../library/scan.ts';
+import { decodeText } from '../../textFile/index.ts';
+import { readFile } from 'node:fs/promises';
+import { characterIds, hasNotes, nameKey } from '../core/entryFiles.ts';
+import { outside, type Reach } from '../core/reach.ts';
+import { liveBooks, seriesOfBook } from '../core/scopes.ts';
+import { allSeries, type SeriesFolder, sharesCharacters } from '../core/seriesFiles.ts';
+
+/** The number of words in a series' shared dictionary; none when it cannot be read. */
+export async function seriesWords(dir: string): Promise<number> {
+  try {
+    const stored: unknown = JSON.parse(decodeText(await readFile(join(dir, SERIES_SPELLING))).text);
+    return isRecord(stored) && Array.isArray(stored.dictionary) ? stored.dictionary.length : 0;
+  } catch {
+    return 0;
+  }
+}
+
+async function seriesInfo(reach: Reach, { dir, series }: SeriesFolder): Promise<SeriesInfo> {
+  const sharedCharacters = await sharesCharacters(dir, series);
+  return {
+    ...series,
+    sharedCharacters,
+    folder: basename(dir),
+    books: await liveBooks(reach, series, { own: sharedCharacters }),
+    shared: {
+      characters: (await characterIds(dir)).length,
+      notes: await hasNotes(dir),
+      words: await seriesWords(dir),
+    },
+  };
+}
+
+/** Every series of the bookshelf with its books as they are now. */
+export async function listSeries(library: Library): Promise<SeriesInfo[]> {
+  const infos: SeriesInfo[] = [];
+  for (const found of await allSeries(library))
+    infos.push(found.series ? await seriesInfo(outside(library), found) : brokenInfo(found));
+  return infos;
+}
+
+const brokenInfo = ({ dir, broken }: { dir: string; broken: string }): SeriesInfo => ({ folder: basename(dir), broken });
+
+/** Series names that writers typed on books which no series lists yet. */
+export async function suggestedSeries(library: Library): Promise<SuggestedSeries[]> {
+  const series = (await allSeries(library)).flatMap((found) => found.series ?? []);
+  const listed = new Set(series.flatMap(({ books }) => books.map(({ id }) => id)));
+  const names = new Set(series.map(({ name }) => nameKey(name)));
+  const groups = new Map<string, SuggestedSeries>();
+  for (const book of (await listBooks(library)).active) {
+    if (book.broken || listed.has(book.id)) continue;
+    const m = await readManifest((await outside(library).locate(book.id)).dir).catch(() => null);
+    const name = textOf(m?.series).trim();
+    const key = nameKey(name);
+    if (!m || !name || names.has(key)) continue;
+    const group = groups.get(key) ?? { name, books: [] };
+    group.books.push({ id: book.id, title: textOf(m.title), number: textOf(m.seriesNumber) });
+    groups.set(key, group);
+  }
+  return [...groups.values()];
+}
+
+/** The series whose shared dictionary a book uses, or null when it has its own. */
+export async function sharedDictionaryOf(
+  reach: Reach,
+  bookId: string,
+): Promise<{ dir: string; id: string; name: string } | null> {
+  const found = await seriesOfBook(reach, bookId).catch(() => null);
+  return found?.series.sharedDictionary ? { dir: found.dir, id: found.series.id, name: found.series.name } : null;
+}

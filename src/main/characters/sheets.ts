@@ -1,0 +1,115 @@
+import { randomBytes } from 'node:crypto';
+import { readFile, stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { normalizeMd } from '../../shared/book/markdown/index.ts';
+import type { SheetImportChoices, SheetImportPlan } from '../../shared/characters/answers.ts';
+import { PROFILES, parseEntry, serializeEntry } from '../../shared/characters/entry.ts';
+import { looksLikeBundle } from '../../shared/characters/prompts.ts';
+import { NOTES_PAGES } from '../../shared/characters/set.ts';
+import { readSheet, type SheetReading, writeSheet } from '../../shared/characters/sheet/index.ts';
+import type { SetScope } from '../../shared/characters/types.ts';
+import { writeFileTracked } from '../library/trackedWrites.ts';
+import { LibraryError } from '../libraryError.ts';
+import { decodeText } from '../textFile/index.ts';
+import { getSet } from './casts.ts';
+import { characterIds, entryFile, nameKey } from './core/entryFiles.ts';
+import { guardedWrite } from './core/guardedWrite.ts';
+import type { Reach, Turn } from './core/reach.ts';
+import { doUpdateSettings, resolve } from './core/scopes.ts';
+import { type NotesPageId, notesOf, readAll } from './merge.ts';
+import { notePath } from './notes.ts';
+
+const MAX_SHEET = 30 * 1024 * 1024;
+
+/** A sheet that was read for the import window and is not committed yet. */
+export interface OpenSheetImport {
+  token: string;
+  scope: SetScope;
+  reading: SheetReading;
+  /** What a commit that failed half-way has written already. */
+  written: Set<NotesPageId>;
+}
+
+async function readSheetFile(file: string): Promise<Buffer> {
+  if ((await stat(file)).size > MAX_SHEET)
+    throw new LibraryError('TOO_LARGE', 'This file is too large to be a character sheet.');
+  return readFile(file);
+}
+
+const isZip = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b;
+
+/** What a chosen file holds: a sheet, or what an AI gave back. */
+export async function importKind(file: string): Promise<'sheet' | 'ai'> {
+  const bytes = await readSheetFile(file);
+  return isZip(bytes) || looksLikeBundle(decodeText(bytes).text) ? 'ai' : 'sheet';
+}
+
+const countWords = (text: string) => text.match(/\S+/g)?.length ?? 0;
+
+/** Reads a sheet for the import window. Nothing is written. */
+export async function importRead(
+  reach: Reach,
+  scope: SetScope,
+  file: string,
+): Promise<{ open: OpenSheetImport; plan: SheetImportPlan }> {
+  const bytes = await readSheetFile(file);
+  const { dir, books } = await resolve(reach, scope);
+  const taken = new Set((await characterIds(dir)).map((id) => id.toLowerCase()));
+  const reading = readSheet(decodeText(bytes).text, { books, taken });
+  const names = new Set((await getSet(reach, scope)).characters.map(({ name }) => nameKey(name)));
+  const token = randomBytes(8).toString('hex');
+  return {
+    open: { token, scope, reading, written: new Set() },
+    plan: {
+      token,
+      name: basename(file),
+      stubs: reading.stubs,
+      profiles: reading.profiles,
+      people: reading.people.map(({ text: _text, ...person }) => ({
+        ...person,
+        exists: names.has(nameKey(person.name)),
+      })),
+      notes: NOTES_PAGES.map(({ id, label }) => ({ id, label, words: countWords(reading.notes[id]) })).filter(
+        ({ words }) => words,
+      ),
+    },
+  };
+}
+
+/** Writes what the writer chose of an open import, over nothing that exists. */
+export async function doImportCommit(
+  turn: Turn,
+  { scope, reading, written }: OpenSheetImport,
+  { skip = [], importance = {}, notes = [] }: SheetImportChoices = {},
+): Promise<{ added: number; scope: SetScope }> {
+  const set = await resolve(turn, scope);
+  const there = new Set((await characterIds(set.dir)).map((id) => id.toLowerCase()));
+  let added = 0;
+  for (const { id, text } of reading.people) {
+    if (skip.includes(id) || there.has(id.toLowerCase())) continue;
+    const entry = parseEntry(text);
+    const chosen = Object.hasOwn(importance, id) ? importance[id] : undefined;
+    if (chosen) entry.header.set('importance', chosen);
+    await writeFileTracked(turn.shelf, entryFile(set.dir, id), serializeEntry(entry), { read: null });
+    added++;
+  }
+  const existing = await notesOf(set);
+  for (const { id, label } of NOTES_PAGES) {
+    const sheet = reading.notes[id].trim();
+    if (!notes.includes(id) || written.has(id) || !sheet) continue;
+    const text = normalizeMd([existing[id].trim(), sheet].filter(Boolean).join('\n\n'));
+    const what = `The ${label} page`;
+    await guardedWrite(turn, notePath(set.dir, id).file, text, { base: existing[id], decode: set.decode, what });
+    written.add(id);
+  }
+  const profiles = Object.fromEntries(PROFILES.filter(({ id }) => reading.profiles[id]).map(({ id }) => [id, true]));
+  if (Object.keys(profiles).length) await doUpdateSettings(turn, scope, { profiles });
+  return { added, scope };
+}
+
+/** A whole cast as one sheet. */
+export async function exportSheet(reach: Reach, scope: SetScope): Promise<{ name: string; text: string }> {
+  const set = await resolve(reach, scope);
+  const text = writeSheet({ name: set.name, characters: await readAll(set), notes: await notesOf(set) });
+  return { name: set.name, text };
+}

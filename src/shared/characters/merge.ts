@@ -1,0 +1,112 @@
+import { normalizeMd } from '../book/markdown/index.ts';
+import { sortSections } from './edit.ts';
+import { CORE_SECTIONS, NOT_ESTABLISHED, NOTES_SECTION, parseEntry, serializeEntry } from './entry.ts';
+import type { CastSummary, CharacterEntry, EntrySection, HeaderValue } from './types.ts';
+
+type Named = Pick<CastSummary, 'id' | 'name' | 'aliases' | 'unnamed'>;
+
+export interface EntryMatch {
+  id: string;
+  /** The entry that may be the same person. */
+  matchId: string | null;
+  reason: 'name' | 'alias' | '';
+}
+
+const keyOf = (name: string) => name.normalize('NFC').trim().toLowerCase();
+
+/** Who of a series' cast each of a book's people may be. */
+export function matchEntries(book: Named[], series: Named[]): EntryMatch[] {
+  return book.map(({ id, name, aliases, unnamed }) => {
+    const byName = series.find((other) => keyOf(other.name) === keyOf(name));
+    if (byName) return { id, matchId: byName.id, reason: 'name' };
+    const names = new Set([name, ...aliases].map(keyOf));
+    const byAlias = unnamed
+      ? undefined
+      : series.find((other) => !other.unnamed && [other.name, ...other.aliases].some((one) => names.has(keyOf(one))));
+    return byAlias ? { id, matchId: byAlias.id, reason: 'alias' } : { id, matchId: null, reason: '' };
+  });
+}
+
+export interface EntryDifference {
+  heading: string;
+  series: string;
+  book: string;
+}
+
+const isEstablished = (text: string) => text.trim() !== '' && text.trim() !== NOT_ESTABLISHED;
+
+/** The core sections on which two entries of one person say different things. */
+export function entryDifferences(seriesText: string, bookText: string): EntryDifference[] {
+  const [seriesEntry, bookEntry] = [parseEntry(seriesText), parseEntry(bookText)];
+  const bodyOf = ({ sections }: CharacterEntry, heading: string) =>
+    sections.find((section) => section.heading === heading)?.body ?? '';
+  return CORE_SECTIONS.map((heading) => ({
+    heading,
+    series: bodyOf(seriesEntry, heading),
+    book: bodyOf(bookEntry, heading),
+  })).filter(({ series, book }) => isEstablished(series) && isEstablished(book) && series.trim() !== book.trim());
+}
+
+export type SectionPick = 'series' | 'book' | 'both';
+
+const joined = (a: string, b: string) => `${a.trim()}\n\n${b.trim()}`;
+
+/** A section of the series' entry with what the book's has under the same heading. */
+function mergeBodies(heading: string, series: string, book: string, pick?: SectionPick): string {
+  if (!isEstablished(book) || series.trim() === book.trim()) return series;
+  if (!isEstablished(series)) return book;
+  if (!CORE_SECTIONS.includes(heading)) return series.trim().includes(book.trim()) ? series : joined(series, book);
+  if (pick === 'book') return book;
+  return pick === 'both' ? joined(series, book) : series;
+}
+
+function mergeHeaders(series: CharacterEntry['header'], book: CharacterEntry['header']): Map<string, HeaderValue> {
+  const listOf = (value: HeaderValue | undefined) => (Array.isArray(value) ? value : []);
+  const nameOf = (value: HeaderValue | undefined) => (typeof value === 'string' ? value : '');
+  const known = new Set([nameOf(series.get('name')), ...listOf(series.get('aliases'))].map(keyOf));
+  const aliases = [...listOf(series.get('aliases'))];
+  for (const alias of [nameOf(book.get('name')), ...listOf(book.get('aliases'))])
+    if (alias && !known.has(keyOf(alias))) {
+      known.add(keyOf(alias));
+      aliases.push(alias);
+    }
+  const header = new Map(series).set('aliases', aliases);
+  for (const [key, value] of book) {
+    if (['id', 'name', 'aliases', 'importance', 'group', 'unnamed'].includes(key)) continue;
+    if (!isEstablished(String(series.get(key) ?? ''))) header.set(key, value);
+  }
+  return header;
+}
+
+export interface MergeOptions {
+  /** Whose text wins in a core section on which both sides differ; the series' does without a pick. */
+  picks?: Record<string, SectionPick>;
+  /** The book titles in reading order. */
+  books: string[];
+}
+
+/** The series' entry of a person with everything that the book's entry adds. */
+export function mergeEntry(seriesText: string, bookText: string, { picks = {}, books }: MergeOptions): string {
+  const [base, added] = [parseEntry(seriesText), parseEntry(bookText)];
+  const sections: EntrySection[] = base.sections.map((section) => ({ ...section }));
+  const loose = added.preamble.trim() ? [{ heading: NOTES_SECTION, body: added.preamble }] : [];
+  for (const { heading, body } of [...added.sections, ...loose]) {
+    const own = sections.find((section) => section.heading === heading);
+    const pick = Object.hasOwn(picks, heading) ? picks[heading] : undefined;
+    if (own) own.body = mergeBodies(heading, own.body, body, pick);
+    else sections.push({ heading, body });
+  }
+  return serializeEntry({
+    header: mergeHeaders(base.header, added.header),
+    preamble: base.preamble,
+    sections: sortSections(sections, books),
+  });
+}
+
+/** A notes page with a book's page behind it, once. */
+export function notesFromBook(existing: string, title: string, text: string): string {
+  const block = `## From ${title}\n\n${text.trim()}`;
+  const own = normalizeMd(existing).trim();
+  const isThere = `\n${own}\n`.includes(`\n${normalizeMd(block).trim()}\n`);
+  return normalizeMd(isThere ? own : [own, block].filter(Boolean).join('\n\n'));
+}
