@@ -12,7 +12,7 @@ import type {
   WrittenEntry,
 } from '../../shared/characters/answers.ts';
 import { entrySummary, newEntryText, serializeEntry, slugFor } from '../../shared/characters/entry.ts';
-import type { CharacterEntry, SetScope } from '../../shared/characters/types.ts';
+import type { SetScope } from '../../shared/characters/types.ts';
 import { validateEntry, validateSet } from '../../shared/characters/validate.ts';
 import { isMissing, reasonOf } from '../library/disk.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';

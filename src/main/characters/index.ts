@@ -3,13 +3,7 @@ import type { SetScope } from '../../shared/characters/types.ts';
 import type { Library } from '../library/index.ts';
 import type { QueueToken } from '../library/queue.ts';
 import { LibraryError } from '../libraryError.ts';
-import {
-  doCreateCharacter,
-  doDeleteCharacter,
-  doWriteCharacter,
-  getSet,
-  readCharacter,
-} from './casts.ts';
+import { doCreateCharacter, doDeleteCharacter, doWriteCharacter, getSet, readCharacter } from './casts.ts';
 import { inside, outside, type Reach, type Turn } from './core/reach.ts';
 import { doScopeForBook, doUpdateSettings, resolve, seriesOfBook } from './core/scopes.ts';
 import { allSeries, locateSeries } from './core/seriesFiles.ts';

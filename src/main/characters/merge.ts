@@ -7,7 +7,6 @@ import { entryDifferences, matchEntries, mergeEntry, notesFromBook } from '../..
 import { NOTES_PAGES } from '../../shared/characters/set.ts';
 import type { CastSummary } from '../../shared/characters/types.ts';
 import { reasonOf } from '../library/disk.ts';
-import { isSameName } from '../library/names.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { trashChapterFile } from '../library/trash.ts';
 import { keepVersion } from '../library/versions.ts';

@@ -18,12 +18,8 @@ export interface GuardedWriteOptions {
 }
 
 /** Saves an entry or a notes page. Earlier and refused texts go to `.versions/` beside it. */
-export const guardedWrite = (
-  turn: Turn,
-  file: string,
-  content: string,
-  options: GuardedWriteOptions,
-): Promise<void> => undisturbed(() => write(turn, file, content, options));
+export const guardedWrite = (turn: Turn, file: string, content: string, options: GuardedWriteOptions): Promise<void> =>
+  undisturbed(() => write(turn, file, content, options));
 
 async function write(
   { shelf }: Turn,

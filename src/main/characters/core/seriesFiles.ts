@@ -80,4 +80,3 @@ export async function writeSeriesFile({ shelf }: Turn, dir: string, series: Seri
   await writeFileTracked(shelf, join(dir, SERIES_FILE), content, { read: bytesOf.get(series) ?? null });
   bytesOf.set(series, content);
 }
-

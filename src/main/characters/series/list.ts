@@ -1,12 +1,12 @@
+import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isRecord, textOf } from '../../../shared/book/values.ts';
 import type { SeriesInfo, SuggestedSeries } from '../../../shared/characters/answers.ts';
 import { SERIES_SPELLING } from '../../../shared/characters/set.ts';
-import { type Library } from '../../library/index.ts';
+import type { Library } from '../../library/index.ts';
 import { readManifest } from '../../library/manifest.ts';
 import { listBooks } from '../../library/scan.ts';
 import { decodeText } from '../../textFile/index.ts';
-import { readFile } from 'node:fs/promises';
 import { characterIds, hasNotes, nameKey } from '../core/entryFiles.ts';
 import { outside, type Reach } from '../core/reach.ts';
 import { liveBooks, seriesOfBook } from '../core/scopes.ts';
@@ -45,7 +45,10 @@ export async function listSeries(library: Library): Promise<SeriesInfo[]> {
   return infos;
 }
 
-const brokenInfo = ({ dir, broken }: { dir: string; broken: string }): SeriesInfo => ({ folder: basename(dir), broken });
+const brokenInfo = ({ dir, broken }: { dir: string; broken: string }): SeriesInfo => ({
+  folder: basename(dir),
+  broken,
+});
 
 /** Series names that writers typed on books which no series lists yet. */
 export async function suggestedSeries(library: Library): Promise<SuggestedSeries[]> {

@@ -35,10 +35,7 @@ export async function doAddBookToSeries(
 ): Promise<SeriesManifest> {
   const current = await seriesOfBook(turn, bookId);
   if (current && current.series.id !== seriesId)
-    throw new LibraryError(
-      'IN_SERIES',
-      'This book is already in a series. Take it out of that series first.',
-    );
+    throw new LibraryError('IN_SERIES', 'This book is already in a series. Take it out of that series first.');
   const newNumber = number === undefined ? undefined : cleanNumber(number);
   const found = current ?? (await locateSeries(turn.shelf, seriesId));
   const { dir } = await turn.locate(bookId);
@@ -96,7 +93,11 @@ export async function doSetBookNumber(turn: Turn, bookId: string, value: string)
  * Takes a book out of its series, or of the one named. Its titles stay known to the series, so that the sections about it
  * stay valid. Null when no series lists the book.
  */
-export async function doRemoveBookFromSeries(turn: Turn, bookId: string, seriesId = ''): Promise<SeriesManifest | null> {
+export async function doRemoveBookFromSeries(
+  turn: Turn,
+  bookId: string,
+  seriesId = '',
+): Promise<SeriesManifest | null> {
   const found = seriesId
     ? await locateSeries(turn.shelf, seriesId)
     : await seriesOfBook(turn, bookId).catch((error) => {
@@ -106,7 +107,12 @@ export async function doRemoveBookFromSeries(turn: Turn, bookId: string, seriesI
   const listed = found?.series.books.find(({ id }) => id === bookId);
   if (!found || !listed) return null;
   const book = await turn.locate(bookId).catch(() => null);
-  const live = book ? await readManifest(book.dir).then((m) => textOf(m.title), () => '') : '';
+  const live = book
+    ? await readManifest(book.dir).then(
+        (m) => textOf(m.title),
+        () => '',
+      )
+    : '';
   const series = await changeSeries(turn, found.dir, (record) => {
     record.books = record.books.filter(({ id }) => id !== bookId);
     for (const title of [listed.title, live])

@@ -1,5 +1,5 @@
 import { mkdir } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename } from 'node:path';
 import { newId } from '../../../shared/book/record.ts';
 import { cleanNumbering } from '../../../shared/book/series.ts';
 import type { SeriesNumbering } from '../../../shared/book/types.ts';
@@ -141,11 +141,8 @@ export async function doShare(
   return { series, books };
 }
 
-const changeById = async (
-  turn: Turn,
-  id: string,
-  change: (series: SeriesManifest) => void,
-): Promise<SeriesManifest> => changeSeries(turn, (await locateSeries(turn.shelf, id)).dir, change);
+const changeById = async (turn: Turn, id: string, change: (series: SeriesManifest) => void): Promise<SeriesManifest> =>
+  changeSeries(turn, (await locateSeries(turn.shelf, id)).dir, change);
 
 export const doSetNumbering = (turn: Turn, id: string, numbering: Partial<SeriesNumbering>): Promise<SeriesManifest> =>
   changeById(turn, id, (series) => {
