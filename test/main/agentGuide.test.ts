@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { AGENTS_TEXT, CLAUDE_TEXT, ensure, README_TEXT } from '../../src/main/agentGuide.ts';
-import { Bookshelf } from '../../src/main/library/bookshelf.ts';
+import { Library } from '../../src/main/library/index.ts';
 
 let folder: string;
 before(async () => {
@@ -15,7 +15,7 @@ after(() => rm(folder, { recursive: true }));
 test('a bookshelf gets its guides, and keeps those that someone edited', async () => {
   const root = join(folder, 'new', 'shelf');
   const guide = (name: string) => readFile(join(root, name), 'utf8');
-  const prepare = () => ensure(new Bookshelf({ getRoot: () => root }));
+  const prepare = () => ensure(new Library({ getRoot: () => root }));
   await prepare();
   assert.deepEqual(
     [await guide('README.md'), await guide('AGENTS.md'), await guide('CLAUDE.md')],

@@ -118,7 +118,6 @@ export class CharacterStore {
     return doBookRenamed(inside(this.#library, token), bookId, oldTitle, newTitle);
   }
 
-  /** The series whose spelling dictionary a book shares. Work inside the queue passes its token. */
   sharedDictionaryOf(bookId: string, token?: QueueToken): ReturnType<typeof sharedDictionaryOf> {
     return sharedDictionaryOf(token ? inside(this.#library, token) : outside(this.#library), bookId);
   }

@@ -214,16 +214,22 @@ class PortraitMover {
     const from = join(charactersDir(this.#book.dir), name);
     const dir = charactersDir(this.#series.dir);
     await mkdir(dir, { recursive: true });
+    const picture = await readFile(from);
     const there = await namesIn(dir);
-    const hasMain = slotFiles(there, id, null).length > 0;
-    const slug = ownBook?.toLowerCase() ?? (hasMain ? slugFor(this.#book.name) : null);
+    const main = slotFiles(there, id, null);
+    const isMainAlready = async (file: string) => picture.equals(await readFile(join(dir, file)));
+    if (ownBook === null && (await anyOf(main, isMainAlready))) return; // an earlier merge that stopped has copied it
+    const slug = ownBook?.toLowerCase() ?? (main.length ? slugFor(this.#book.name) : null);
     const newName = portraitName(id, slug, ext);
     const place = `${id}--${slug}`.toLowerCase();
     if (this.#filled.has(place)) return keepPortraitCopy(dir, from, newName);
     const slot = slotFiles(there, id, slug);
     for (const old of slot) await keepPortraitCopy(dir, join(dir, old), old);
-    await writeFileTracked(this.#turn.shelf, join(dir, newName), await readFile(from));
+    await writeFileTracked(this.#turn.shelf, join(dir, newName), picture);
     this.#filled.add(place);
     await removeOldPortraits(dir, slot, newName);
   }
 }
+
+const anyOf = async <T>(items: T[], test: (item: T) => Promise<boolean>): Promise<boolean> =>
+  (await Promise.all(items.map(test))).includes(true);

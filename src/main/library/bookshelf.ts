@@ -29,8 +29,8 @@ export interface WordCacheEntry {
 export interface CharacterHooks {
   /** Lets a cast follow a book's new title. */
   doBookRenamed(token: QueueToken, bookId: string, oldTitle: string, newTitle: string): Promise<void>;
-  /** The series whose spelling dictionary the book shares. */
-  sharedDictionaryOf(bookId: string): Promise<{ dir: string; id: string; name: string } | null>;
+  /** The series whose spelling dictionary the book shares. Work inside the queue passes its token. */
+  sharedDictionaryOf(bookId: string, token?: QueueToken): Promise<{ dir: string; id: string; name: string } | null>;
 }
 
 const NO_HOST: Omit<LibraryHost, 'getRoot' | 'userData'> = {
@@ -49,7 +49,7 @@ export type BookshelfOptions = Pick<LibraryHost, 'getRoot'> & Partial<LibraryHos
  * The bookshelf as work inside the queue sees it: what is known of the folder, and no way to wait for the queue, which
  * would be waiting for itself.
  */
-export class Bookshelf {
+export abstract class Bookshelf {
   readonly host: typeof NO_HOST & BookshelfOptions;
   /** Every book by its id, as the last scan found it. A scan replaces the map whole. */
   index = new Map<string, BookLocation>();
@@ -59,10 +59,7 @@ export class Bookshelf {
   readonly wordCache = new Map<string, WordCacheEntry>();
   /** Book folders in which this run has looked for traces of a replacement that was cut off. */
   readonly lookedThrough = new Set<string>();
-  readonly characters: CharacterHooks = {
-    doBookRenamed: async () => {},
-    sharedDictionaryOf: async () => null,
-  };
+  abstract readonly characters: CharacterHooks;
 
   constructor(options: BookshelfOptions) {
     this.host = { ...NO_HOST, ...options };

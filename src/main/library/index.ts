@@ -1,4 +1,5 @@
 import { ensure } from '../agentGuide.ts';
+import { CharacterStore } from '../characters/index.ts';
 import { _adoptFolder } from './adoptFolder.ts';
 import { _giveNewId } from './bookIds.ts';
 import { Bookshelf } from './bookshelf.ts';
@@ -71,6 +72,7 @@ export { requireAllRead } from './unread.ts';
  */
 export class Library extends Bookshelf {
   readonly #queue = new SerialQueue();
+  override readonly characters = new CharacterStore(this);
 
   /** Runs a change after every change asked for before it, across all books, casts and cloud sync. */
   serial<Result>(body: (token: QueueToken) => Result | Promise<Result>): Promise<Result> {

@@ -1,5 +1,5 @@
 import { writeFile } from 'node:fs/promises';
-import { characterRequests, seriesRequests } from '../../shared/channels/characters.ts';
+import { characterRequests, type seriesRequests } from '../../shared/channels/characters.ts';
 import type { Program } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
 import { folderNameFor } from '../library/index.ts';

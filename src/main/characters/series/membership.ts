@@ -5,7 +5,7 @@ import type { SeriesManifest } from '../../../shared/characters/types.ts';
 import { _changeBook } from '../../library/changeBook.ts';
 import { readManifest } from '../../library/manifest.ts';
 import { _readBook } from '../../library/scan.ts';
-import { moveDictionary } from '../../library/spelling.ts';
+import { moveDictionary } from '../../library/sideFiles/index.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { hasOwnSet, nameKey } from '../core/entryFiles.ts';
 import type { Turn } from '../core/reach.ts';

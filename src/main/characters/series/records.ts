@@ -14,7 +14,7 @@ import { reasonOf } from '../../library/disk.ts';
 import { moveDir, unwatched } from '../../library/moveFolder.ts';
 import { folderNameFor, isSameName, uniqueTarget } from '../../library/names.ts';
 import { _readBook } from '../../library/scan.ts';
-import { moveDictionary } from '../../library/spelling.ts';
+import { moveDictionary } from '../../library/sideFiles/index.ts';
 import { trashChapterFile } from '../../library/trash.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { hasOwnSet, nameKey } from '../core/entryFiles.ts';

@@ -36,7 +36,7 @@ export async function updateSpelling(
   const { dir } = await _locate(shelf, token, id);
   return undisturbed(async () => {
     const book = await sideFileForWrite(dir, FILE, cleanSpelling);
-    const series = await shelf.characters.sharedDictionaryOf(id);
+    const series = await shelf.characters.sharedDictionaryOf(id, token);
     if (!series) {
       const changed = applySpellingChange(book.data, change);
       await writeChoices(shelf, token, book, changed);

@@ -1,0 +1,117 @@
+import assert from 'node:assert/strict';
+import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { test } from 'node:test';
+import { bookSet, person, SERIES, shelfWithSeries } from './cast.ts';
+
+const failure = (result: Promise<unknown>) =>
+  result.then(
+    () => assert.fail('It went through.'),
+    (error) => error,
+  );
+
+test('an entry changed outside is not written over, and the typed text is kept', async (t) => {
+  const ann = person('ann', 'Ann');
+  const { library, put, read } = await shelfWithSeries(t, { 'Two/characters/ann.md': ann });
+  const { characters } = library;
+  const mine = ann.replace('Not established', 'Tall.');
+  const theirs = ann.replace('Not established', 'Short.');
+  await put({ 'Two/characters/ann.md': theirs });
+  const error = await failure(characters.writeCharacter(bookSet('two'), 'ann', mine, { base: ann }));
+  assert.equal(error.code, 'CHANGED_ON_DISK');
+  assert.equal(await read('Two/characters/ann.md'), theirs);
+  assert.equal(await read(`Two/characters/${error.details.kept}`), mine);
+  await characters.writeCharacter(bookSet('two'), 'ann', mine, { base: ann, overwrite: true });
+  assert.equal(await read('Two/characters/ann.md'), mine);
+});
+
+test('a text that would lose track of its file is refused, any other fault is saved and named', async (t) => {
+  const { library, at, read } = await shelfWithSeries(t);
+  const { characters } = library;
+  const { id, text } = await characters.createCharacter(bookSet('two'), { name: 'Ann' });
+  const error = await failure(characters.writeCharacter(bookSet('two'), id, text.replace('id: ann', 'id: bob')));
+  assert.deepEqual([error.code, (await readdir(at('Two/characters/.versions'))).length], ['BAD_ENTRY', 1]);
+  const { errors } = await characters.writeCharacter(bookSet('two'), id, text.replace('## Quirks', '## Habits'));
+  assert.deepEqual(
+    errors.map(({ code }) => code),
+    ['SECTION_ORDER', 'SECTION_ORDER', 'MISSING_SECTION'],
+  );
+  assert.match(await read('Two/characters/ann.md'), /## Habits/);
+  assert.equal((await characters.createCharacter(bookSet('two'), { name: 'ANN' })).id, 'ann-2');
+  for (const bad of ['', '..', 'a/b', 'a:b'])
+    await assert.rejects(characters.readCharacter(bookSet('two'), bad), { code: 'BAD_ID' });
+});
+
+test('a cast is listed with its faults, and read beside the text without secrets or later books', async (t) => {
+  const { library, at } = await shelfWithSeries(
+    t,
+    {
+      'Two/book.json': { id: 'two', title: 'Two', seriesId: 'tides' },
+      '_Series/Tides/characters/ann.md': person('ann', 'Ann', {
+        Quirks: 'Hums.',
+        Secrets: 'A spy.',
+        'In One': 'Sails.',
+        'In Two': 'Drowns.',
+      }),
+      '_Series/Tides/characters/broken.md': '---\nno key\n---\n',
+      '_Series/Tides/characters/ann--one.jpg': 'x',
+      '_Series/Tides/characters/ann.png': 'x',
+    },
+    {
+      books: [
+        { id: 'one', title: 'One' },
+        { id: 'two', title: 'Two' },
+      ],
+    },
+  );
+  await mkdir(at('_Series/Tides/characters/locked.md'));
+  const { characters } = library;
+  const cast = await characters.getSet(SERIES);
+  assert.deepEqual(
+    cast.characters.map(({ id, errors, portraits }) => [id, errors[0]?.code, portraits.length]),
+    [
+      ['ann', undefined, 2],
+      ['broken', 'BAD_HEADER', 0],
+      ['locked', 'UNREADABLE', 0],
+    ],
+  );
+  const { characters: people } = await characters.writingSet('one');
+  assert.deepEqual(
+    people.map(({ facts, portrait }) => [facts.map(({ heading }) => heading), portrait]),
+    [[['Quirks', 'In One'], 'ann--one.jpg']],
+  );
+  const { people: checked } = await characters.checkCast('two', 'Ann went. Bob stayed.');
+  assert.match(checked[0]!.text, /^### Ann \(id: ann\)[\s\S]*A spy\.[\s\S]*Drowns\.$/);
+});
+
+test("another computer's version joins this one", async (t) => {
+  const { library, read } = await shelfWithSeries(t, {
+    'Two/characters/ann.md': person('ann', 'Ann'),
+    'Two/notes/pov.md': 'Here.\n',
+  });
+  const { characters } = library;
+  const keep = (rel: string, text: string) =>
+    characters.keepOtherVersion(bookSet('two'), rel, text, 'from Desk, Dec 30');
+  assert.equal(await keep('characters/ann.md', person('ann', 'Ann')), 'characters/ann-from-desk-dec-30.md');
+  assert.match(await read('Two/characters/ann-from-desk-dec-30.md'), /^name: Ann \(from Desk, Dec 30\)$/m);
+  await keep('notes/pov.md', 'There.');
+  assert.equal(await read('Two/notes/pov.md'), 'Here.\n\n## From Desk, Dec 30\n\nThere.\n');
+});
+
+test('a new portrait takes the place of the old one, which is kept three times at most', async (t) => {
+  const { library, at } = await shelfWithSeries(t, {
+    'Two/characters/ann.md': person('ann', 'Ann'),
+    'Two/characters/Ann.JPG': 'old',
+  });
+  const { characters } = library;
+  const save = (text: string, options = {}) =>
+    characters.savePortrait(bookSet('two'), 'ann', { data: Buffer.from(text), ...options });
+  await save('png', { ext: 'png' });
+  for (const text of ['1', '2', '3', '4']) await save(text);
+  const names = await readdir(at('Two/characters'));
+  assert.deepEqual(names.sort(), ['.versions', 'ann.jpg', 'ann.md']);
+  assert.equal((await readdir(at('Two/characters/.versions'))).length, 3);
+  assert.equal(await readFile(at('Two/characters/ann.jpg'), 'utf8'), '4');
+  await assert.rejects(save('x', { book: 'Other' }), { code: 'NOT_FOUND' });
+  assert.equal(await characters.portraitFile(bookSet('two'), '../ann.jpg'), null);
+  assert.equal(await characters.portraitFile(bookSet('two'), 'ann.jpg'), at('Two/characters/ann.jpg'));
+});

@@ -1,0 +1,112 @@
+import assert from 'node:assert/strict';
+import { mkdir, readdir, rm } from 'node:fs/promises';
+import { test } from 'node:test';
+import { parseEntry } from '../../../src/shared/characters/entry.ts';
+import { snapshot } from '../library/shelf.ts';
+import { bookSet, person, SERIES, shelfWithSeries } from './cast.ts';
+
+const files = {
+  '_Series/Tides/characters/ann.md': person('ann', 'Ann', { Background: 'Born at sea.' }),
+  '_Series/Tides/notes/rulings.md': 'Nobody ages.\n',
+  'Two/characters/ann.md': person('ann', 'Annie', { Background: 'Born inland.', Quirks: 'Hums.' }, ['ANN']),
+  'Two/characters/ann.png': 'face',
+  'Two/characters/bob.md': 'Bob is only a note.\n',
+  'Two/notes/rulings.md': 'Magic costs.\n',
+};
+
+test("a book's cast joins its series' cast, and nothing is lost", async (t) => {
+  const { library, at, read, json } = await shelfWithSeries(t, files);
+  const { characters } = library;
+  const preview = await characters.mergePreview('two', 'tides');
+  assert.deepEqual(
+    preview.items.map(({ id, reason, matchName, differences }) => [id, reason, matchName, differences.length]),
+    [
+      ['ann', 'alias', 'Ann', 1],
+      ['bob', '', '', 0],
+    ],
+  );
+  const decisions = { ann: { picks: { Background: 'both' } } } as const;
+  assert.deepEqual(await characters.mergeBook('two', 'tides', { number: '2', decisions }), { added: 1, merged: 1 });
+  const { header, sections } = parseEntry(await read('_Series/Tides/characters/ann.md'));
+  const bodyOf = (heading: string) => sections.find((section) => section.heading === heading)?.body;
+  assert.deepEqual(header.get('aliases'), ['Annie']);
+  assert.deepEqual([bodyOf('Background'), bodyOf('Quirks')], ['Born at sea.\n\nBorn inland.', 'Hums.']);
+  assert.equal(await read('_Series/Tides/characters/bob.md'), 'Bob is only a note.\n');
+  assert.equal(await read('_Series/Tides/characters/ann.png'), 'face');
+  assert.equal(await read('_Series/Tides/notes/rulings.md'), 'Nobody ages.\n\n## From Two\n\nMagic costs.\n');
+  assert.deepEqual(await readdir(at('Two/characters')), []);
+  assert.equal((await json('Two/book.json')).seriesNumber, '2');
+  assert.deepEqual(await characters.scopeForBook('two'), SERIES);
+});
+
+test('a merge that stops leaves the book as it was, and can be run again', async (t) => {
+  const { library, at, put, read } = await shelfWithSeries(t, {
+    ...files,
+    'Two/characters/zoe.md': person('zoe', 'Zoe'),
+  });
+  const { characters } = library;
+  await mkdir(at('Two/characters/zoe.png'));
+  const before = await snapshot(at('Two'));
+  await assert.rejects(characters.mergeBook('two', 'tides'), { code: 'IO' });
+  assert.deepEqual(await snapshot(at('Two')), before);
+
+  await rm(at('Two/characters/zoe.png'), { recursive: true });
+  await put({ '_Series/Tides/notes/rulings.md': 'Nobody ages.\n\n## From Two\n\nMagic costs.\n\nLater.\n' });
+  await characters.mergeBook('two', 'tides');
+  assert.equal((await read('_Series/Tides/notes/rulings.md')).match(/## From Two/g)?.length, 1);
+  assert.deepEqual((await readdir(at('_Series/Tides/characters'))).sort(), [
+    '.versions',
+    'ann.md',
+    'ann.png',
+    'bob.md',
+    'zoe.md',
+  ]);
+});
+
+test('text without a heading goes into the notes of the person it is merged with', async (t) => {
+  const { library, read } = await shelfWithSeries(t, {
+    '_Series/Tides/characters/bob.md': person('bob', 'bob'),
+    'Two/characters/bob.md': 'Bob is only a note.\n',
+  });
+  await library.characters.mergeBook('two', 'tides');
+  assert.match(await read('_Series/Tides/characters/bob.md'), /## Notes\n\nBob is only a note\.\n$/);
+});
+
+test('a cast goes out as a sheet and comes into an empty book the same', async (t) => {
+  const cast = Object.fromEntries(
+    Array.from({ length: 12 }, (_, n) => {
+      const id = `person-${n}`;
+      return [`Two/characters/${id}.md`, person(id, `Person ${n}`, { Background: `Born in ${n}.\n\nMoved.` })];
+    }),
+  );
+  const { library, at, put, json } = await shelfWithSeries(t, {
+    ...cast,
+    'Three/book.json': { id: 'three', title: 'Two' },
+  });
+  const { characters } = library;
+  const { text } = await characters.exportSheet(bookSet('two'));
+  await put({ 'sheet.md': `${text}\n# POV\n\nAnn.\n` });
+  assert.equal(await characters.importKind(at('sheet.md')), 'sheet');
+  const stale = await characters.importRead(bookSet('three'), at('sheet.md'));
+  const plan = await characters.importRead(bookSet('three'), at('sheet.md'));
+  await assert.rejects(characters.importCommit(stale.token), { code: 'STALE' });
+  assert.equal((await characters.importCommit(plan.token, { notes: ['pov'] })).added, 12);
+  const sections = async (id: string, at: number) => {
+    const { entry } = await characters.readCharacter(bookSet(id), `person-${at}`);
+    return entry.sections.slice(0, 8);
+  };
+  for (const n of [0, 11]) assert.deepEqual(await sections('three', n), await sections('two', n));
+  assert.equal(await characters.readNotes(bookSet('three'), 'pov'), 'Ann.\n');
+  assert.ok(await json('Three/book.json'));
+});
+
+test("a book's new title goes into its cast", async (t) => {
+  const { library, at, read, json } = await shelfWithSeries(t, {
+    '_Series/Tides/characters/ann.md': person('ann', 'Ann', { 'In *One*': 'Sails.' }),
+    '_Series/Tides/characters/ann--one.jpg': 'face',
+  });
+  await library.renameBook('one', 'Won $& Lost');
+  assert.match(await read('_Series/Tides/characters/ann.md'), /^## In Won \$& Lost$/m);
+  assert.deepEqual((await json('_Series/Tides/series.json')).books, [{ id: 'one', title: 'Won $& Lost' }]);
+  assert.ok((await readdir(at('_Series/Tides/characters'))).includes('ann--won-lost.jpg'));
+});

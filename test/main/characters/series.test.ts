@@ -1,0 +1,85 @@
+import assert from 'node:assert/strict';
+import { mkdir, readdir, rm } from 'node:fs/promises';
+import { test } from 'node:test';
+import { bookSet, person, SERIES, shelfWithSeries } from './cast.ts';
+
+test('a book uses the cast of the series that lists it, until it has one of its own', async (t) => {
+  const { library, put, json } = await shelfWithSeries(t);
+  const { characters } = library;
+  assert.deepEqual(await characters.scopeForBook('one'), SERIES);
+  await put({ 'One/notes/pov.md': 'Ann' });
+  assert.deepEqual(await characters.scopeForBook('one'), bookSet('one'));
+
+  await put({ 'Two/book.json': { id: 'two', title: 'Two', seriesId: 'gone', modified: '2026-01-01T00:00:00.000Z' } });
+  assert.deepEqual(await characters.scopeForBook('two'), bookSet('two'));
+  const { seriesId, modified } = await json('Two/book.json');
+  assert.deepEqual([seriesId, modified], [undefined, '2026-01-01T00:00:00.000Z']);
+});
+
+test('a series that cannot be read for a moment keeps its books', async (t) => {
+  const { library, at, put, read } = await shelfWithSeries(t);
+  const record = await read('One/book.json');
+  const series = await read('_Series/Tides/series.json');
+  await put({ '_Series/Tides/series.json': series.slice(0, 40) });
+  await assert.rejects(library.characters.scopeForBook('one'), { code: 'BAD_SERIES' });
+  await rm(at('_Series/Tides/series.json'));
+  await mkdir(at('_Series/Tides/series.json'));
+  await assert.rejects(library.characters.scopeForBook('one'));
+  assert.equal(await read('One/book.json'), record);
+});
+
+test('books join a series and leave it, and both sides of the link say so', async (t) => {
+  const { library, json } = await shelfWithSeries(t, {
+    'Two/characters/ann.md': person('ann', 'Ann'),
+    'One/.spelling.json': { dictionary: ['kelpie'] },
+  });
+  const { characters } = library;
+  await assert.rejects(characters.addBookToSeries('two', 'tides', { number: 'x' }), { code: 'BAD_NUMBER' });
+  await assert.rejects(characters.addBookToSeries('two', 'tides'), { code: 'NEEDS_MERGE' });
+  assert.equal((await json('_Series/Tides/series.json')).books.length, 1);
+  await characters.deleteCharacter(bookSet('two'), 'ann');
+  await characters.addBookToSeries('two', 'tides', { number: ' 0.5 ', position: -3 });
+  const { series, seriesNumber, seriesId } = await json('Two/book.json');
+  assert.deepEqual([series, seriesNumber, seriesId], ['Tides', '0.5', 'tides']);
+  assert.deepEqual(await characters.share('tides', { dictionary: true }).then(({ books }) => books), ['one']);
+  assert.deepEqual(await characters.sharedDictionaryOf('one').then((found) => found?.name), 'Tides');
+  await assert.rejects(characters.setBookOrder('tides', ['one', 'one']), { code: 'BAD_ORDER' });
+  await assert.rejects(characters.deleteSeries('tides'), { code: 'NOT_EMPTY' });
+
+  await library.renameBook('two', 'Too');
+  await characters.removeBookFromSeries('two', 'tides');
+  const left = await json('_Series/Tides/series.json');
+  assert.deepEqual([left.books, left.formerTitles], [[{ id: 'one', title: 'One' }], ['Too']]);
+  const { books } = await characters.addBookToSeries('two', 'tides');
+  assert.equal(books.at(-1)?.title, 'Too');
+  assert.deepEqual((await json('_Series/Tides/series.json')).formerTitles, []);
+});
+
+test('a rename that was cut short goes on when it is asked for again', async (t) => {
+  let isStuck = true;
+  const { library, at, json } = await shelfWithSeries(t);
+  const { characters } = library;
+  const move = library.host;
+  t.mock.method(move, 'pauseWatcher', async () => {
+    if (isStuck) throw new Error('stuck');
+  });
+  await assert.rejects(characters.renameSeries('tides', 'Deep Tides'));
+  assert.deepEqual(await readdir(at('_Series')), ['Tides']);
+  isStuck = false;
+  assert.deepEqual((await characters.renameSeries('tides', 'Deep Tides')).failed, []);
+  assert.deepEqual(await readdir(at('_Series')), ['Deep Tides']);
+  assert.equal((await json('One/book.json')).series, 'Deep Tides');
+  await assert.rejects(characters.createSeries('deep tides'), { code: 'EXISTS' });
+  await characters.renameSeries('tides', 'DEEP TIDES');
+  assert.deepEqual(await readdir(at('_Series')), ['Deep Tides']);
+});
+
+test('series names typed on books are suggested', async (t) => {
+  const { library } = await shelfWithSeries(t, {
+    'Two/book.json': { id: 'two', title: 'Two', series: 'The Wars', seriesNumber: '2' },
+    'Three/book.json': { id: 'three', title: 'Three', series: ' tides' },
+  });
+  assert.deepEqual(await library.characters.suggestedSeries(), [
+    { name: 'The Wars', books: [{ id: 'two', title: 'Two', number: '2' }] },
+  ]);
+});
