@@ -36,20 +36,26 @@ export function chapterToMd(nodes: readonly ChapterNode[], notes: NoteCollector 
 export const nodesToMd = (nodes: readonly ChapterNode[], notes?: NoteCollector): string =>
   writeBlocks(nodes, notes, '').join('\n\n');
 
-function writeBlocks(nodes: readonly ChapterNode[], notes: NoteCollector | undefined, blank: string): string[] {
+/** `listBefore` is the marker of the list that ends right before these blocks, or whose item they begin. */
+function writeBlocks(
+  nodes: readonly ChapterNode[],
+  notes: NoteCollector | undefined,
+  blank: string,
+  listBefore?: string,
+): string[] {
   const written: string[] = [];
-  let listBefore: string | undefined;
+  let before = listBefore;
   for (const node of nodes) {
-    const marker = node.type === 'list' ? listMarker(node, listBefore) : undefined;
+    const marker = node.type === 'list' ? listMarker(node, before) : undefined;
     const block = node.type === 'blank' ? blank : nodeToMd(node, notes, marker);
     if (!block) continue;
     written.push(block);
-    listBefore = marker;
+    before = marker;
   }
   return written;
 }
 
-/** Two lists of one kind in a row would read as one: the second takes the other marker. */
+/** Two lists of one kind in a row would read as one, and `- - -` as a scene break: the second takes the other marker. */
 function listMarker({ ordered }: ListNode, before: string | undefined): string {
   const [usual, other] = ordered ? ['.', ')'] : ['-', '+'];
   return before === usual ? other! : usual!;
@@ -97,7 +103,9 @@ function listToMd({ ordered, start = 1, items }: ListNode, notes: NoteCollector 
   return items
     .map((blocks, at) => {
       const opening = ordered ? `${Math.min(first + at, LAST_NUMBER)}${marker} ` : `${marker} `;
-      const text = nodesToMd(blocks, notes).replace(/\n(?!\n|$)/g, `\n${' '.repeat(opening.length)}`);
+      const text = writeBlocks(blocks, notes, '', marker)
+        .join('\n\n')
+        .replace(/\n(?!\n|$)/g, `\n${' '.repeat(opening.length)}`);
       return text ? opening + text : opening.trimEnd();
     })
     .join('\n');

@@ -2,7 +2,10 @@ import type { Block, ListPlace } from '../types.ts';
 import { type ChapterNode, chapterToMd, type ListNode } from './chapter.ts';
 
 /** Chapter text from its blocks, as `mdToBlocks` gives them with `refs`. */
-export const blocksToMd = (blocks: readonly Block[]): string => chapterToMd(inQuotes(blocks));
+export const blocksToMd = (blocks: readonly Block[]): string => chapterToMd(inQuotes(blocks.filter(isWritten)));
+
+/** A heading without text goes, and takes its list item along. */
+const isWritten = ({ type, runs }: Block): boolean => type !== 'h' || runs.length > 0;
 
 /** Neighbours that answer the same make one group. */
 function groups<T>(items: readonly T[], isSame: (item: T, before: T) => boolean): T[][] {

@@ -60,6 +60,15 @@ const SIGNS = [
   ...['\ufffc', '\u0301', '😀', '\ud83d', 'é', 'ß', '1', '42'],
 ];
 
+const LINES = ['\n', '\n\n', '\n\n- ', '\n1. ', '\n\n> ', '\n\n## ', '\n\n    ', '\n---\n', '\n\n[^1]: '];
+
+/** A chapter as any other program could write it. */
+export const randomMarkdown = (random: () => number): string =>
+  Array.from({ length: 30 }, () => {
+    const from = random() < 0.3 ? LINES : random() < 0.5 ? SIGNS : ['a', 'word', 'x y'];
+    return from[Math.floor(random() * from.length)];
+  }).join('');
+
 export function randomRuns(random: () => number, depth = 0): Run[] {
   const pick = <T>(items: readonly T[]): T => items[Math.floor(random() * items.length)]!;
   const chance = (share: number) => random() < share;

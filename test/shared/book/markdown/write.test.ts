@@ -5,12 +5,13 @@ import {
   type ChapterNode,
   chapterToMd,
   mdToBlocks,
+  mdToPlainText,
   normalizeMd,
   noteCollector,
   runsToMd,
 } from '../../../../src/shared/book/markdown/index.ts';
 import type { Run } from '../../../../src/shared/book/types.ts';
-import { findRoundTripFault, randomFrom } from './roundTrip.ts';
+import { findRoundTripFault, randomFrom, randomMarkdown } from './roundTrip.ts';
 
 /** "b:text" is bold text, "^b:x" a bold note, "@:key" a citation, "/" a line break. */
 function runs(...written: string[]): Run[] {
@@ -200,6 +201,15 @@ end[^2]
 [^2]: More
 `;
   assert.equal(blocksToMd(mdToBlocks(md, { refs: true })), md);
+});
+
+test('no word of a chapter that another program wrote is lost or added by saving it', () => {
+  const random = randomFrom(8);
+  const wordsOf = (md: string) => mdToPlainText(md).replace(/\s+/g, '');
+  for (let at = 0; at < 10_000; at++) {
+    const md = randomMarkdown(random);
+    assert.equal(wordsOf(blocksToMd(mdToBlocks(md, { refs: true }))), wordsOf(md), JSON.stringify(md));
+  }
 });
 
 test('the stored form of a chapter', () => {
