@@ -125,6 +125,9 @@ a[^1]
 `,
   );
   assert.equal(chapterToMd([blank, p(' '), blank]), '');
+
+  const bullets = (inner: ChapterNode): ChapterNode => list(false, undefined, [inner]);
+  assert.deepEqual(mdToBlocks(chapterToMd([bullets(bullets(bullets(blank)))])), [], 'empty lists are no scene break');
 });
 
 /** A random chapter of nested quotes and lists, and the lines in which its blocks should be found again. */
