@@ -92,7 +92,10 @@ export function citationToMd(items: readonly CitationItem[]): string {
 }
 
 function itemToMd({ key, prefix, suffix, suppressAuthor }: CitationItem): string {
-  const before = onOneLine(prefix).trim();
+  // Where a line begins, `[^…]:` would define a note.
+  const before = onOneLine(prefix)
+    .trim()
+    .replace(/^\^(?=\S*\])/, '\\^');
   const after = onOneLine(suffix).trimEnd();
   const blank = after === '' || /^[\s,;:.)]/.test(after) ? '' : ' ';
   return `${before}${before && ' '}${suppressAuthor ? '-' : ''}@${key}${blank}${after}`;

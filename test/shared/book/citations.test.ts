@@ -49,6 +49,7 @@ test('a citation is written as it was read, without items that name no source', 
     citationToMd([{ ...a!, prefix: 'see\\\n  also', suffix: ', in\n- full\\*' }]),
     '[see also @a, in - full\\*]',
   );
+  assert.equal(citationToMd([{ ...a!, prefix: '^x\\]: y' }]), '[\\^x\\]: y @a]');
   assert.deepEqual(citationKeys(parseCitation('@b; @a; @b')!), ['b', 'a']);
 });
 

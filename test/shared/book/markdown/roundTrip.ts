@@ -4,7 +4,7 @@
  * `node test/shared/book/markdown/roundTrip.ts 1000000 7` tries a million random paragraphs from seed 7.
  */
 import { isDeepStrictEqual } from 'node:util';
-import { composeSuffix, escapeCiteText } from '../../../../src/shared/book/citations.ts';
+import { composeSuffix, escapeCiteText, unescapeCiteText } from '../../../../src/shared/book/citations.ts';
 import { type ChapterNode, chapterToMd, mdToBlocks, runsToMd } from '../../../../src/shared/book/markdown/index.ts';
 import type { Run } from '../../../../src/shared/book/types.ts';
 
@@ -109,7 +109,8 @@ function essence(runs: readonly Run[], endsInBreak: boolean): unknown[] {
     const line = lines.at(-1)!;
     if (run.br) lines.push([]);
     else if (run.note) line.push({ note: run.note.text });
-    else if (run.cite) line.push({ cite: run.cite.items });
+    else if (run.cite)
+      line.push({ cite: run.cite.items.map((item) => ({ ...item, prefix: unescapeCiteText(item.prefix) })) });
     else {
       const marks = `${run.b ? 'b' : ''}${run.i ? 'i' : ''}${run.s ? 's' : ''}`;
       for (const sign of (run.text ?? '').replace(/\r\n?|\n/g, ' ')) line.push(sign.trim() ? sign + marks : sign);
