@@ -1,0 +1,53 @@
+import type { ReactNode, Ref } from 'react';
+import type { CaptionStyle } from '../../shared/book/types.ts';
+import type { ChapterEditorHandle } from './chapterSaving.ts';
+
+/** How the print PDF sets pictures and captions, as far as the editor shows it. */
+export interface FigureInfo {
+  /** The width of the printed text in inches. */
+  textWidthIn: number;
+  captionStyle: CaptionStyle;
+  /** The size of the printed text in points. */
+  bodySize: number;
+}
+
+/** Asks for a picture of a chapter to be selected and shown. */
+export interface RevealRequest {
+  chapterId: string;
+  src: string;
+  /** Which use of the picture in the chapter, from 0. */
+  nth: number;
+  /** A new one makes a new request. */
+  tick: number;
+}
+
+/**
+ * The editor of one chapter. Give it the chapter's id as its `key`: another chapter needs another editor. Before the
+ * text of a chapter is read, wait for `chapterLeft`, so that the last edits of an editor just left are in it.
+ */
+export interface ChapterEditorProps {
+  bookId: string;
+  chapterId: string;
+  /** The text as `chapter:read` gave it. */
+  initialMd: string;
+  /** The chapter's name in messages. */
+  chapterLabel?: string;
+  /** The line above the title. */
+  kicker: string;
+  title: string;
+  titlePlaceholder: string;
+  canRename: boolean;
+  onRename: (title: string) => Promise<unknown>;
+  /** Puts the cursor at the end of the text at once. */
+  autoFocus?: boolean;
+  onWords: (words: number) => void;
+  /** The words of the other chapters, for the book's total. */
+  otherWords: number;
+  /** After each save that wrote the file. */
+  onSaved: (chapterId: string, md: string) => void;
+  figureInfo?: FigureInfo | undefined;
+  reveal?: RevealRequest | undefined;
+  /** The chapter rail, which stands beside the page. */
+  rail?: ReactNode;
+  ref?: Ref<ChapterEditorHandle>;
+}
