@@ -4,6 +4,7 @@ export type { Desktop } from './desktop.ts';
 export { systemDesktop } from './desktop.ts';
 export type { DialogRequest, FileType } from './dialogs.ts';
 export { takeInstanceLock } from './instance.ts';
+export { showFailure } from './message.ts';
 export { isUsablePlace, type Place } from './placement.ts';
 export { scriptedDesktop } from './scriptedDesktop.ts';
 export type { Protection } from './secrets.ts';

@@ -38,6 +38,7 @@ export async function run(): Promise<void> {
     offScreen: isOffScreen(),
     flags: runFolder() ? ['--remote-debugging-port=0'] : [],
   });
+  shell.on('failed', (error) => console.error('[shell]', error));
   // The page and the bookshelf get ready at the same time; requests wait for the bookshelf.
   const ready = openShelf(program);
   registerRequests(shell, program, allHandlers(program), ready);

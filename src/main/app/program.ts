@@ -1,5 +1,6 @@
 import type { MenuState } from '../../shared/app/types.ts';
 import type { EventArgs, EventName } from '../../shared/channels/index.ts';
+import type { SetScope } from '../../shared/characters/types.ts';
 import type { Settings } from '../../shared/settings/types.ts';
 import type { WhatsNewInfo } from '../../shared/update/types.ts';
 import type { Desktop, ShellWindow } from '../../shell/index.ts';
@@ -32,6 +33,8 @@ export interface Program {
   makeCloud?(): CloudSync;
   /** Index runs, PDF conversions and character runs: work that sends text to an AI. */
   readonly aiWork: Set<BackgroundWork>;
+  /** Writes the files that tell AI programs about a cast; with `onlyIfThere` only where it has some. */
+  writePrompts?(scope: SetScope, options: { onlyIfThere: boolean }): Promise<unknown>;
   whatsNew: WhatsNewInfo | null;
 }
 

@@ -116,6 +116,7 @@ export function noteWrite(program: Program, channel: Channel, args: unknown[], r
   } catch (error) {
     console.error('[cloud] mark', codeOf(error) || error);
   }
+  void refreshPrompts(program, channel, args, result).catch(() => {});
 }
 
 function* changedBy(channel: Channel, args: unknown[], result: unknown): Generator<string> {
@@ -130,6 +131,17 @@ function* changedBy(channel: Channel, args: unknown[], result: unknown): Generat
     const scope: Partial<SetScope> = isScope(args[0]) ? args[0] : Object(Object(result).scope);
     yield scope.kind === 'series' ? `series:${scope.id}` : (scope.id ?? '');
   }
+}
+
+/** Prompt files list a set's books and settings for AI programs; they follow where they are kept already. */
+async function refreshPrompts(program: Program, channel: Channel, args: unknown[], result: unknown): Promise<void> {
+  const { prompts } = CHANNELS[channel];
+  const series = seriesOf(channel, args, result);
+  let scope: SetScope | undefined;
+  if (series) scope = { kind: 'series', id: series };
+  else if (prompts === 'set') scope = args[0] as SetScope;
+  else if (prompts === 'setOfBook') scope = await program.library.characters.scopeForBook(String(args[0]));
+  if (scope) await program.writePrompts?.(scope, { onlyIfThere: true });
 }
 
 // What other programs changed

@@ -30,9 +30,17 @@ const TYPES: Record<string, string> = {
 type Finder = (parts: string[]) => string | null | Promise<string | null>;
 
 /** Answers the addresses of the windows: the built pages, and the pictures of books and casts by their ids. */
-export function serveFiles(_program: Pick<Program, 'library'>): Serve {
+export function serveFiles({ library }: Pick<Program, 'library'>): Serve {
   const finders: Record<string, Finder> = {
     'https:': (parts) => join(PAGES, ...parts),
+    'bookimg:': (parts) => {
+      const [id = '', ...path] = parts.map(decodeURIComponent);
+      return library.imageFile(id, path.join('/'));
+    },
+    'charimg:': (parts) => {
+      const [kind, id = '', name = ''] = parts.map(decodeURIComponent);
+      return kind === 'book' || kind === 'series' ? library.characters.portraitFile({ kind, id }, name) : null;
+    },
   };
   return async ({ url }) => {
     try {

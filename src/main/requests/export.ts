@@ -1,11 +1,30 @@
 import { exportRequests } from '../../shared/channels/making.ts';
+import { type Program, send } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
+import { PdfBuilds } from '../export/pdfBuilds.ts';
+import { exportPreview } from '../export/preview.ts';
 import { fontAvailability, fontData } from '../pdf/fonts.ts';
 
 /** Exports, the print PDF with its fonts, and the index. */
-export const exportHandlers = (): Handlers<keyof typeof exportRequests> => ({
-  ...noneBuilt(exportRequests, 'Exporting'),
-  'pdf:fonts': fontAvailability,
-  'fonts:list': fontAvailability,
-  'fonts:data': fontData,
-});
+export function exportHandlers(program: Program): Handlers<keyof typeof exportRequests> {
+  const { library } = program;
+  const builds = new PdfBuilds((progress) => send(program, 'export:progress', progress));
+  return {
+    ...noneBuilt(exportRequests, 'Exporting'),
+    'export:preview': (id) => exportPreview(program, id),
+    'export:cancel'(id, token) {
+      builds.cancel(id, token);
+      return true;
+    },
+
+    'index:get': (id) => library.readIndex(id),
+    async 'index:clear'(id) {
+      await library.saveIndex(id, null);
+      return null;
+    },
+
+    'pdf:fonts': fontAvailability,
+    'fonts:list': fontAvailability,
+    'fonts:data': fontData,
+  };
+}

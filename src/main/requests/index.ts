@@ -18,7 +18,7 @@ export const allHandlers = (program: Program): Handlers => ({
   ...characterHandlers(program),
   ...seriesHandlers(program),
   ...importHandlers(),
-  ...exportHandlers(),
+  ...exportHandlers(program),
   ...aiHandlers(program),
   ...cloudHandlers(program),
 });

@@ -1,3 +1,4 @@
+import type { RunningSample } from '../book/structure/index.ts';
 import type { EpubOptions, PcnMode, PdfOptions } from '../book/types.ts';
 import type { FontChoice, IndexPreviewRow, PdfBuildNotices } from '../pdf/types.ts';
 
@@ -68,7 +69,7 @@ export interface ExportPreview {
   sceneBreaks: 'standard' | 'escaped';
   docPage: string;
   openNotes: number;
-  book: { title: string; subtitle: string; authorLine: string; publisher: string; running: unknown };
+  book: { title: string; subtitle: string; authorLine: string; publisher: string; running: RunningSample };
   index: {
     generated: string;
     provider: string;

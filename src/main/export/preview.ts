@@ -1,0 +1,73 @@
+import { openNotes } from '../../shared/book/comments.ts';
+import { authorLine, fictionText, hasCopyrightInfo, isbnLine } from '../../shared/book/copyright.ts';
+import { ebookIsbns, mergeEpubOptions } from '../../shared/book/epubOptions.ts';
+import { bookLanguage } from '../../shared/book/languages.ts';
+import { mdWordCount } from '../../shared/book/markdown/index.ts';
+import { mergePdfOptions } from '../../shared/book/pdfOptions/index.ts';
+import { allChapters, runningSample } from '../../shared/book/structure/index.ts';
+import type { Manifest, PdfOptions } from '../../shared/book/types.ts';
+import { textOf } from '../../shared/book/values.ts';
+import { type ExportPreview, FORMATS } from '../../shared/export/types.ts';
+import type { Program } from '../app/program.ts';
+import { fontAvailability } from '../pdf/fonts.ts';
+import { documentsDir } from '../settings/paths.ts';
+import { controlNumber, exportName } from './controlNumber.ts';
+import { seriesPageInfo, seriesTextFor } from './series.ts';
+
+/** A book's PDF options for a build. Fiction has no index until the writer wants one. */
+export function pdfDefaults(manifest: Manifest): PdfOptions {
+  const options = mergePdfOptions(manifest.pdf);
+  options.index.enabled ??= fictionText(manifest) === '';
+  return options;
+}
+
+/** What is known of a book before it is exported. Nothing is stored. */
+export async function exportPreview({ library, settings }: Program, id: string): Promise<ExportPreview> {
+  const { manifest: m, texts, issued } = await controlNumber(library, id);
+  const [notes, index, series, seriesPage] = await Promise.all([
+    library.getNotes(id),
+    library.readIndex(id),
+    seriesTextFor(library, id, m),
+    seriesPageInfo(library, id),
+  ]);
+  const pcn = issued?.pcn ?? '';
+  return {
+    pcn,
+    pcnReused: issued?.reused ?? false,
+    pcnMode: m.pcnMode,
+    pcnEnabled: m.pcnEnabled,
+    lastPcn: textOf(m.pcnLast),
+    hasCopyright: hasCopyrightInfo(m),
+    fiction: fictionText(m) !== '',
+    names: Object.fromEntries(FORMATS.map((format) => [format, exportName(m, pcn, format)])) as ExportPreview['names'],
+    lastExportDir: settings.lastExportDir || documentsDir(),
+    pdf: pdfDefaults(m),
+    hasCover: textOf(m.cover) !== '',
+    fonts: fontAvailability(),
+    words: Object.values(texts).reduce((sum, md) => sum + mdWordCount(md), 0),
+    chapters: allChapters(m).length,
+    sceneBreaks: settings.exportSceneBreaks,
+    docPage: settings.exportDocPage,
+    openNotes: Object.values(openNotes(notes)).flat().length,
+    book: {
+      title: textOf(m.title),
+      subtitle: textOf(m.subtitle),
+      authorLine: authorLine(m),
+      publisher: textOf(m.publisher),
+      running: runningSample(m),
+    },
+    index: index && {
+      generated: index.generated,
+      provider: index.provider,
+      model: index.model,
+      entries: index.entries,
+      preview: index.preview ?? [],
+    },
+    epub: mergeEpubOptions(m.epub),
+    language: bookLanguage(m),
+    series,
+    seriesPage,
+    ebookIsbns: ebookIsbns(m).map(isbnLine),
+    banner: settings.exportBanner !== false,
+  };
+}
