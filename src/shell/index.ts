@@ -10,5 +10,5 @@ export { scriptedDesktop } from './scriptedDesktop.ts';
 export type { Protection } from './secrets.ts';
 export type { Serve } from './server.ts';
 export { Shell, type ShellOptions } from './shell.ts';
-export { type EditCommand, ShellWindow, type WindowOptions } from './window.ts';
+export { type EditCommand, ShellWindow, type WindowOptions, type ZoomStep } from './window.ts';
 export type { AllowList } from './wire.ts';

@@ -3,6 +3,7 @@ import type { MenuCommand } from '../../shared/app/types.ts';
 import { isModalOpen } from '../kit/modals.ts';
 import { Spinner } from '../kit/Spinner.tsx';
 import { BookshelfScreen, type ShelfRequest } from '../shelf/BookshelfScreen.tsx';
+import { AppMenu } from './AppMenu.tsx';
 import { type AppContext, AppContextValue, type AppView } from './context.ts';
 import { flushAll } from './flush.ts';
 import { NotBuilt, NotBuiltScreen } from './NotBuilt.tsx';
@@ -96,6 +97,7 @@ export function App() {
     );
   return (
     <AppContextValue value={context}>
+      <AppMenu view={view.name} />
       {view.name === 'shelf' && <BookshelfScreen ask={shelfRequest} onAsked={() => setShelfRequest(undefined)} />}
       {view.name === 'characters' && (
         <CharactersScreen
