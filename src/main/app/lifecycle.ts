@@ -12,6 +12,7 @@ import { defaultSettings } from '../settings/record.ts';
 import { SettingsStores } from '../settings/stores.ts';
 import { startShelf } from '../shelf/services.ts';
 import { Closing } from './closing.ts';
+import { carryOut } from './menu.ts';
 import { addWarning, openLink, type Program } from './program.ts';
 import { registerRequests } from './requests.ts';
 import { ALLOWED_ADDRESSES, serveFiles } from './schemes.ts';
@@ -46,6 +47,7 @@ export async function run(): Promise<void> {
   program.window = window;
   console.log(`[startup] window after ${Math.round(performance.now())} ms`);
   new Closing(program, window);
+  window.on('menu', (item) => void carryOut(program!, window, item));
   await ready;
   if (!window.isClosed) await once(window, 'closed');
   program.window = undefined;

@@ -1,4 +1,5 @@
 import { APP_NAME, COMPANY_EMAIL, COMPANY_URL, COMPANY_URL_LABEL, MANUAL_URL } from '../brand.ts';
+import type { EventPayload } from '../channels/index.ts';
 import type { MenuCommand, MenuState } from './types.ts';
 
 /** What the main process does when the writer chooses an item. */
@@ -7,7 +8,7 @@ export type MenuAction =
   | { command: MenuCommand }
   /** Has the window show something. */
   | { event: 'update:checkNow' | 'app:releaseNotes' | 'app:privacy' | 'app:terms' | 'app:about' }
-  | { settingsTab: string }
+  | { settingsTab: EventPayload<'settings:open'> }
   /** Opens a page or a mail outside the program. */
   | { link: string }
   /** Acts on the text where the cursor is. */
