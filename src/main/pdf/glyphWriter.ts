@@ -15,10 +15,19 @@ interface EmbeddedFont {
 interface DocumentFont {
   readonly face: Face;
   readonly embedded: EmbeddedFont;
-  /** Texts as they are shown, with and without letter spacing. */
-  readonly plain: Map<string, ShownText | undefined>;
-  readonly spaced: Map<string, ShownText | undefined>;
-  readonly space: ShownText | undefined;
+  /** By glyph id. */
+  readonly glyphs: EmbeddedGlyph[];
+  /** Texts as they are shown, with and without letter spacing; null for one that the PDF writer draws. */
+  readonly plain: Map<string, ShownText | null>;
+  readonly spaced: Map<string, ShownText | null>;
+  readonly space: ShownText | null;
+}
+
+interface EmbeddedGlyph {
+  /** Its number in the embedded font, in hexadecimal. */
+  readonly code: string;
+  /** Its own advance, in font units. */
+  readonly advance: number;
 }
 
 interface ShownText {
@@ -81,7 +90,8 @@ export class GlyphWriter {
   end(): void {
     if (!this.#pen) return;
     this.#endLine();
-    this.#doc.addContent(`q 1 0 0 -1 0 ${round(this.#doc.page.height)} cm BT\n${this.#content.join('\n')}\nET Q`);
+    const content = `q 1 0 0 -1 0 ${round(this.#doc.page.height)} cm BT\n${this.#content.join('\n')}\nET Q\n`;
+    this.#doc.addContent(Buffer.from(content, 'latin1'));
     this.#content = [];
     this.#pen = undefined;
   }
@@ -122,33 +132,42 @@ export class GlyphWriter {
   }
 }
 
-const documentFont = (face: Face, embedded: EmbeddedFont): DocumentFont => ({
-  face,
-  embedded,
-  plain: new Map(),
-  spaced: new Map(),
-  space: face.hasGlyphForCodePoint(0x20) ? encode(face, embedded, ' ', false) : undefined,
-});
-
-const shownText = ({ face, embedded, plain, spaced }: DocumentFont, text: string, apart: boolean) => {
-  const known = apart ? spaced : plain;
-  if (!known.has(text)) known.set(text, encode(face, embedded, text, apart));
-  return known.get(text);
+const documentFont = (face: Face, embedded: EmbeddedFont): DocumentFont => {
+  const font = { face, embedded, glyphs: [], plain: new Map(), spaced: new Map(), space: null };
+  return face.hasGlyphForCodePoint(0x20) ? { ...font, space: encode(font, ' ', false) } : font;
 };
 
-/** A text's glyphs as codes of the embedded font; none when some stand off the line, as accents of their own do. */
-function encode(face: Face, embedded: EmbeddedFont, text: string, apart: boolean): ShownText | undefined {
+function shownText(font: DocumentFont, text: string, apart: boolean): ShownText | null {
+  const known = apart ? font.spaced : font.plain;
+  let shown = known.get(text);
+  if (shown === undefined) {
+    shown = encode(font, text, apart);
+    known.set(text, shown);
+  }
+  return shown;
+}
+
+/** A text's glyphs as codes of the embedded font; null when some stand off the line, as accents of their own do. */
+function encode(font: DocumentFont, text: string, apart: boolean): ShownText | null {
+  const { face, embedded, glyphs: known } = font;
   const { glyphs, advances, offsets, characters = text, width } = face.shape(text, apart ? SPACED : undefined);
-  if (offsets) return undefined;
+  if (offsets) return null;
   let codes = '<';
-  for (const [at, id] of glyphs.entries()) {
-    const code = embedded.subset.includeGlyph(id);
-    const own = face.getGlyph(id).advanceWidth;
-    embedded.widths[code] ??= own * embedded.scale;
-    embedded.unicode[code] ??= codePoints(characters[at]!);
-    codes += code.toString(16).padStart(4, '0');
-    const kerning = round((own - advances[at]!) * embedded.scale);
-    if (kerning !== 0) codes += `>${kerning}<`;
+  for (let at = 0; at < glyphs.length; at++) {
+    const id = glyphs[at]!;
+    known[id] ??= embedGlyph(font, id, characters[at]!);
+    const { code, advance } = known[id];
+    codes += code;
+    if (advance !== advances[at]) codes += `>${round((advance - advances[at]!) * embedded.scale)}<`;
   }
   return { codes: `${codes}>`, width: width / face.unitsPerEm, glyphs: glyphs.length };
+}
+
+/** Takes a glyph into the embedded font, with the characters that it stands for. */
+function embedGlyph({ face, embedded }: DocumentFont, id: number, characters: string): EmbeddedGlyph {
+  const number = embedded.subset.includeGlyph(id);
+  const advance = face.getGlyph(id).advanceWidth;
+  embedded.widths[number] ??= advance * embedded.scale;
+  embedded.unicode[number] ??= codePoints(characters);
+  return { code: number.toString(16).padStart(4, '0'), advance };
 }

@@ -1,7 +1,14 @@
 import assert from 'node:assert/strict';
-import { test } from 'node:test';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, test } from 'node:test';
 import { typeset } from '../../../src/main/pdf/typesetJob.ts';
 import { manifest } from './proof.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'typeset-'));
+process.env.TALLOWMARK_DOCUMENTS = folder;
+after(() => rmSync(folder, { recursive: true }));
 
 const job = {
   manifest: manifest({ title: 'Proof', body: [{ type: 'chapter', id: 'a', title: 'One' }] }),

@@ -60,26 +60,48 @@ export function tokenize(runs: readonly Run[], options: TokenizeOptions): Layout
     }
     if (!run.text) continue;
     const font = face + styleOf(run, invertItalic);
-    const breaks = urls || MAY_BREAK.test(run.text);
+    const isPlain = !run.sup && !run.sub && !run.ref && !run.label;
+    const known = wholeWords(M, font, size);
     const addPiece = (text: string) => {
       if (smallCapsLeft > 0 && !run.sup && !run.sub) pieces.push(...smallCapitals(text, font, size, M));
       else pieces.push(pieceOf(run, text, font, size, M));
     };
     const stretches = run.text.split(/[ \t\n]+/);
-    for (let at = 0; at < stretches.length; at++) {
+    const last = stretches.length - 1;
+    for (let at = 0; at <= last; at++) {
       const stretch = stretches[at]!;
       if (at > 0) endWord();
-      if (!breaks) {
-        if (stretch) addPiece(stretch);
+      if (!stretch) continue;
+      const mayBreak = urls || MAY_BREAK.test(stretch);
+      // Nearly every word: plain text with a space on both sides.
+      if (isPlain && !mayBreak && at < last && pieces.length === 0 && smallCapsLeft <= 0) {
+        let word = known.get(stretch);
+        if (!word) {
+          word = wordOf([pieceOf(run, stretch, font, size, M)]);
+          known.set(stretch, word);
+        }
+        words.push(word);
         continue;
       }
-      for (const [cut, text] of cutStretch(stretch, urls).entries()) {
+      for (const [cut, text] of (mayBreak ? cutStretch(stretch, urls) : [stretch]).entries()) {
         if (cut > 0) endWord(true);
         if (text) addPiece(text);
       }
     }
   }
   endWord();
+  return words;
+}
+
+const measuredWords = new WeakMap<Measurer, Map<string, Map<string, SetWord>>>();
+
+/** The words of plain text that a layout run has measured in a face at a size; a book repeats most of its words. */
+function wholeWords(M: Measurer, font: FontKey, size: number): Map<string, SetWord> {
+  const ofRun = measuredWords.get(M) ?? new Map<string, Map<string, SetWord>>();
+  measuredWords.set(M, ofRun);
+  const key = `${font} ${size}`;
+  const words = ofRun.get(key) ?? new Map<string, SetWord>();
+  ofRun.set(key, words);
   return words;
 }
 
@@ -139,7 +161,6 @@ function cutStretch(stretch: string, urls: boolean): string[] {
   if (urls && stretch.length > WHOLE_ADDRESS && ADDRESS.test(stretch) && /[/.]/.test(stretch)) {
     return stretch.split(IN_ADDRESS);
   }
-  if (!MAY_BREAK.test(stretch)) return [stretch];
   return stretch.split(AFTER_DASH).flatMap(cutIdeographs);
 }
 
