@@ -16,6 +16,7 @@ import { carryOut } from './menu.ts';
 import { addWarning, openLink, type Program } from './program.ts';
 import { registerRequests } from './requests.ts';
 import { ALLOWED_ADDRESSES, serveFiles } from './schemes.ts';
+import { noteVersionAtStartup } from './whatsNew.ts';
 import { createWindow } from './window.ts';
 
 /** How long the end of the program waits for changes of books, and for settings, to reach the disk. */
@@ -90,6 +91,7 @@ async function load(): Promise<Program> {
     aiWork: new Set(),
     whatsNew: null,
   };
+  noteVersionAtStartup(program);
   return program;
 }
 

@@ -2,6 +2,7 @@ import type { appRequests } from '../../shared/channels/app.ts';
 import { appInfo } from '../app/info.ts';
 import { openLink, type Program } from '../app/program.ts';
 import { type Handlers, notBuilt } from '../app/requests.ts';
+import { settleVersion } from '../app/whatsNew.ts';
 
 /** The program itself, and what it hands to the system. */
 export const appHandlers = (program: Program): Handlers<keyof typeof appRequests> => ({
@@ -9,9 +10,7 @@ export const appHandlers = (program: Program): Handlers<keyof typeof appRequests
   'app:releaseNotes': notBuilt('The list of release notes'),
   'app:whatsNew': () => program.whatsNew,
   async 'app:whatsNew:ack'() {
-    program.whatsNew = null;
-    program.settings.updates.lastRunVersion = program.version;
-    await program.stores.saveSettings(program.settings);
+    await settleVersion(program);
     return true;
   },
   'app:privacy:ack': notBuilt('The privacy policy'),
