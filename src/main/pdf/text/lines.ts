@@ -1,4 +1,5 @@
 import type { LayoutLine, LayoutWord, LinePiece, SetWord, WordPiece } from '../pages.ts';
+import { hasIdeographs } from './cuts.ts';
 import { type Hyphenate, hyphenSplit, overflowSplit } from './hyphens.ts';
 import type { Measurer } from './measurer.ts';
 
@@ -97,12 +98,13 @@ export function breakLines(words: readonly LayoutWord[], options: BreakOptions):
 /** Places the words of a full line. */
 function setLine({ words, spaces, indent, natural, length }: OpenLine, align: Align, space: number, dx: number) {
   const slack = length - natural;
-  let gap = space;
   let pen = indent;
+  let stretch = 0;
+  // Chinese and Japanese have no spaces: their lines are spread between the characters.
+  const isSolid = align === 'justify' && !spaces.includes(true) && words.some(isIdeographic);
   if (align === 'justify') {
-    let gaps = 0;
-    for (const spaced of spaces) if (spaced) gaps += 1;
-    if (gaps > 0 && slack > 0 && slack / gaps < MAX_STRETCH * space) gap += slack / gaps;
+    const gaps = isSolid ? words.length - 1 : spaces.filter(Boolean).length;
+    if (gaps > 0 && slack > 0 && slack / gaps < MAX_STRETCH * space) stretch = slack / gaps;
   } else if (align !== 'left') {
     pen += Math.max(0, align === 'center' ? slack / 2 : slack);
   }
@@ -111,8 +113,10 @@ function setLine({ words, spaces, indent, natural, length }: OpenLine, align: Al
   let text = '';
   for (let at = 0; at < words.length; at++) {
     if (spaces[at]) {
-      pen += gap;
+      pen += space + stretch;
       text += ' ';
+    } else if (isSolid && at > 0) {
+      pen += stretch;
     }
     for (const piece of words[at]!.pieces) {
       pieces.push(placed(piece, pen));
@@ -125,6 +129,8 @@ function setLine({ words, spaces, indent, natural, length }: OpenLine, align: Al
   const line: LayoutLine = { pieces, width: natural, text, hyphen, noSpaceAfter, dx };
   return refs.length > 0 ? { ...line, refs } : line;
 }
+
+const isIdeographic = ({ pieces }: SetWord): boolean => pieces.some(({ text }) => hasIdeographs(text));
 
 const placed = ({ font, size, text, cs = 0, rise, ref, label }: WordPiece, x: number): LinePiece =>
   rise || ref || label

@@ -1,7 +1,7 @@
-import { LineBreaker } from 'linebreak';
 import type { Run, TextRun } from '../../../shared/book/types.ts';
 import type { ReferenceNote } from '../../../shared/references/bookReferences.ts';
 import type { FontKey, LayoutWord, SetWord, WordPiece } from '../pages.ts';
+import { cutStretch, mayBreakInside } from './cuts.ts';
 import type { Measurer } from './measurer.ts';
 
 /** Points per inch. */
@@ -15,8 +15,6 @@ export const NOTE_SIZE = 0.8;
 
 /** Small capitals are imitated, since few fonts have them: smaller capitals, a little apart. */
 const SMALL_CAPS = { size: 0.8, spacing: 0.4 };
-/** The longest web address that is never broken. */
-const WHOLE_ADDRESS = 24;
 
 export interface TokenizeOptions {
   size: number;
@@ -43,66 +41,87 @@ export const noteLabel = (note: Pick<ReferenceNote, 'markers'>, marker: string):
 
 /** The words of a paragraph, measured. */
 export function tokenize(runs: readonly Run[], options: TokenizeOptions): LayoutWord[] {
-  const { size, M, invertItalic = false, smallCapsWords = 0, face = '', urls = false } = options;
-  const words: LayoutWord[] = [];
-  let pieces: WordPiece[] = [];
-  let smallCapsLeft = smallCapsWords;
-  const endWord = (noSpaceAfter = false) => {
-    if (pieces.length === 0) return;
-    words.push(wordOf(pieces, noSpaceAfter));
-    pieces = [];
-    smallCapsLeft -= 1;
-  };
+  const builder = new WordBuilder(options);
   for (const run of runs) {
-    if (run.br) {
-      endWord();
-      words.push({ br: true });
-    }
-    if (!run.text) continue;
+    if (run.br) builder.breakLine();
+    else if (run.text) builder.addRun(run);
+  }
+  builder.endWord();
+  return builder.words;
+}
+
+/** Gathers styled pieces into words: a change of style does not end a word. */
+class WordBuilder {
+  readonly words: LayoutWord[] = [];
+  readonly #options: TokenizeOptions;
+  #pieces: WordPiece[] = [];
+  #smallCapsLeft: number;
+
+  constructor(options: TokenizeOptions) {
+    this.#options = options;
+    this.#smallCapsLeft = options.smallCapsWords ?? 0;
+  }
+
+  breakLine(): void {
+    this.endWord();
+    this.words.push({ br: true });
+  }
+
+  endWord(noSpaceAfter = false): void {
+    if (this.#pieces.length === 0) return;
+    this.words.push(wordOf(this.#pieces, noSpaceAfter));
+    this.#pieces = [];
+    this.#smallCapsLeft -= 1;
+  }
+
+  addRun(run: TextRun): void {
+    const { face = '', invertItalic, size, M, urls = false } = this.#options;
     const font = face + styleOf(run, invertItalic);
-    const isPlain = !run.sup && !run.sub && !run.ref && !run.label;
-    const known = wholeWords(M, font, size);
-    const addPiece = (text: string) => {
-      if (smallCapsLeft > 0 && !run.sup && !run.sub) pieces.push(...smallCapitals(text, font, size, M));
-      else pieces.push(pieceOf(run, text, font, size, M));
-    };
+    const known = run.sup || run.sub || run.ref || run.label ? undefined : plainWords(M, font, size);
     const stretches = run.text.split(/[ \t\n]+/);
-    const last = stretches.length - 1;
-    for (let at = 0; at <= last; at++) {
+    for (let at = 0; at < stretches.length; at++) {
       const stretch = stretches[at]!;
-      if (at > 0) endWord();
-      if (!stretch) continue;
-      const mayBreak = urls || MAY_BREAK.test(stretch);
-      // Nearly every word: plain text with a space on both sides.
-      if (isPlain && !mayBreak && at < last && pieces.length === 0 && smallCapsLeft <= 0) {
-        let word = known.get(stretch);
-        if (!word) {
-          word = wordOf([pieceOf(run, stretch, font, size, M)]);
-          known.set(stretch, word);
-        }
-        words.push(word);
+      if (at > 0) this.endWord();
+      const isWhole = at < stretches.length - 1 && this.#pieces.length === 0 && this.#smallCapsLeft <= 0;
+      const cuts = mayBreakInside(stretch, urls) ? cutStretch(stretch, urls) : undefined;
+      if (known && isWhole && !cuts) {
+        if (stretch) this.words.push(known(stretch));
         continue;
       }
-      for (const [cut, text] of (mayBreak ? cutStretch(stretch, urls) : [stretch]).entries()) {
-        if (cut > 0) endWord(true);
-        if (text) addPiece(text);
+      for (const [cut, text] of (cuts ?? [stretch]).entries()) {
+        if (cut > 0) this.endWord(true);
+        if (text) this.#addPiece(run, text, font);
       }
     }
   }
-  endWord();
-  return words;
+
+  #addPiece(run: TextRun, text: string, font: FontKey): void {
+    const { size, M } = this.#options;
+    if (this.#smallCapsLeft > 0 && !run.sup && !run.sub) this.#pieces.push(...smallCapitals(text, font, size, M));
+    else this.#pieces.push(pieceOf(run, text, font, size, M));
+  }
 }
 
 const measuredWords = new WeakMap<Measurer, Map<string, Map<string, SetWord>>>();
 
-/** The words of plain text that a layout run has measured in a face at a size; a book repeats most of its words. */
-function wholeWords(M: Measurer, font: FontKey, size: number): Map<string, SetWord> {
+/**
+ * The words of unmarked text in a face at a size. A book repeats most of its words, so each is made once in a layout
+ * run and handed out again.
+ */
+function plainWords(M: Measurer, font: FontKey, size: number): (text: string) => SetWord {
   const ofRun = measuredWords.get(M) ?? new Map<string, Map<string, SetWord>>();
   measuredWords.set(M, ofRun);
   const key = `${font} ${size}`;
   const words = ofRun.get(key) ?? new Map<string, SetWord>();
   ofRun.set(key, words);
-  return words;
+  return (text) => {
+    let word = words.get(text);
+    if (!word) {
+      word = wordOf([{ font, size, text, w: M.width(font, size, text) }]);
+      words.set(text, word);
+    }
+    return word;
+  };
 }
 
 /** A word of these pieces. */
@@ -146,34 +165,4 @@ function smallCapitals(text: string, font: FontKey, textSize: number, M: Measure
     const after = at < stretches.length - 1 ? cs : 0;
     return { font, size, text: capitals, w: M.width(font, size, capitals, cs) + after, cs };
   });
-}
-
-/** After a dash, unless it ends its clause: no line begins with a closing quotation mark or another dash. */
-const AFTER_DASH = /(?<=[\u2013\u2014])(?![\u2013\u2014\p{Pf}\p{Pe}.,;:!?\u2026])(?=.*[\p{L}\p{N}])/u;
-const ADDRESS = /^\(?https?:|^(?:www\.|doi:)/i;
-const IN_ADDRESS = /(?<=[\u2013\u2014/.\-_?&=#])(?=.)/u;
-const CJK =
-  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Bopomofo}\u3000-\u303f\u30fb\u30fc\uff00-\uffef]/u;
-const MAY_BREAK = /[\u2013\u2014\u2e80-\u9fff\uf900-\uffef\ud800-\udfff]/;
-
-/** A stretch of text without spaces, cut where a line may break. */
-function cutStretch(stretch: string, urls: boolean): string[] {
-  if (urls && stretch.length > WHOLE_ADDRESS && ADDRESS.test(stretch) && /[/.]/.test(stretch)) {
-    return stretch.split(IN_ADDRESS);
-  }
-  return stretch.split(AFTER_DASH).flatMap(cutIdeographs);
-}
-
-/** Chinese and Japanese text breaks between its characters, where the Unicode line breaking rules allow it. */
-function cutIdeographs(text: string): string[] {
-  if (!CJK.test(text)) return [text];
-  const cuts: string[] = [];
-  let start = 0;
-  for (const { position } of new LineBreaker(text)) {
-    const beside = /.$/su.exec(text.slice(start, position))?.[0] + text.slice(position, position + 2);
-    if (position < text.length && !CJK.test(beside)) continue;
-    cuts.push(text.slice(start, position));
-    start = position;
-  }
-  return cuts;
 }

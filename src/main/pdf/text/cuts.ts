@@ -1,0 +1,41 @@
+import { LineBreaker } from 'linebreak';
+
+/** The longest web address that is never broken. */
+const WHOLE_ADDRESS = 24;
+
+/** After a dash, unless it ends its clause: no line begins with a closing quotation mark or another dash. */
+const AFTER_DASH = /(?<=[\u2013\u2014])(?![\u2013\u2014\p{Pf}\p{Pe}.,;:!?\u2026])(?=.*[\p{L}\p{N}])/u;
+const ADDRESS = /^\(?https?:|^(?:www\.|doi:)/i;
+const IN_ADDRESS = /(?<=[\u2013\u2014/.\-_?&=#])(?=.)/u;
+const CJK =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Bopomofo}\u3000-\u303f\u30fb\u30fc\uff00-\uffef]/u;
+const CUT_AT = /[\u2013\u2014\u2e80-\u9fff\uf900-\uffef\ud800-\udfff]/;
+
+/** Whether a text is written without spaces, wholly or in part. */
+export const hasIdeographs = (text: string): boolean => CJK.test(text);
+
+/** Whether a stretch of text without spaces may hold a place where a line breaks; a quick test that most words fail. */
+export const mayBreakInside = (stretch: string, urls: boolean): boolean =>
+  CUT_AT.test(stretch) || (urls && stretch.length > WHOLE_ADDRESS);
+
+/** A stretch of text without spaces, cut where a line may break. */
+export function cutStretch(stretch: string, urls: boolean): string[] {
+  if (urls && stretch.length > WHOLE_ADDRESS && ADDRESS.test(stretch) && /[/.]/.test(stretch)) {
+    return stretch.split(IN_ADDRESS);
+  }
+  return stretch.split(AFTER_DASH).flatMap(cutIdeographs);
+}
+
+/** Chinese and Japanese text breaks between its characters, where the Unicode line breaking rules allow it. */
+function cutIdeographs(text: string): string[] {
+  if (!hasIdeographs(text)) return [text];
+  const cuts: string[] = [];
+  let start = 0;
+  for (const { position } of new LineBreaker(text)) {
+    const beside = /.$/su.exec(text.slice(start, position))?.[0] + text.slice(position, position + 2);
+    if (position < text.length && !hasIdeographs(beside)) continue;
+    cuts.push(text.slice(start, position));
+    start = position;
+  }
+  return cuts;
+}
