@@ -1,4 +1,10 @@
-import type { UnkeptFormat } from '../../shared/book/markdown/index.ts';
+import type { Editor } from '@tiptap/core';
+import { normalizeMd, type UnkeptFormat, unkeptMarkdown } from '../../shared/book/markdown/index.ts';
+import type { ChapterSaveResult, ChapterText } from '../../shared/library/types.ts';
+import { trackSave } from '../app/flush.ts';
+import { IpcError } from '../app/request.ts';
+import { hasUnseenFormats, markFormatsSeen, unkeptFormatsSeen } from './unkeptFormats.ts';
+import { type KeepingTools, LONG_NOTICE, UnsavedText } from './unsavedText.ts';
 
 export type SaveState = 'saved' | 'dirty' | 'saving' | 'error' | 'conflict';
 
@@ -6,11 +12,15 @@ export type SaveState = 'saved' | 'dirty' | 'saving' | 'error' | 'conflict';
 export interface SavingView {
   state: SaveState;
   /** When the last save succeeded. */
-  savedAt?: Date | undefined;
+  savedAt?: Date;
   /** The text on disk of a conflict that the writer has not settled. */
   conflict?: { md: string } | undefined;
+  /** The writer's answer to the conflict is being carried out. */
+  settling: boolean;
   /** The formatting of the text on disk that the editor cannot keep. */
   unkept: readonly UnkeptFormat[];
+  /** There is more of it than the writer has been told of. */
+  warnsOfFormats: boolean;
 }
 
 /** How a text from disk is taken in. What `chapter:read` answers fits as it is. */
@@ -28,12 +38,380 @@ export interface ChapterEditorHandle {
   /** The chapter's text on disk may have changed to `md`. */
   externalUpdate(md: string, options?: ExternalUpdateOptions): void;
   isDirty(): boolean;
+  editor: Editor;
 }
 
-/** The last saves of editors that are gone, by book and chapter. */
+/** The live editor, as far as saving needs it. */
+export interface LiveText {
+  toMarkdown(): string;
+  /** Shows another text. It is no edit and no step to undo; the cursor and the scrolling stay where they can. */
+  replaceWith(md: string): void;
+}
+
+/** What lies over the text and is stored beside it, such as comments. Saving works the same without. */
+export interface TextLayers {
+  /** Stores at once what is waiting to be stored. */
+  flush?(): Promise<unknown>;
+  /** The text was written, so that passages can be taken down as they read now. */
+  textSaved?(): void;
+  /** After each save, also one that found nothing to write, and when the chapter is left. */
+  store?(): void;
+  /** Before another text is shown; the answer lays the layers over that one. */
+  noteBeforeReload?(): () => void;
+}
+
+export interface ChapterSavingOptions extends KeepingTools {
+  initialMd: string;
+  text: LiveText;
+  layers?: TextLayers;
+  autosaveSeconds: () => number;
+  onSaved: (chapterId: string, md: string, words: number) => void;
+}
+
+const AUTOSAVE_SECONDS = 5;
+const RETRY_MS = 10_000;
+
+/** The last saves of editors that are gone, by "book:chapter". */
 const leaving = new Map<string, Promise<unknown>>();
 
 /** Settles once the last edits of a chapter that was left are on disk or kept elsewhere. Wait for it before reading. */
 export async function chapterLeft(bookId: string, chapterId: string): Promise<void> {
   await leaving.get(`${bookId}:${chapterId}`);
 }
+
+/**
+ * Brings the text of one open chapter to disk, on its own and on request, and never over a text that it has not read.
+ * It lives as long as the editor, from the first text to `leave`.
+ */
+export class ChapterSaving {
+  readonly #options: ChapterSavingOptions;
+  readonly #unsaved: UnsavedText;
+  readonly #key: string;
+  readonly #listeners = new Set<() => void>();
+  #view: SavingView = { state: 'saved', settling: false, unkept: [], warnsOfFormats: false };
+
+  /** There are edits that no save has taken yet. */
+  #dirty = false;
+  /** The text last loaded or saved; null for none that a text could equal. */
+  #lastText: string | null;
+  /** The text on disk that the next save is based on. */
+  #baseText: string;
+  /** The editor's own Markdown of the text last loaded or saved. */
+  #ownText: string;
+  #isFileGone = false;
+  #lastSaveFailed = false;
+  #autosaveTimer: ReturnType<typeof setTimeout> | undefined;
+  #pendingSave: Promise<void> | undefined;
+  #hasLeft = false;
+
+  constructor(options: ChapterSavingOptions) {
+    this.#options = options;
+    this.#unsaved = new UnsavedText(options);
+    this.#key = `${options.bookId}:${options.chapterId}`;
+    this.#lastText = options.initialMd;
+    this.#baseText = options.initialMd;
+    this.#ownText = options.text.toMarkdown();
+    this.#updateUnkept(options.initialMd);
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
+
+  readonly getView = (): SavingView => this.#view;
+
+  #show(changes: Partial<SavingView>): void {
+    this.#view = { ...this.#view, ...changes };
+    for (const listener of this.#listeners) listener();
+  }
+
+  isDirty(): boolean {
+    return this.#dirty;
+  }
+
+  /** The writer changed the text. */
+  edited(): void {
+    this.#dirty = true;
+    if (this.#view.state !== 'dirty') this.#show({ state: 'dirty' });
+    this.#scheduleAutosave();
+  }
+
+  /** Later edits do not push a save back that is on its way. */
+  #scheduleAutosave(delay?: number): void {
+    if (this.#autosaveTimer !== undefined || this.#hasLeft) return;
+    const seconds = Math.max(1, Number(this.#options.autosaveSeconds()) || AUTOSAVE_SECONDS);
+    this.#autosaveTimer = setTimeout(() => void this.saveChapter(), delay ?? seconds * 1000);
+  }
+
+  #cancelAutosave(): void {
+    clearTimeout(this.#autosaveTimer);
+    this.#autosaveTimer = undefined;
+  }
+
+  /** A forced save is the writer's own: it speaks of a conflict, and makes sure that there is a file. */
+  async saveChapter(forced = false, { overwrite = false } = {}): Promise<void> {
+    this.#cancelAutosave();
+    while (this.#pendingSave) {
+      await this.#pendingSave;
+      if (!this.#dirty) return;
+    }
+    if (this.#hasLeft) return;
+    if (this.#view.conflict) {
+      if (forced) this.#tell('This chapter was changed on disk. Choose which version to keep first.');
+      return;
+    }
+    if (!this.#dirty && !forced && !this.#isFileGone) return;
+
+    const md = this.#options.text.toMarkdown();
+    if (overwrite || this.#differsFromDisk(md, forced)) {
+      this.#pendingSave = this.#save(md, overwrite);
+      await this.#pendingSave;
+      return;
+    }
+    this.#dirty = false;
+    this.#show({ state: 'saved' });
+    this.#options.layers?.store?.();
+    if (forced && md && (await this.#readDisk())?.missing) {
+      this.#isFileGone = true;
+      await this.saveChapter();
+    }
+  }
+
+  #differsFromDisk(md: string, forced = false): boolean {
+    // A save that failed may have reached the disk all the same.
+    if (this.#lastSaveFailed || (this.#isFileGone && md)) return true;
+    return md !== this.#ownText && (forced || md !== this.#lastText);
+  }
+
+  async #save(md: string, overwrite: boolean): Promise<void> {
+    const wasGone = this.#isFileGone;
+    this.#dirty = false;
+    this.#isFileGone = false;
+    this.#show({ state: 'saving' });
+    try {
+      await this.#write(md, overwrite);
+      this.#options.layers?.store?.();
+    } catch (error) {
+      this.#dirty = true;
+      this.#isFileGone ||= wasGone;
+      const refusal = refusalIn(error);
+      if (refusal) {
+        this.#unsaved.noteCopy(md, refusal.kept);
+        this.#show({ state: 'conflict', conflict: { md: refusal.md ?? '' } });
+      } else {
+        this.#lastSaveFailed = true;
+        this.#show({ state: 'error' });
+        this.#retry(error);
+      }
+    } finally {
+      this.#pendingSave = undefined;
+    }
+  }
+
+  #retry(error: unknown): void {
+    if (this.#hasLeft) return; // leaving tries once more, and speaks for itself
+    this.#tell(`Could not save the chapter: ${messageOf(error)}. Retrying shortly.`, { kind: 'error' });
+    this.#scheduleAutosave(RETRY_MS);
+  }
+
+  async #write(md: string, overwrite = false): Promise<void> {
+    const { request, bookId, chapterId, layers, onSaved } = this.#options;
+    const reply = await request('chapter:write', bookId, chapterId, md, { base: this.#baseText, overwrite });
+    this.#lastSaveFailed = false;
+    this.#lastText = md;
+    this.#baseText = md;
+    this.#ownText = md;
+    this.#updateUnkept(md);
+    this.#tellOfOriginal(reply);
+    layers?.textSaved?.();
+    const state = this.#view.conflict ? 'conflict' : this.#dirty ? 'dirty' : 'saved';
+    this.#show({ state, savedAt: new Date() });
+    try {
+      onSaved(chapterId, md, reply.words);
+    } catch (error) {
+      console.error('after a save', error);
+    }
+  }
+
+  #tellOfOriginal({ original }: ChapterSaveResult): void {
+    if (!original) return;
+    const label = this.#options.chapterLabel();
+    this.#tell(`A copy of ${label ? `“${label}”` : 'the chapter'} as it was is kept in the book folder: ${original}`, {
+      timeout: LONG_NOTICE,
+    });
+  }
+
+  /** Takes in what another program, or another part of this one, made of the chapter's file. */
+  applyExternalChange(md: string, { keepOld = true, missing = false }: ExternalUpdateOptions = {}): void {
+    if (this.#hasLeft) return;
+    const shown = this.#options.text.toMarkdown();
+    this.#isFileGone = missing;
+    if (missing) {
+      if (shown && this.#view.state === 'saved') this.#show({ state: 'dirty' });
+      return;
+    }
+    const disk = normalizeMd(md);
+    const hasEdits = this.#dirty && this.#differsFromDisk(shown);
+    if (this.#lastText !== null && disk === normalizeMd(this.#lastText)) {
+      this.#baseText = disk;
+    } else if (disk === shown) {
+      this.#baseText = disk;
+      this.#lastText = shown;
+      this.#ownText = shown;
+      this.#updateUnkept(disk);
+    } else if (hasEdits || this.#pendingSave || this.#view.conflict) {
+      this.#show({ state: 'conflict', conflict: { md: disk } });
+      return;
+    } else {
+      this.#reload(disk, keepOld);
+    }
+    if (!hasEdits && !this.#pendingSave && !this.#view.conflict) this.#show({ state: 'saved' });
+  }
+
+  #reload(disk: string, keepOld: boolean): void {
+    const { text, layers } = this.#options;
+    if (keepOld) void this.#unsaved.keepQuietly(this.#baseText, 'replaced');
+    const layOver = layers?.noteBeforeReload?.();
+    text.replaceWith(disk);
+    layOver?.();
+    this.#dirty = false;
+    this.#baseText = disk;
+    this.#lastText = disk;
+    this.#ownText = text.toMarkdown();
+    this.#updateUnkept(disk);
+    this.#tell('This chapter was updated on disk and has been reloaded.');
+  }
+
+  /** Carries out the writer's choice between the text on disk and the editor's. The other one is kept first. */
+  async resolveDiskConflict(loadDisk: boolean): Promise<void> {
+    if (!this.#view.conflict || this.#view.settling) return;
+    this.#show({ settling: true });
+    try {
+      await this.#pendingSave;
+      await (loadDisk ? this.#chooseDisk() : this.#chooseMine());
+    } finally {
+      this.#show({ settling: false });
+    }
+  }
+
+  async #chooseDisk(): Promise<void> {
+    const { text } = this.#options;
+    let mine: string;
+    let disk: ChapterText | undefined;
+    do {
+      mine = text.toMarkdown();
+      const isKept =
+        (await this.#unsaved.keepQuietly(mine, 'not-chosen')) || (await this.#unsaved.keepUnsavedText(mine));
+      disk = await this.#readDisk();
+      if (!isKept || this.#hasLeft) return;
+    } while (text.toMarkdown() !== mine); // the writer went on meanwhile
+
+    const md = disk && !disk.missing ? disk.md : this.#view.conflict!.md;
+    this.#dirty = false;
+    this.#lastSaveFailed = false;
+    this.#lastText = null;
+    this.#show({ conflict: undefined });
+    this.applyExternalChange(md, { keepOld: false });
+    if (disk?.missing) this.applyExternalChange('', { missing: true });
+  }
+
+  async #chooseMine(): Promise<void> {
+    const disk = await this.#readDisk();
+    if (!disk || !(await this.#unsaved.keepQuietly(disk.md, 'replaced'))) {
+      this.#tell(
+        'The version on disk could not be copied, so it was not written over. Make sure that the book folder can be read and written, then choose again.',
+        { kind: 'error' },
+      );
+      return;
+    }
+    if (this.#hasLeft) return;
+    this.#baseText = disk.md;
+    this.#dirty = true;
+    this.#show({ conflict: undefined });
+    await this.saveChapter(true, { overwrite: true });
+  }
+
+  #readDisk(): Promise<ChapterText | undefined> {
+    const { request, bookId, chapterId } = this.#options;
+    return request('chapter:read', bookId, chapterId).catch(() => undefined);
+  }
+
+  /** Saves what is not saved; what cannot be saved is kept elsewhere, and the writer is told where. */
+  async flush(): Promise<void> {
+    const { text, layers } = this.#options;
+    await layers?.flush?.().catch(() => {});
+    do await this.saveChapter();
+    while (this.#dirty && !this.#lastSaveFailed && !this.#view.conflict && !this.#hasLeft);
+    if (this.#hasLeft) return;
+    if (this.#view.conflict) await this.#keepMine(text.toMarkdown());
+    else if (this.#dirty) await this.#unsaved.keepUnsavedText(text.toMarkdown(), 'failed');
+  }
+
+  /** The editor's text in an unsettled conflict. Without edits it was on disk, and another program replaced it. */
+  #keepMine(md: string): Promise<boolean> {
+    return this.#dirty ? this.#unsaved.keepUnsavedText(md) : this.#unsaved.keepQuietly(md, 'replaced');
+  }
+
+  /** The end: hands the last edits over while the live editor is still there to read. `chapterLeft` waits for them. */
+  leave(): void {
+    this.#cancelAutosave();
+    this.#hasLeft = true;
+    const done = trackSave(this.#handOver(this.#options.text.toMarkdown()));
+    leaving.set(this.#key, done);
+    void done.then(() => {
+      if (leaving.get(this.#key) === done) leaving.delete(this.#key);
+    });
+  }
+
+  async #handOver(md: string): Promise<void> {
+    const hadConflict = this.#view.conflict;
+    await this.#pendingSave;
+    if (hadConflict) await this.#keepMine(md);
+    else if ((this.#dirty || this.#isFileGone) && this.#differsFromDisk(md)) await this.#writeLast(md);
+    this.#options.layers?.store?.();
+  }
+
+  async #writeLast(md: string): Promise<void> {
+    try {
+      await this.#write(md);
+    } catch (error) {
+      const refusal = refusalIn(error);
+      this.#unsaved.noteCopy(md, refusal?.kept);
+      if (!refusal || !this.#unsaved.isKept(md)) {
+        await this.#unsaved.keepUnsavedText(md, refusal ? 'conflict' : 'failed');
+        return;
+      }
+      const label = this.#options.chapterLabel() || 'the chapter';
+      const where = refusal.kept ? ` They are kept in the book folder: ${refusal.kept}` : '';
+      this.#tell(
+        `${label[0]!.toUpperCase()}${label.slice(1)} was changed on disk, so your last edits were not saved over it.${where}`,
+        { timeout: LONG_NOTICE },
+      );
+    }
+  }
+
+  #updateUnkept(md: string): void {
+    const unkept = unkeptMarkdown(md);
+    if (!unkept.length) unkeptFormatsSeen.delete(this.#key);
+    if (unkept.length || this.#view.unkept.length)
+      this.#show({ unkept, warnsOfFormats: hasUnseenFormats(this.#key, unkept) });
+  }
+
+  /** The writer has read what formatting the editor cannot keep. */
+  dismissFormats(): void {
+    markFormatsSeen(this.#key, this.#view.unkept);
+    this.#show({ warnsOfFormats: false });
+  }
+
+  #tell(message: string, options: Parameters<KeepingTools['toast']>[1] = {}): void {
+    this.#options.toast(message, { kind: 'info', ...options });
+  }
+}
+
+/** What the main process says of a save that it refused, since the file is no longer the one that was read. */
+function refusalIn(error: unknown): { md?: string; kept?: string } | undefined {
+  return error instanceof IpcError && error.code === 'CHANGED_ON_DISK' ? Object(error.details) : undefined;
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

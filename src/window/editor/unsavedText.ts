@@ -1,0 +1,107 @@
+import type { ipcInvoke } from '../app/request.ts';
+import type { Toast } from '../kit/toast.ts';
+
+/** What is needed to put a text somewhere safe and to tell the writer where. */
+export interface KeepingTools {
+  bookId: string;
+  chapterId: string;
+  /** The chapter's name in messages; empty for none. */
+  chapterLabel: () => string;
+  request: typeof ipcInvoke;
+  toast: Toast;
+  /** Puts a text on the clipboard; fails when it cannot. */
+  copyText: (text: string) => Promise<unknown>;
+}
+
+export const LONG_NOTICE = 15_000;
+const isAbsolute = (path: string) => /^(?:[a-z]:)?[\\/]/i.test(path);
+
+/** The texts of one chapter that could not be saved. A text counts as kept only when there is a copy of it. */
+export class UnsavedText {
+  readonly #tools: KeepingTools;
+  #kept: string | undefined;
+  #keeping: { text: string; done: Promise<boolean> } | undefined;
+
+  constructor(tools: KeepingTools) {
+    this.#tools = tools;
+  }
+
+  /** Remembers that a copy of the text was made at `path`; without a path there is none. */
+  noteCopy(text: string, path: string | undefined): void {
+    if (path) this.#kept = text;
+  }
+
+  isKept(text: string): boolean {
+    return !text.trim() || text === this.#kept;
+  }
+
+  /** Makes a copy among the chapter's versions without a word; answers whether there is one. */
+  async keepQuietly(text: string, reason: 'replaced' | 'not-chosen'): Promise<boolean> {
+    const { request, bookId, chapterId } = this.#tools;
+    if (!this.isKept(text))
+      this.noteCopy(text, await request('chapter:keepVersion', bookId, chapterId, text, reason).catch(() => ''));
+    return this.isKept(text);
+  }
+
+  /**
+   * Keeps a text in the book's folder, else in the program's own, else on the clipboard, and tells the writer where.
+   * Answers whether it is anywhere.
+   */
+  keepUnsavedText(text: string, why: 'conflict' | 'failed' = 'conflict'): Promise<boolean> {
+    if (text === this.#kept) return Promise.resolve(true);
+    if (this.#keeping?.text !== text) {
+      const keeping = { text, done: this.#keep(text, why) };
+      this.#keeping = keeping;
+      keeping.done.finally(() => {
+        if (this.#keeping === keeping) this.#keeping = undefined;
+      });
+    }
+    return this.#keeping!.done;
+  }
+
+  async #keep(text: string, why: 'conflict' | 'failed'): Promise<boolean> {
+    const { bookId, chapterId, request, toast, chapterLabel } = this.#tools;
+    const label = chapterLabel() || 'this chapter';
+    const notSaved = `Your last edits in ${label} could not be saved`;
+    const path = await request('chapter:keepVersion', bookId, chapterId, text, 'unsaved').catch(() => '');
+    this.noteCopy(text, path);
+    if (!path) return this.#keepOnClipboard(text, notSaved);
+
+    if (isAbsolute(path))
+      toast(
+        `${notSaved}, and no copy could be kept in the book folder. Marrowleaf kept them in its own folder instead: ${path}`,
+        {
+          kind: 'error',
+          timeout: 0,
+          action: { label: 'Show in folder', onClick: () => void request('shell:showItem', path).catch(() => {}) },
+        },
+      );
+    else if (why === 'failed')
+      toast(`${notSaved}. They are kept in the book folder: ${path}`, { kind: 'info', timeout: LONG_NOTICE });
+    else
+      toast(
+        `Your unsaved text in ${label} was not saved over the version changed on disk. It is kept in the book folder: ${path}`,
+        { kind: 'info', timeout: LONG_NOTICE },
+      );
+    return true;
+  }
+
+  async #keepOnClipboard(text: string, notSaved: string): Promise<boolean> {
+    const { toast, copyText } = this.#tools;
+    if (!text.trim()) {
+      toast(`${notSaved}. The chapter file still has the text it had before.`, { kind: 'error', timeout: 0 });
+      return true;
+    }
+    const isCopied = await copyText(text).then(
+      () => true,
+      () => false,
+    );
+    const where = isCopied ? ' The chapter’s text with your edits is on the clipboard: paste it somewhere safe.' : '';
+    toast(`${notSaved}, and no copy could be kept in the book folder.${where}`, {
+      kind: 'error',
+      timeout: 0,
+      action: { label: 'Copy text', onClick: () => void copyText(text).catch(() => {}) },
+    });
+    return isCopied;
+  }
+}
