@@ -1,0 +1,92 @@
+import { mergeAttributes, Node, type NodeViewRenderer } from '@tiptap/core';
+import { type FigureInput, figureDefaults, normalizeFigure } from '../../shared/book/images/index.ts';
+import type { Figure } from '../../shared/book/types.ts';
+
+/** What a picture in the text needs to know of its book. */
+export interface FigureContext {
+  bookId: string;
+  /** The width of the printed text in inches; 0 when it is not known. */
+  textWidthIn: number;
+}
+
+export interface FigureOptions {
+  getContext: () => Partial<FigureContext>;
+  /** How the live editor shows a picture; without it there is only its HTML form. */
+  view: NodeViewRenderer | null;
+}
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    figure: {
+      /** Puts a picture in the place of the selection. */
+      insertFigure: (figure: FigureInput) => ReturnType;
+    };
+  }
+}
+
+/** Blocks that chapter text knows only between its other blocks: inside a quote or a list they would not read back. */
+export const STANDALONE = 'standalone';
+
+/** A picture. Its attributes are kept as they were set: read them through `normalizeFigure`. */
+export const figure = Node.create<FigureOptions>({
+  name: 'figure',
+  group: STANDALONE,
+  atom: true,
+  draggable: true,
+
+  addOptions: () => ({ getContext: () => ({}), view: null }),
+
+  addAttributes() {
+    const defaults = Object.entries(figureDefaults());
+    // The whole record is read and written at once, below.
+    return Object.fromEntries(
+      defaults.map(([name, value]) => [name, { default: value, parseHTML: () => null, rendered: false }]),
+    );
+  },
+
+  parseHTML: () => [{ tag: 'figure[data-type="figure"]', getAttrs: (element) => readFigure(element) }],
+
+  renderHTML({ node, HTMLAttributes }) {
+    const { src, caption, wrap, width, rotate, flipH, flipV, turnCaption } = normalizeFigure(node.attrs);
+    const attributes = {
+      'data-type': 'figure',
+      'data-src': src,
+      'data-wrap': wrap,
+      'data-width': width,
+      'data-rotate': rotate,
+      'data-flip': `${flipH ? 'h' : ''}${flipV ? 'v' : ''}`,
+      ...(turnCaption !== 'none' && { 'data-turncaption': turnCaption }),
+    };
+    return ['figure', mergeAttributes(HTMLAttributes, attributes), ['figcaption', {}, caption]];
+  },
+
+  addNodeView() {
+    return this.options.view;
+  },
+
+  addCommands() {
+    return {
+      insertFigure:
+        (attributes) =>
+        ({ tr, dispatch }) => {
+          if (dispatch) tr.replaceSelectionWith(this.type.create(normalizeFigure(attributes)), false).scrollIntoView();
+          return true;
+        },
+    };
+  },
+});
+
+function readFigure(element: HTMLElement): Figure {
+  const { src, wrap, width, rotate, flip = '', turncaption } = element.dataset;
+  const caption = element.querySelector('figcaption')?.textContent ?? element.querySelector('textarea')?.value;
+  return normalizeFigure({
+    src,
+    caption,
+    wrap,
+    width: Number(width),
+    rotate: Number(rotate),
+    flipH: flip.includes('h'),
+    flipV: flip.includes('v'),
+    turnCaption: turncaption,
+  });
+}

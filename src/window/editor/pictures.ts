@@ -1,0 +1,38 @@
+/** The file sizes of pictures by their address, each asked for once in the life of the window. */
+export const pictureBytesCache = new Map<string, number>();
+
+/** The address under which the window loads a picture of a book; empty without a book or a path. */
+export function bookImageUrl(bookId: string, path: string): string {
+  if (!bookId || !path) return '';
+  return `bookimg://book/${encodeURIComponent(bookId)}/${path.split('/').map(encodeURIComponent).join('/')}`;
+}
+
+const MEGABYTE = 1024 * 1024;
+
+export const pictureSizeText = (bytes: number): string =>
+  bytes >= MEGABYTE ? `${(bytes / MEGABYTE).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / 1024))} KB`;
+
+export const isPicture = ({ type }: { type: string }): boolean => type.startsWith('image/');
+
+const STORED_TYPES = ['image/png', 'image/jpeg'];
+
+/** A pasted, dropped or chosen picture in a format that the book can store. Fails with a sentence for the writer. */
+export async function imageFileBytes(file: File): Promise<{ bytes: Uint8Array; name: string }> {
+  const name = file.name || 'pasted-image';
+  if (STORED_TYPES.includes(file.type)) return { bytes: await bytesOf(file), name };
+  const bitmap = await createImageBitmap(file).catch(() => {
+    throw new Error('This image format cannot be read. Use a PNG or JPEG file.');
+  });
+  const png = await toPng(bitmap).catch(() => {
+    throw new Error('The image could not be converted.');
+  });
+  return { bytes: await bytesOf(png), name: `${name.replace(/\.[^.]*$/, '')}.png` };
+}
+
+const bytesOf = async (blob: Blob) => new Uint8Array(await blob.arrayBuffer());
+
+async function toPng(bitmap: ImageBitmap): Promise<Blob> {
+  const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
+  canvas.getContext('2d')!.drawImage(bitmap, 0, 0);
+  return canvas.convertToBlob({ type: 'image/png' });
+}

@@ -1,0 +1,56 @@
+import { mergeAttributes, Node } from '@tiptap/core';
+import { citationToMd } from '../../shared/book/citations.ts';
+import type { CitationItem } from '../../shared/book/types.ts';
+
+const marker = { inline: true, group: 'inline', atom: true, selectable: true } as const;
+
+/** The marker of a note for the reader. It carries the note's Markdown; its number is drawn over it. */
+export const noteRef = Node.create({
+  name: 'noteRef',
+  ...marker,
+
+  addAttributes: () => ({
+    text: {
+      default: '',
+      parseHTML: (element) => element.dataset.noteText ?? '',
+      renderHTML: ({ text }) => ({ 'data-note-text': text }),
+    },
+  }),
+
+  parseHTML: () => [{ tag: 'sup[data-type="note"]' }],
+
+  renderHTML: ({ HTMLAttributes }) => [
+    'sup',
+    mergeAttributes(HTMLAttributes, { 'data-type': 'note', class: 'note-ref', contenteditable: 'false' }),
+  ],
+});
+
+/** A citation. Until a style formats it, it shows as it is written. */
+export const citeRef = Node.create({
+  name: 'citeRef',
+  ...marker,
+
+  addAttributes: () => ({
+    items: {
+      default: [],
+      parseHTML: (element) => readItems(element.dataset.cite),
+      renderHTML: ({ items }) => ({ 'data-cite': JSON.stringify(items), 'data-label': citationToMd(items) || '[?]' }),
+    },
+  }),
+
+  parseHTML: () => [{ tag: 'span[data-type="cite"]' }],
+
+  renderHTML: ({ HTMLAttributes }) => [
+    'span',
+    mergeAttributes(HTMLAttributes, { 'data-type': 'cite', class: 'cite-ref', contenteditable: 'false' }),
+  ],
+});
+
+function readItems(json = '[]'): CitationItem[] {
+  try {
+    const items = JSON.parse(json);
+    return Array.isArray(items) ? items : [];
+  } catch {
+    return [];
+  }
+}

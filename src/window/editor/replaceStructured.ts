@@ -1,0 +1,78 @@
+import type { Editor } from '@tiptap/core';
+import type { Node as PmNode } from '@tiptap/pm/model';
+import { TextSelection, type Transaction } from '@tiptap/pm/state';
+import { mdToPlainText } from '../../shared/book/markdown/index.ts';
+import { markdownToSlice } from './fromMarkdown.ts';
+import { atomsInRange, findQuote, isEdgeSpace } from './textMap.ts';
+
+interface Range {
+  from: number;
+  to: number;
+}
+
+/**
+ * Puts chapter text in the place of a range of the live editor; the range's notes and citations stay, behind it. With
+ * `plainOriginal`, the text that the range had, a range that has moved since is looked for. False when nothing changed.
+ */
+export function replaceStructured(
+  editor: Editor | null | undefined,
+  from: number,
+  to: number,
+  md: string,
+  plainOriginal?: string,
+): boolean {
+  if (!editor || editor.isDestroyed) return false;
+  let range: Range = { from, to };
+  try {
+    const { doc } = editor.state;
+    const found = plainOriginal === undefined ? range : whereIs(doc, range, plainOriginal);
+    if (!found) return false;
+    range = withoutEdgeSpaces(doc, found);
+    const slice = markdownToSlice(editor.schema, md);
+    if (!slice) return false;
+    replace(editor, range, (tr) => tr.replaceRange(range.from, range.to, slice));
+    return true;
+  } catch (error) {
+    console.error('Structured replace failed, inserting plain text instead', error);
+  }
+  try {
+    const text = mdToPlainText(md)
+      .replace(/\s*\n\s*/g, ' ')
+      .trim();
+    const { from, to } = clampRange(editor.state.doc, range);
+    replace(editor, { from, to }, (tr) => tr.insertText(text, from, to));
+    return true;
+  } catch (error) {
+    console.error('Plain replace failed too', error);
+    return false;
+  }
+}
+
+function whereIs(doc: PmNode, { from, to }: Range, original: string): Range | null {
+  const isThere = to <= doc.content.size && doc.textBetween(from, to, '\n\n', '') === original;
+  return isThere ? { from, to } : findQuote(doc, original, from);
+}
+
+function clampRange(doc: PmNode, range: Range): Range {
+  const from = Math.min(Math.max(range.from, 0), doc.content.size);
+  return { from, to: Math.min(Math.max(range.to, from), doc.content.size) };
+}
+
+function withoutEdgeSpaces(doc: PmNode, range: Range): Range {
+  let { from, to } = clampRange(doc, range);
+  const isSpaceAt = (pos: number) => isEdgeSpace(doc.textBetween(pos, pos + 1));
+  while (from < to && isSpaceAt(from)) from++;
+  while (to > from && isSpaceAt(to - 1)) to--;
+  return { from, to };
+}
+
+function replace(editor: Editor, { from, to }: Range, change: (tr: Transaction) => unknown): void {
+  const { tr, doc } = editor.state;
+  const atoms = atomsInRange(doc, from, to);
+  change(tr);
+  let end = tr.mapping.map(to);
+  tr.insert(end, atoms);
+  end = Math.min(end + atoms.reduce((size, { nodeSize }) => size + nodeSize, 0), tr.doc.content.size);
+  editor.view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(end))).scrollIntoView());
+  editor.view.focus();
+}

@@ -1,0 +1,71 @@
+import { type AnyExtension, getSchema, Node, type NodeViewRenderer } from '@tiptap/core';
+import { ListItem } from '@tiptap/extension-list';
+import { Typography } from '@tiptap/extension-typography';
+import type { Schema } from '@tiptap/pm/model';
+import { StarterKit } from '@tiptap/starter-kit';
+import { type FigureOptions, figure, STANDALONE } from './figure.ts';
+import { pageBreak } from './pageBreak.ts';
+import { citeRef, noteRef } from './referenceNodes.ts';
+
+const doc = Node.create({ name: 'doc', topNode: true, content: `(block | ${STANDALONE})+` });
+
+/** An item may begin with any of these. A heading is moved out of the list, which the writer is told. */
+const listItem = ListItem.extend({ content: '(paragraph | blockquote | bulletList | orderedList | horizontalRule)+' });
+
+/** What is replaced while the writer types: quotes, the dash and the ellipsis, and nothing else. */
+const typography = Typography.configure({
+  oneHalf: false,
+  oneQuarter: false,
+  threeQuarters: false,
+  plusMinus: false,
+  notEqual: false,
+  laquo: false,
+  raquo: false,
+  multiplication: false,
+  superscriptTwo: false,
+  superscriptThree: false,
+  leftArrow: false,
+  rightArrow: false,
+  copyright: false,
+  trademark: false,
+  servicemark: false,
+  registeredTrademark: false,
+});
+
+interface ExtensionOptions {
+  smartQuotes?: boolean;
+  figureContext?: FigureOptions['getContext'];
+  figureView?: NodeViewRenderer | null;
+}
+
+/** What every editor of a chapter is built from: exactly what chapter text can hold, and the undo history. */
+export const editorExtensions = ({
+  smartQuotes = true,
+  figureContext = () => ({}),
+  figureView = null,
+}: ExtensionOptions = {}): AnyExtension[] => [
+  doc,
+  StarterKit.configure({
+    document: false,
+    listItem: false,
+    code: false,
+    codeBlock: false,
+    link: false,
+    underline: false,
+    heading: { levels: [1, 2, 3] },
+  }),
+  listItem,
+  figure.configure({ getContext: figureContext, view: figureView }),
+  pageBreak,
+  noteRef,
+  citeRef,
+  ...(smartQuotes ? [typography] : []),
+];
+
+let schema: Schema | undefined;
+
+/** The schema for documents that are not shown, built once. */
+export function offScreenSchema(): Schema {
+  schema ??= getSchema(editorExtensions({ smartQuotes: false }));
+  return schema;
+}

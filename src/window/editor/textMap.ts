@@ -1,0 +1,131 @@
+import type { Node as PmNode } from '@tiptap/pm/model';
+
+/** The plain text of one text block, with the way back into the document. */
+export interface TextblockMap {
+  text: string;
+  /** The position of each character, and the one just after the block's content. */
+  map: number[];
+  /** The block's own position. */
+  pos: number;
+  node: PmNode;
+}
+
+/** The plain text of a range, its blocks parted by a blank line. */
+export interface DocTextMap {
+  text: string;
+  /** The document position of an index into the text. Ends may say so with a bias of -1. */
+  toPos(index: number, bias?: 1 | -1): number;
+}
+
+interface MapOptions {
+  /** Whether notes and citations stand in the text, each as one U+FFFC; on by default. */
+  markers?: boolean;
+}
+
+const MARKER = '\uFFFC';
+const BLOCK_GAP = '\n\n';
+
+/** The text blocks of a document in order. */
+export function textblockMaps(doc: PmNode, { markers = true }: MapOptions = {}): TextblockMap[] {
+  const maps: TextblockMap[] = [];
+  doc.descendants((node, pos) => {
+    if (node.isTextblock) maps.push(mapTextblock(node, pos, markers));
+    return !node.isTextblock;
+  });
+  return maps;
+}
+
+function mapTextblock(node: PmNode, pos: number, markers: boolean): TextblockMap {
+  let text = '';
+  const map: number[] = [];
+  let hasLeftOut = false;
+  /** Where a marker was left out, the space before it goes when a line or a sentence ends there. */
+  const closeGap = (endsHere: boolean) => {
+    if (hasLeftOut && endsHere && text.endsWith(' ')) {
+      text = text.slice(0, -1);
+      map.pop();
+    }
+    hasLeftOut = false;
+  };
+  node.forEach((child, offset) => {
+    const start = pos + 1 + offset;
+    if (child.isText) {
+      const added = child.text!;
+      closeGap(/^[\s\p{P}]/u.test(added));
+      text += added;
+      for (let at = 0; at < added.length; at++) map.push(start + at);
+    } else if (child.type.name === 'hardBreak' || markers) {
+      closeGap(child.type.name === 'hardBreak');
+      text += child.type.name === 'hardBreak' ? '\n' : MARKER;
+      map.push(start);
+    } else hasLeftOut = true;
+  });
+  closeGap(true);
+  map.push(pos + 1 + node.content.size);
+  return { text, map, pos, node };
+}
+
+export function docTextMap(
+  doc: PmNode,
+  from = 0,
+  to: number = doc.content.size,
+  { markers = true }: MapOptions = {},
+): DocTextMap {
+  let text = '';
+  const segments: { start: number; length: number; map: number[] }[] = [];
+  for (const block of textblockMaps(doc, { markers })) {
+    const contentStart = block.pos + 1;
+    if (contentStart + block.node.content.size < from || contentStart > to) continue;
+    const positions = block.map.slice(0, -1);
+    const first = positions.findIndex((pos) => pos >= from);
+    const start = first < 0 ? positions.length : first;
+    const end = Math.max(start, positions.findLastIndex((pos) => pos < to) + 1);
+    if (segments.length) text += BLOCK_GAP;
+    segments.push({ start: text.length, length: end - start, map: block.map.slice(start, end + 1) });
+    text += block.text.slice(start, end);
+  }
+  return { text, toPos: (index) => positionOf(segments, index) };
+}
+
+function positionOf(segments: { start: number; length: number; map: number[] }[], index: number): number {
+  const segment = segments.find(({ start, length }) => index <= start + length) ?? segments.at(-1);
+  return segment?.map[Math.min(Math.max(index - segment.start, 0), segment.length)] ?? 0;
+}
+
+/** The occurrence of a passage nearest to a position, or null. Quotes and spacing may have changed since it was taken. */
+export function findQuote(doc: PmNode, quote: string, near = 0): { from: number; to: number } | null {
+  if (!quote) return null;
+  const { text, toPos } = docTextMap(doc, 0, doc.content.size, { markers: false });
+  const plain = withPlainQuotes(text);
+  const forms = [
+    { form: quote, within: text },
+    { form: withPlainQuotes(quote), within: plain },
+    { form: quote.replace(/\s+/g, ' '), within: plain },
+  ];
+  for (const { form, within } of forms) {
+    const found = nearestOccurrence(within, form, (at) => Math.abs(toPos(at) - near));
+    if (found >= 0) return { from: toPos(found), to: toPos(found + form.length, -1) };
+  }
+  return null;
+}
+
+const withPlainQuotes = (text: string): string => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"');
+
+function nearestOccurrence(text: string, form: string, distance: (at: number) => number): number {
+  let nearest = -1;
+  for (let at = text.indexOf(form); at >= 0; at = text.indexOf(form, at + 1))
+    if (nearest < 0 || distance(at) < distance(nearest)) nearest = at;
+  return nearest;
+}
+
+/** The notes and citations of a range, in order. */
+export function atomsInRange(doc: PmNode, from: number, to: number): PmNode[] {
+  const atoms: PmNode[] = [];
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (pos >= from && pos < to && /^(?:note|cite)Ref$/.test(node.type.name)) atoms.push(node);
+  });
+  return atoms;
+}
+
+/** Whether a character is a space that belongs to the text around a passage, not to the passage. */
+export const isEdgeSpace = (character: string): boolean => /^[ \t\u00A0]$/.test(character);
