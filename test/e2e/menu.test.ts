@@ -42,3 +42,22 @@ test('the menu bar is worked from the keyboard alone, and its keys from anywhere
     ['https://ostrander.example/marrowleaf/manual'],
   );
 });
+
+test('a right click offers what can be done with the text there, and does it', async () => {
+  await using program = await startProgram();
+  const { page } = program;
+  const choose = (name: string) => page.getByRole('menu').getByRole('menuitem', { name }).click();
+  const [filter] = await page.locator('input').all();
+  assert.ok(filter);
+  await filter.fill('tide');
+  await filter.click({ button: 'right' });
+  await choose('Select all');
+  await filter.click({ button: 'right' });
+  await choose('Cut');
+  await page.waitForFunction((field) => (field as HTMLInputElement).value === '', await filter.elementHandle());
+  await filter.click({ button: 'right' });
+  await choose('Paste');
+  await page.waitForFunction((field) => (field as HTMLInputElement).value === 'tide', await filter.elementHandle());
+  await page.getByRole('button', { name: 'New book' }).first().click({ button: 'right' });
+  assert.equal(await page.getByRole('menu').count(), 0);
+});

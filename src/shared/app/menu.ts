@@ -79,6 +79,17 @@ const DEVELOPER_ITEMS: AppMenu['items'] = [
   'separator',
 ];
 
+/** Also the menu of a right click. */
+export const EDIT_ITEMS: AppMenu['items'] = [
+  ownKey('edit-undo', 'Undo', { edit: 'undo' }, 'Ctrl+Z'),
+  ownKey('edit-redo', 'Redo', { edit: 'redo' }, 'Ctrl+Y'),
+  'separator',
+  ownKey('edit-cut', 'Cut', { edit: 'cut' }, 'Ctrl+X'),
+  ownKey('edit-copy', 'Copy', { edit: 'copy' }, 'Ctrl+C'),
+  ownKey('edit-paste', 'Paste', { edit: 'paste' }, 'Ctrl+V'),
+  ownKey('edit-selectAll', 'Select all', { edit: 'selectAll' }, 'Ctrl+A'),
+];
+
 /** The application menu. `isUnpackaged`: it runs from its sources, so the developer's items are there. */
 export const menuTemplate = (isUnpackaged: boolean): AppMenu[] => [
   {
@@ -98,15 +109,7 @@ export const menuTemplate = (isUnpackaged: boolean): AppMenu[] => [
   },
   {
     label: '&Edit',
-    items: [
-      ownKey('edit-undo', 'Undo', { edit: 'undo' }, 'Ctrl+Z'),
-      ownKey('edit-redo', 'Redo', { edit: 'redo' }, 'Ctrl+Y'),
-      'separator',
-      ownKey('edit-cut', 'Cut', { edit: 'cut' }, 'Ctrl+X'),
-      ownKey('edit-copy', 'Copy', { edit: 'copy' }, 'Ctrl+C'),
-      ownKey('edit-paste', 'Paste', { edit: 'paste' }, 'Ctrl+V'),
-      ownKey('edit-selectAll', 'Select all', { edit: 'selectAll' }, 'Ctrl+A'),
-    ],
+    items: EDIT_ITEMS,
   },
   {
     label: '&View',
