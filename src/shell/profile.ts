@@ -11,12 +11,13 @@ const PREFERENCES = {
 };
 
 /** Makes a profile folder ready for a start; the browser reads the place of its first window from its preferences. */
-export function prepareProfile(profile: string, app: string, { left, top, width, height }: Bounds): void {
+export function prepareProfile(profile: string, firstPage: string, { left, top, width, height }: Bounds): void {
   const folder = join(profile, 'Default');
   const file = join(folder, 'Preferences');
   mkdirSync(folder, { recursive: true });
   removeStaleLock(profile);
   const preferences = readJson(file) as { browser?: object };
+  const app = firstPage.replace('data:', '_'); // as the browser names it
   const placement = { left, top, right: left + width, bottom: top + height, maximized: false };
   const browser = { ...preferences.browser, ...PREFERENCES.browser, app_window_placement: { [app]: placement } };
   writeFileSync(file, JSON.stringify({ ...preferences, ...PREFERENCES, browser }));
