@@ -11,7 +11,7 @@ import { ARRIVING, REPLACED } from './cutOffReplacement.ts';
 import { applyDetails, type DetailsBase, type DetailsPatch } from './details.ts';
 import { exists, isMissing, reasonOf } from './disk.ts';
 import { _tellCast, freeFolderForTitle } from './lifecycle.ts';
-import { decodeOptions, writeManifest } from './manifest.ts';
+import { writeManifest } from './manifest.ts';
 import { carryKnown, moveDir, removeFolder, unwatched } from './moveFolder.ts';
 import { Moves } from './moves.ts';
 import { fillStructure } from './newChapters.ts';
@@ -19,10 +19,10 @@ import { chapterFile, pathInside } from './paths.ts';
 import type { QueueToken } from './queue.ts';
 import { _readBook } from './scan.ts';
 import { restartStats } from './stats.ts';
-import { chapterWords } from './summary.ts';
 import { undisturbed, writeFileTracked } from './trackedWrites.ts';
 import { discard } from './trash.ts';
 import { VERSIONS, versionStamp } from './versions.ts';
+import { countChapters } from './wordCounts.ts';
 
 export interface NewManuscript {
   structure: StructureSpec;
@@ -120,7 +120,8 @@ async function swapTexts(shelf: Bookshelf, { dir, target, m, oldFiles, texts, co
     throw error instanceof LibraryError ? error : notReplaced(error, 'The book was left as it was.');
   }
   await removeFolder(join(home, arriving));
-  await restartStats(home, await countWords(shelf, home, m));
+  const words = (await countChapters(shelf, home, m)).reduce((sum, { count }) => sum + count.words, 0);
+  await restartStats(home, words);
   if (oldFiles.length) await discard(shelf, home, join(home, replaced), replaced).catch(() => {});
 }
 
@@ -129,13 +130,6 @@ const notReplaced = (error: unknown, outcome: string) =>
     'IO',
     `Could not replace the manuscript (${reasonOf(error)}). Close any program using files in the book folder and try again. ${outcome}`,
   );
-
-async function countWords(shelf: Bookshelf, dir: string, m: Manifest): Promise<number> {
-  let words = 0;
-  for (const { chapter } of allChapters(m))
-    words += (await chapterWords(shelf, dir, chapter.file, decodeOptions(m))).words;
-  return words;
-}
 
 /** The files and folders that go with the old text, relative to the book's folder. */
 async function filesOfTheText(dir: string, m: Manifest): Promise<string[]> {

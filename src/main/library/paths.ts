@@ -38,15 +38,14 @@ const asFound = (name: string) => name.toLowerCase().replace(/[. ]+$/, '');
 export function chapterFile(dir: string, { cover }: Pick<Manifest, 'cover'>, file: string): string | null {
   const path = pathInside(dir, file);
   if (!path) return null;
-  const names = relative(dir, path).split(sep).map(asFound);
+  const names = relative(dir, path).split(sep);
+  const found = names.map(asFound);
   const coverFile = typeof cover === 'string' && cover ? pathInside(dir, cover) : null;
   const isOwn =
-    names[0] === 'images' ||
-    OWN_FILES.has(names.join('/')) ||
-    (coverFile !== null && asFound(coverFile) === asFound(path)) ||
-    relative(dir, path)
-      .split(sep)
-      .some((name) => name.startsWith('.'));
+    names.some((name) => name.startsWith('.')) ||
+    found[0] === 'images' ||
+    OWN_FILES.has(found.join('/')) ||
+    (coverFile !== null && asFound(coverFile) === asFound(path));
   return isOwn ? null : path;
 }
 

@@ -1,69 +1,18 @@
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { mdWordCount } from '../../shared/book/markdown/index.ts';
 import { allChapters, computeLabels } from '../../shared/book/structure/index.ts';
-import type { ChapterEntry, Manifest } from '../../shared/book/types.ts';
+import type { Manifest } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { BookSummary, OpenedBook } from '../../shared/library/types.ts';
-import { type DecodeOptions, isPlainUtf8, readTextFile } from '../textFile/index.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
 import { _changeBook } from './changeBook.ts';
 import type { Library } from './index.ts';
-import { decodeOptions, readManifest } from './manifest.ts';
-import { mapParallel } from './parallel.ts';
-import { chapterFile, pathInside } from './paths.ts';
+import { readManifest } from './manifest.ts';
+import { pathInside } from './paths.ts';
 import type { QueueToken } from './queue.ts';
 import { readAiChecks, readNotes } from './sideFiles/index.ts';
 import { dayStats } from './stats.ts';
-
-/** Chapter files of one book that are looked at at once. */
-const WIDTH = 8;
-
-export interface ChapterWords {
-  words: number;
-  mtimeMs: number;
-  missing?: true;
-}
-
-/**
- * The word count of a chapter's file. One that has not changed since it was counted is not read again; one that is
- * missing or cannot be read counts none.
- */
-export async function chapterWords(
-  shelf: Bookshelf,
-  dir: string,
-  file: string,
-  options: DecodeOptions,
-): Promise<ChapterWords> {
-  const path = pathInside(dir, file);
-  try {
-    if (!path) throw new Error('outside the book');
-    const { mtimeMs, size } = await stat(path);
-    const known = shelf.wordCache.get(path);
-    if (known && known.mtimeMs === mtimeMs && known.size === size) return { words: known.words, mtimeMs };
-    const decoded = await readTextFile(path, options);
-    const words = mdWordCount(decoded.text);
-    shelf.wordCache.set(path, { mtimeMs, size, words, utf8: isPlainUtf8(decoded) });
-    return { words, mtimeMs };
-  } catch {
-    return { words: 0, mtimeMs: 0, missing: true };
-  }
-}
-
-const MISSING: ChapterWords = { words: 0, mtimeMs: 0, missing: true };
-
-/** The word counts of all chapters, in reading order. */
-async function countChapters(
-  shelf: Bookshelf,
-  dir: string,
-  m: Manifest,
-): Promise<{ chapter: ChapterEntry; count: ChapterWords }[]> {
-  const options = decodeOptions(m);
-  return mapParallel(allChapters(m), WIDTH, async ({ chapter }) => {
-    const { file } = chapter;
-    return { chapter, count: chapterFile(dir, m, file) ? await chapterWords(shelf, dir, file, options) : MISSING };
-  });
-}
+import { countChapters } from './wordCounts.ts';
 
 /** The cover file's time in whole milliseconds, which changes with the picture; 0 without a cover. */
 async function coverRevOf(dir: string, m: Manifest): Promise<number> {

@@ -1,0 +1,73 @@
+import { type Stats, stat } from 'node:fs';
+import { promisify } from 'node:util';
+import { mdWordCount } from '../../shared/book/markdown/index.ts';
+import { allChapters } from '../../shared/book/structure/index.ts';
+import type { ChapterEntry, Manifest } from '../../shared/book/types.ts';
+import { type DecodeOptions, isPlainUtf8, readTextFile } from '../textFile/index.ts';
+import type { Bookshelf } from './bookshelf.ts';
+import { decodeOptions } from './manifest.ts';
+import { gate } from './parallel.ts';
+import { chapterFile } from './paths.ts';
+
+export interface ChapterWords {
+  words: number;
+  mtimeMs: number;
+  missing?: true;
+}
+
+const MISSING: ChapterWords = { words: 0, mtimeMs: 0, missing: true };
+
+const statusOf = promisify(stat);
+/** Each file that is being read takes a handle, and the system gives out few. */
+const reading = gate(32);
+
+/**
+ * The word count of a chapter's file. One that has not changed since it was counted is not read again; one that is
+ * missing or cannot be read counts none.
+ */
+export async function chapterWords(
+  shelf: Bookshelf,
+  dir: string,
+  file: string,
+  options: DecodeOptions,
+): Promise<ChapterWords> {
+  const path = chapterFile(dir, { cover: '' }, file);
+  return path ? countFile(shelf, path, statusOf(path), options) : MISSING;
+}
+
+async function countFile(
+  shelf: Bookshelf,
+  path: string,
+  status: Promise<Stats>,
+  options: DecodeOptions,
+): Promise<ChapterWords> {
+  try {
+    const { mtimeMs, size } = await status;
+    const known = shelf.wordCache.get(path);
+    if (known?.mtimeMs === mtimeMs && known.size === size) return { words: known.words, mtimeMs };
+    const decoded = await reading(() => readTextFile(path, options));
+    const words = mdWordCount(decoded.text);
+    shelf.wordCache.set(path, { mtimeMs, size, words, utf8: isPlainUtf8(decoded) });
+    return { words, mtimeMs };
+  } catch {
+    return MISSING;
+  }
+}
+
+/** The word counts of a book's chapters, in reading order. */
+export async function countChapters(
+  shelf: Bookshelf,
+  dir: string,
+  m: Manifest,
+): Promise<{ chapter: ChapterEntry; count: ChapterWords }[]> {
+  const options = decodeOptions(m);
+  const chapters = allChapters(m).map(({ chapter }) => ({ chapter, path: chapterFile(dir, m, chapter.file) }));
+  // Asked for in one go, the status of thousands of files costs a quarter: no thread falls asleep in between.
+  const asked = chapters.map(({ chapter, path }) => ({ chapter, path, status: path && statusOf(path) }));
+  return Promise.all(
+    asked.map(async ({ chapter, path, status }) => ({
+      chapter,
+      count: path && status ? await countFile(shelf, path, status, options) : MISSING,
+    })),
+  );
+}
