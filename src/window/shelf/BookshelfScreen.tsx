@@ -133,7 +133,7 @@ function Greeting({ list, onNewBook }: { list: BookList | undefined; onNewBook: 
         <p className="small muted">
           {list && (
             <>
-              Your books are in
+              Your books are in{' '}
               <button
                 type="button"
                 className="link cut"
@@ -141,7 +141,7 @@ function Greeting({ list, onNewBook }: { list: BookList | undefined; onNewBook: 
                 onClick={() => void ipcInvoke('library:openFolder').catch(() => {})}
               >
                 {list.root}
-              </button>
+              </button>{' '}
               · <BookshelfSwitcher />
             </>
           )}

@@ -1,0 +1,27 @@
+import assert from 'node:assert/strict';
+import axe, { type AxeResults } from 'axe-core';
+import type { Page } from 'playwright-core';
+import { themeFor, themeVars } from '../../src/shared/themes/index.ts';
+
+/** Puts a colour scheme on the page without changing the settings. */
+export async function showScheme(page: Page, id: string): Promise<void> {
+  await page.emulateMedia({ reducedMotion: 'reduce' }); // colours change at once
+  const theme = themeFor(id);
+  await page.evaluate(`(() => {
+    const { style, dataset } = document.documentElement;
+    dataset.dark = '${theme.dark}';
+    for (const [name, value] of ${JSON.stringify(Object.entries(themeVars(theme)))}) style.setProperty(name, value);
+  })()`);
+}
+
+/** Fails on whatever axe calls serious, or worse, in the elements that `selector` finds. */
+export async function checkAccess(page: Page, selector: string, rules?: string[]): Promise<void> {
+  const options = { resultTypes: ['violations'], ...(rules && { runOnly: rules }) };
+  if (await page.evaluate('typeof axe === "undefined"')) await page.evaluate(axe.source);
+  const run = `axe.run(${JSON.stringify(selector)}, ${JSON.stringify(options)})`;
+  const { violations } = (await page.evaluate(run)) as AxeResults;
+  const findings = violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html.slice(0, 200)}\n${node.failureSummary}`));
+  assert.deepEqual(findings, []);
+}

@@ -1,0 +1,136 @@
+import assert from 'node:assert/strict';
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { after, before, test } from 'node:test';
+import type { Locator, Page } from 'playwright-core';
+import { type Program, startProgram } from './program.ts';
+
+let program: Program;
+let page: Page;
+before(async () => {
+  program = await startProgram({
+    books: {
+      'Tide/01 Opening.md': 'The weir froze on a Tuesday.\n',
+      'Salt/01 One.md': 'Grain by grain.\n',
+      'Lamps/01 One.md': 'Wick and oil.\n',
+    },
+  });
+  page = program.page;
+  page.setDefaultTimeout(10_000);
+  await page.locator('.book-card').nth(2).waitFor();
+});
+after(() => program[Symbol.asyncDispose]());
+
+const card = (title: string): Locator =>
+  page.locator('.book-card, .hero').filter({ has: page.getByRole('heading', { name: title, exact: true }) });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const dialog = (name: string) => page.getByRole('dialog', { name });
+const notice = (text: string) => page.getByLabel('Notices').getByText(text, { exact: true });
+const choose = async (title: string, item: string) => {
+  await card(title).getByTitle('Book actions').click();
+  await page.getByRole('menuitem', { name: item, exact: true }).click();
+};
+const titles = () => page.locator('.book-card:not(.new-book) h2').allTextContents();
+const booksIn = async (folder: string) => (await readdir(folder)).filter((name) => !/^[._]|\.md$/.test(name)).sort();
+
+test('a book is made from the keyboard, and refused without a title', async () => {
+  await button('New book').focus();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await dialog('Create a new book').getByText('Give your book a title.').waitFor();
+  await page.keyboard.type('Winter Orchard');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('Edda Farrow');
+  await page.keyboard.press('Enter');
+  await dialog('Create a new book').waitFor({ state: 'detached' });
+  assert.deepEqual(await booksIn(program.bookshelf), ['Lamps', 'Salt', 'Tide', 'Winter Orchard']);
+
+  await page.evaluate('bookApi.invoke("app:reload")'); // the new book has opened: back to the bookshelf
+  await page.getByRole('heading', { name: /, Edda$/ }).waitFor();
+  await page.locator('.hero').getByRole('heading', { name: 'Winter Orchard' }).waitFor();
+});
+
+test('a book is renamed, copied, archived, brought back and deleted', async () => {
+  await choose('Salt', 'Rename…');
+  await page.keyboard.type('Tide');
+  await page.keyboard.press('Enter');
+  await dialog('Rename book').getByText('A book named "Tide" is already on the bookshelf.').waitFor();
+  await dialog('Rename book').getByLabel('Book title').fill('Brine');
+  await page.keyboard.press('Enter');
+  await notice('Renamed to "Brine".').waitFor();
+
+  await choose('Brine', 'Clone…');
+  await button('Clone').click();
+  await notice('Created "Brine (Copy)".').waitFor();
+
+  await choose('Brine', 'Archive');
+  await button('Archive').click();
+  await notice('"Brine" was archived.').waitFor();
+  await choose('Brine (Copy)', 'Rename…');
+  await page.keyboard.type('Brine');
+  await page.keyboard.press('Enter');
+  await notice('Renamed to "Brine".').waitFor();
+
+  await page.getByRole('tab', { name: 'Archive' }).click();
+  await button('Restore').click();
+  await dialog('Restore with a new name').waitFor();
+  await page.keyboard.press('Enter');
+  await notice('"Brine (Restored)" is back on the bookshelf.').waitFor();
+  await page.getByText('No archived books.').waitFor();
+  await page.getByRole('tab', { name: 'Bookshelf' }).click();
+
+  await choose('Brine (Restored)', 'Delete…');
+  await button('Delete book').click();
+  await notice('"Brine (Restored)" was moved to the Recycle Bin.').waitFor();
+  assert.deepEqual(await booksIn(program.bookshelf), ['Brine', 'Lamps', 'Tide', 'Winter Orchard']);
+});
+
+test('pinned books stand in front, and the filter finds the others', async () => {
+  await card('Tide').hover();
+  await card('Tide').getByTitle('Pin to top of the bookshelf').click();
+  await card('Tide').getByTitle('Unpin from top').waitFor();
+  assert.equal((await titles())[0], 'Tide');
+
+  await page.getByLabel('Filter books').fill('LAMP');
+  await card('Tide').waitFor({ state: 'detached' });
+  assert.deepEqual(await titles(), ['Lamps']);
+  await page.getByLabel('Filter books').fill('');
+});
+
+test('Escape closes the newest layer and the focus goes back to where it was', async () => {
+  const focused = () => page.evaluate('document.activeElement.title || document.activeElement.textContent');
+  await card('Lamps').getByTitle('Book actions').focus();
+  await page.keyboard.press('Enter');
+  assert.equal(await focused(), 'Open');
+  await page.keyboard.press('End');
+  assert.equal(await focused(), 'Delete…');
+  await page.keyboard.press('Enter');
+  await dialog('Delete book?').waitFor();
+  await page.keyboard.press('Escape');
+  await dialog('Delete book?').waitFor({ state: 'detached' });
+  assert.equal(await focused(), 'Book actions');
+
+  await button('New book').focus();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('Half a title');
+  await page.keyboard.press('Escape');
+  assert.equal(await focused(), 'Keep editing');
+  await page.keyboard.press('Escape');
+  assert.equal(await page.getByLabel('Title', { exact: true }).inputValue(), 'Half a title');
+  await page.keyboard.press('Escape');
+  await button('Discard changes').click();
+  assert.equal(await focused(), 'New book');
+});
+
+test('another bookshelf is opened, with the books brought along', async () => {
+  const other = join(program.documents, 'Attic');
+  await program.answerDialog(other);
+  await button('Change…').click();
+  await page.getByRole('menuitem', { name: 'Choose a folder…' }).click();
+  await button('Open it with default settings').click();
+  await button('Copy books').click();
+  await page.getByRole('button', { name: other, exact: true }).waitFor();
+  assert.deepEqual(await booksIn(other), ['Brine', 'Lamps', 'Tide', 'Winter Orchard']);
+  assert.match(await readFile(join(other, 'Tide', 'book.json'), 'utf8'), /"title": "Tide"/);
+});
