@@ -82,7 +82,7 @@ export async function readChapter(library: Library, id: string, chapterId: strin
  * Saves a chapter. A file that another program changed since the editor read `base` stays as it is, unless the writer
  * chose to write over it; whichever text does not end up in the file is kept among the versions.
  */
-export async function writeChapter(
+export async function _writeChapter(
   shelf: Bookshelf,
   token: QueueToken,
   id: string,

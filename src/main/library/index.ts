@@ -4,15 +4,16 @@ import { _adoptFolder } from './adoptFolder.ts';
 import { _giveNewId } from './bookIds.ts';
 import { Bookshelf } from './bookshelf.ts';
 import {
+  _writeChapter,
   chapterPath,
   keepChapterVersion,
   keepEditorText,
   keepUnsavedOutside,
   loadAllChapters,
   readChapter,
-  writeChapter,
 } from './chapters.ts';
 import { writeContents } from './contents.ts';
+import { _removeCover, _setCover, chooseCover, coverFile } from './cover.ts';
 import { _recordPcn, _updateMeta } from './details.ts';
 import { _archiveBook, _cloneBook, _createBook, _deleteBook, _renameBook, _restoreBook } from './lifecycle.ts';
 import { normalizeManifest, readManifest, writeManifest } from './manifest.ts';
@@ -25,6 +26,13 @@ import { addImage, bookPictures, imageFile, imageInfo, pictureFact } from './pic
 import { type QueueToken, SerialQueue } from './queue.ts';
 import { listBooks, locate, nameStatus, scanDir } from './scan.ts';
 import {
+  _recordAiCheck,
+  _saveAiHighlights,
+  _saveEditorRun,
+  _saveIndex,
+  _saveNotes,
+  _saveSources,
+  _updateSpelling,
   getNotes,
   getSources,
   getSpelling,
@@ -34,17 +42,17 @@ import {
   readIndex,
   readNotes,
   readSources,
-  recordAiCheck,
-  saveAiHighlights,
-  saveEditorRun,
-  saveIndex,
-  saveNotes,
-  saveSources,
-  updateSpelling,
 } from './sideFiles/index.ts';
 import { dayStats, setLastChapter } from './stats.ts';
 import { _structureOp } from './structure.ts';
 import { _setPinned, getBook } from './summary.ts';
+import {
+  _convertDateEntries,
+  _convertSceneBreaks,
+  _setDatePrompt,
+  scanDateEntries,
+  scanSceneBreaks,
+} from './textOps.ts';
 import { isSelfWrite, writeFileTracked } from './trackedWrites.ts';
 import { trashChapterFile } from './trash.ts';
 import { keepOriginalBytes, keepUnkeptOriginal, keepVersion } from './versions.ts';
@@ -125,7 +133,7 @@ export class Library extends Bookshelf {
 
   readonly chapterPath = chapterPath;
   readonly readChapter = this.#direct(readChapter);
-  readonly writeChapter = this.#queued(writeChapter);
+  readonly writeChapter = this.#queued(_writeChapter);
   readonly loadAllChapters = this.#direct(loadAllChapters);
   readonly keepVersion = keepVersion;
   readonly keepOriginalBytes = keepOriginalBytes;
@@ -136,20 +144,20 @@ export class Library extends Bookshelf {
 
   readonly readNotes = readNotes;
   readonly getNotes = this.#direct(getNotes);
-  readonly saveNotes = this.#queued(saveNotes);
+  readonly saveNotes = this.#queued(_saveNotes);
   readonly readSources = readSources;
   readonly getSources = this.#direct(getSources);
-  readonly saveSources = this.#queued(saveSources);
+  readonly saveSources = this.#queued(_saveSources);
   readonly keepSourcesCopy = keepSourcesCopy;
   readonly getSpelling = this.#direct(getSpelling);
-  readonly updateSpelling = this.#queued(updateSpelling);
+  readonly updateSpelling = this.#queued(_updateSpelling);
   readonly readEditorRuns = this.#direct(readEditorRuns);
-  readonly saveEditorRun = this.#queued(saveEditorRun);
+  readonly saveEditorRun = this.#queued(_saveEditorRun);
   readonly readAiChecks = readAiChecks;
-  readonly recordAiCheck = this.#queued(recordAiCheck);
-  readonly saveAiHighlights = this.#queued(saveAiHighlights);
+  readonly recordAiCheck = this.#queued(_recordAiCheck);
+  readonly saveAiHighlights = this.#queued(_saveAiHighlights);
   readonly readIndex = this.#direct(readIndex);
-  readonly saveIndex = this.#queued(saveIndex);
+  readonly saveIndex = this.#queued(_saveIndex);
   readonly dayStats = dayStats;
   readonly setLastChapter = this.#direct(setLastChapter);
 
@@ -158,4 +166,15 @@ export class Library extends Bookshelf {
   readonly imageInfo = this.#direct(imageInfo);
   readonly pictureFact = this.#direct(pictureFact);
   readonly bookPictures = this.#direct(bookPictures);
+
+  readonly coverFile = this.#direct(coverFile);
+  readonly setCover = this.#queued(_setCover);
+  readonly removeCover = this.#queued(_removeCover);
+  readonly chooseCover = this.#direct(chooseCover);
+
+  readonly scanSceneBreaks = this.#direct(scanSceneBreaks);
+  readonly convertSceneBreaks = this.#queued(_convertSceneBreaks);
+  readonly scanDateEntries = this.#direct(scanDateEntries);
+  readonly convertDateEntries = this.#queued(_convertDateEntries);
+  readonly setDatePrompt = this.#queued(_setDatePrompt);
 }

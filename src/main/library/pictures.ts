@@ -9,6 +9,7 @@ import { allChapters } from '../../shared/book/structure/index.ts';
 import type { BookPictures, PictureInfo, PictureUse, StoredPicture } from '../../shared/library/types.ts';
 import { LibraryError } from '../libraryError.ts';
 import { loadAllChapters, slugify } from './chapters.ts';
+import { fileSize } from './disk.ts';
 import type { Library } from './index.ts';
 import { pathInside } from './paths.ts';
 import { locate } from './scan.ts';
@@ -33,21 +34,16 @@ export async function addImage(library: Library, id: string, data: Uint8Array, n
   const src = `${IMAGE_DIR}/${stem && `${stem}-`}${digest}.${ENDINGS[type]}`;
   const file = join(dir, src);
   // A file of that name and another size is one that was cut off.
-  if ((await sizeOf(file)) !== data.length) await writeFileTracked(library, file, data);
+  if ((await fileSize(file)) !== data.length) await writeFileTracked(library, file, data);
   return { src, width, height, bytes: data.length };
 }
-
-const sizeOf = async (file: string): Promise<number | null> => {
-  const status = await stat(file).catch(() => null);
-  return status?.isFile() ? status.size : null;
-};
 
 /** The full path of a picture that a chapter names, when it is a file inside the book's pictures; else null. */
 export async function imageFile(library: Library, id: string, src: string): Promise<string | null> {
   const { dir } = await locate(library, id);
   const file = pathInside(dir, src);
   if (!file || !relative(join(dir, IMAGE_DIR), file) || relative(dir, file).split(sep)[0] !== IMAGE_DIR) return null;
-  return (await sizeOf(file)) === null ? null : file;
+  return (await fileSize(file)) === null ? null : file;
 }
 
 export async function imageInfo(library: Library, id: string, src: string): Promise<PictureInfo | null> {

@@ -61,9 +61,17 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
     'book:sources:get': (id) => library.getSources(id),
     'book:sources:set': (id, data, base) => library.saveSources(id, data, isRecord(base) ? base : null),
 
+    'book:setCover': (id, file) => library.chooseCover(id, file),
+    'book:removeCover': (id) => library.removeCover(id),
     'book:addImage': (id, data, name) => library.addImage(id, data, name),
     'book:imageInfo': (id, src) => library.imageInfo(id, src),
     'book:pictures': (id) => library.bookPictures(id),
+
+    'book:sceneBreaks:scan': (id) => library.scanSceneBreaks(id),
+    'book:sceneBreaks:convert': (id, direction) => library.convertSceneBreaks(id, direction),
+    'book:dates:scan': (id) => library.scanDateEntries(id),
+    'book:dates:convert': (id, options) => library.convertDateEntries(id, options),
+    'book:dates:prompt': (id, on) => library.setDatePrompt(id, Boolean(on)),
 
     async 'book:references:count'(id) {
       const { texts } = await library.loadAllChapters(id);

@@ -21,7 +21,7 @@ export const readAiChecks = async (dir: string): Promise<Record<string, AiCheck>
   recordsOf(await readSideFile(dir, CHECKS));
 
 /** Stores a chapter's review, or removes it. */
-export async function saveEditorRun(
+export async function _saveEditorRun(
   shelf: Bookshelf,
   token: QueueToken,
   id: string,
@@ -37,7 +37,7 @@ export async function saveEditorRun(
 }
 
 /** Stores a chapter's check in place of its earlier one. */
-export async function recordAiCheck(
+export async function _recordAiCheck(
   shelf: Bookshelf,
   token: QueueToken,
   id: string,
@@ -57,7 +57,7 @@ export async function recordAiCheck(
  * Stores the highlights of a chapter's check, which `date` names. When another check has taken its place, nothing is
  * stored. Gives the check that holds now.
  */
-export async function saveAiHighlights(
+export async function _saveAiHighlights(
   shelf: Bookshelf,
   token: QueueToken,
   id: string,

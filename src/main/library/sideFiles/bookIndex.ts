@@ -16,7 +16,7 @@ const FILE = 'index.json';
 export const readIndex = async (library: Library, id: string): Promise<IndexData | null> =>
   (await readSideFile((await locate(library, id)).dir, FILE)) as IndexData | null;
 
-export async function saveIndex(
+export async function _saveIndex(
   shelf: Bookshelf,
   token: QueueToken,
   id: string,

@@ -1,6 +1,6 @@
 /** The data files beside a book's chapters: reading them, and changing them while other programs do the same. */
-export { readAiChecks, readEditorRuns, recordAiCheck, saveAiHighlights, saveEditorRun } from './aiResults.ts';
-export { readIndex, saveIndex } from './bookIndex.ts';
-export { cleanNotes, getNotes, readNotes, saveNotes } from './notes.ts';
-export { getSources, keepSourcesCopy, readSources, saveSources } from './sources.ts';
-export { getSpelling, moveDictionary, updateSpelling } from './spelling.ts';
+export { _recordAiCheck, _saveAiHighlights, _saveEditorRun, readAiChecks, readEditorRuns } from './aiResults.ts';
+export { _saveIndex, readIndex } from './bookIndex.ts';
+export { _saveNotes, cleanNotes, getNotes, readNotes } from './notes.ts';
+export { _saveSources, getSources, keepSourcesCopy, readSources } from './sources.ts';
+export { _updateSpelling, getSpelling, moveDictionary } from './spelling.ts';

@@ -45,7 +45,7 @@ export const getNotes = async (library: Library, id: string): Promise<BookNotes>
  * Saves a chapter's comments. With `base`, what the window last had of them, comments that another program changed
  * meanwhile are merged; without it the list replaces the one on disk.
  */
-export async function saveNotes(
+export async function _saveNotes(
   shelf: Bookshelf,
   token: QueueToken,
   id: string,

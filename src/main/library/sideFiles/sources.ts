@@ -58,7 +58,7 @@ function sameContent(a: Source, b: Source | undefined): boolean {
  * Saves a book's sources. With `base`, what the window last had of them, sources that another program changed meanwhile
  * are merged. A copy is kept before a source on disk is changed or goes.
  */
-export async function saveSources(
+export async function _saveSources(
   shelf: Bookshelf,
   token: QueueToken,
   id: string,

@@ -27,7 +27,7 @@ export async function getSpelling(library: Library, id: string): Promise<Spellin
   return { ...book, dictionary: joined(dictionary, book.dictionary), shared: { id: series.id, name: series.name } };
 }
 
-export async function updateSpelling(
+export async function _updateSpelling(
   shelf: Bookshelf,
   token: QueueToken,
   id: string,

@@ -1,0 +1,169 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { EventEmitter, once } from 'node:events';
+import { rename, rm, writeFile } from 'node:fs/promises';
+import { type TestContext, test } from 'node:test';
+import { LibraryWatcher } from '../../src/main/watcher/index.ts';
+import { isIgnored } from '../../src/main/watcher/watched.ts';
+import { bookshelf, type Files } from './library/shelf.ts';
+
+const ONE = 'Tide/chapters/one.md';
+const TWO = 'Tide/chapters/two.md';
+const record = {
+  id: 'b1',
+  title: 'Tide',
+  body: [
+    { id: 'c1', title: 'One', file: 'chapters/one.md' },
+    { id: 'c2', title: 'Two', file: 'chapters/two.md' },
+  ],
+};
+
+const inOrder = (events: Told[]) => events.sort((a, b) => (JSON.stringify(a) < JSON.stringify(b) ? -1 : 1));
+
+type Told = { event: string; [detail: string]: unknown };
+
+/** A watched bookshelf with one book. `told` gives what has been reported of all changes up to now. */
+async function watched(t: TestContext, files: Files = {}) {
+  const texts = { [ONE]: 'The sea.\n', [TWO]: 'The bay.\n' };
+  const shelf = await bookshelf(t, { 'Tide/book.json': record, ...texts, ...files });
+  await shelf.library.listBooks();
+  const events: Told[] = [];
+  const heard = new EventEmitter();
+  const watcher = new LibraryWatcher(shelf.library, (event, payload) => {
+    if (event !== 'library:changed') events.push({ event, ...payload });
+    heard.emit(event);
+  });
+  await watcher.start();
+  t.after(() => watcher.stop());
+  await once(watcher.watcher!, 'ready');
+  const isMark = ({ type }: Told) => type === 'sources';
+  let marks = 0;
+  const mark = async () => {
+    await shelf.put({ 'Tide/sources.json': { mark: ++marks } });
+    while (!events.some(isMark)) await once(heard, 'book:changed');
+    events.splice(events.findIndex(isMark), 1);
+  };
+  const told = async () => {
+    await mark();
+    await mark(); // What was handled together with the first one is through by now.
+    return events.splice(0);
+  };
+  return { ...shelf, watcher, heard, told };
+}
+
+test('other programs’ changes of a chapter are told once each, whatever way they write', async (t) => {
+  const { root, at, told } = await watched(t);
+  const changed = (md: string) => [{ event: 'book:changed', bookId: 'b1', type: 'chapter', chapterId: 'c1', md }];
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-C', root, '-c', 'user.name=T', '-c', 'user.email=t@t', ...args]);
+  git('init', '-q');
+  git('add', '.');
+  git('commit', '-qm', 'As it was');
+
+  execFileSync('sed', ['-i', 's/sea/tide/', at(ONE)]);
+  assert.deepEqual(await told(), changed('The tide.\n'));
+
+  await rename(at(ONE), at(`${ONE}~`));
+  await writeFile(at(ONE), 'The cape.\n');
+  await rm(at(`${ONE}~`));
+  assert.deepEqual(await told(), changed('The cape.\n'));
+
+  git('checkout', '-q', '--', '.');
+  assert.deepEqual(await told(), changed('The sea.\n'));
+});
+
+test('the program’s own saves are not told, and the same text from outside is once another one came between', async (t) => {
+  const { library, put, told } = await watched(t);
+  for (let n = 1; n <= 20; n++) await library.writeChapter('b1', 'c1', `Save ${n}.`);
+  await library.saveNotes('b1', 'c1', [{ id: 'n', text: 'Note' } as never]);
+  await library.saveNotes('b1', 'c1', []);
+  assert.deepEqual(await told(), []);
+  const texts: unknown[] = [];
+  for (const text of ['Theirs.\n', 'Save 20.\n']) {
+    await put({ [ONE]: text });
+    texts.push(...(await told()).map(({ md }) => md));
+  }
+  assert.deepEqual(texts, ['Theirs.\n', 'Save 20.\n']);
+});
+
+test('what changed is told in the terms of the book', async (t) => {
+  const { at, put, told } = await watched(t, {
+    '_Series/Sea/series.json': { id: 's1' },
+    'Tide/.notes.json': {},
+    'Tide/characters/ada.md': 'Ada',
+  });
+  const book = { event: 'book:changed', bookId: 'b1' };
+  const cast = { event: 'characters:changed', disk: true };
+  await put({
+    'Tide/book.json': { ...record, author: 'An agent' },
+    'Tide/.notes.json': { c1: [] },
+    [ONE]: Buffer.from('\uFEFFÉté\n', 'utf16le'),
+    [TWO]: Buffer.concat([Buffer.from('Été\n'), Buffer.from('\xc9t\xe9\n', 'latin1')]),
+    'Tide/characters/ada.md': 'Ada L.',
+    '_Series/Sea/.spelling.json': { dictionary: ['brindle'] },
+    'Tide/ideas.md': 'Mine',
+    'Tide/chapters/CLAUDE.md': 'Rules',
+    'Ebb/book.json': { id: 'b2' },
+  });
+  assert.deepEqual(inOrder(await told()), [
+    { ...book, type: 'chapter', chapterId: 'c1', md: 'Été\n', encoding: 'utf-16le' },
+    { ...book, type: 'chapter', chapterId: 'c2', md: 'Été\nÉté\n', encoding: 'mixed', unsure: true },
+    { ...book, type: 'manifest' },
+    { ...book, type: 'notes' },
+    { ...cast, scope: { kind: 'book', id: 'b1' }, files: ['characters/ada.md'] },
+    { ...cast, scope: { kind: 'series', id: 's1' }, files: ['.spelling.json'] },
+  ]);
+  await rm(at(ONE));
+  await rm(at('Tide/ideas.md'));
+  assert.deepEqual(await told(), [{ ...book, type: 'chapter-missing', chapterId: 'c1' }]);
+});
+
+test('new chapter files are taken in together, once they have been left alone for a moment', async (t) => {
+  const { put, told, heard } = await watched(t);
+  await put({ 'Tide/chapters/03-the_cape.md': 'Text.\n', 'Tide/chapters/new.md': '# A Bay\n\nText.\n' });
+  await once(heard, 'book:changed');
+  const [adoption, ...more] = await told();
+  assert.deepEqual(adoption?.adopted, ['The Cape', 'A Bay']);
+  assert.deepEqual(more, []);
+});
+
+test('watching stops while anyone needs it to', async (t) => {
+  const { watcher, put, told, heard } = await watched(t);
+  await watcher.pause();
+  await watcher.pause();
+  await watcher.resume();
+  assert.equal(watcher.watcher, null);
+  await put({ [ONE]: 'While nobody looked.\n' });
+  const listed = once(heard, 'library:changed');
+  await watcher.resume();
+  await once(watcher.watcher!, 'ready');
+  await listed;
+  assert.deepEqual(await told(), []);
+
+  const starting = watcher.start();
+  await Promise.all([starting, watcher.pause()]);
+  assert.equal(watcher.watcher, null);
+});
+
+test('what is no one’s business is not watched', () => {
+  const ignored = (path: string) => isIgnored('/shelf', `/shelf/${path}`);
+  const quiet = ['_Archive', '_Archive/Tide/book.json', 'Tide/prompts/x.md', '_Series/Sea/prompts', 'Tide/.versions'];
+  const files = [
+    'Tide/.stats.json',
+    'Tide/~$one.docx',
+    'Tide/one.md.1-2.TMP',
+    'Tide/_contents.md',
+    'ReadMe.md',
+    'AGENTS.md',
+  ];
+  for (const path of [...quiet, ...files]) assert.ok(ignored(path), path);
+  const told = [
+    '',
+    'Tide',
+    'Tide/.notes.json',
+    '_Series/Sea/.spelling.json',
+    'Tide/AGENTS.md',
+    'Tide/chapters/prompts',
+  ];
+  for (const path of told) assert.ok(!ignored(path), path);
+});
