@@ -64,6 +64,15 @@ test('text runs beside a picture, and goes on below it', () => {
   const wide = start(0);
   wide.figure(figure({ wrap: 'left', width: 80 }));
   assert.equal(wide.float, undefined, 'no text beside a picture of four fifths');
+
+  const narrow = start(0);
+  narrow.figure(figure({ wrap: 'right', width: 75 }));
+  narrow.paragraph(linesOf(1), { width: 200, xOffset: 40 });
+  assert.deepEqual(
+    slotsOf(narrow, 0, 'line'),
+    [narrow.page.floor],
+    'text without room beside a picture begins below it',
+  );
 });
 
 test('pictures that wait are placed one below the other, never over one another', () => {

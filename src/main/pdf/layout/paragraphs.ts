@@ -58,24 +58,25 @@ export class TextPages extends FigurePages {
     this.placeLines(this.setLines(words, { ...options, ...beside }), xOffset, { simple: beside !== undefined });
   }
 
-  /** The length and the shift of each line of a paragraph that begins beside a picture. */
+  /**
+   * The length and the shift of each line of a paragraph that begins beside a picture. Where the picture leaves too
+   * little room for text, the paragraph begins below it.
+   */
   #besideFloat(width: number, xOffset: number) {
     const float = this.activeFloat();
     if (!float) return undefined;
+    const isLeft = float.side === 'left';
+    const left = isLeft ? Math.max(xOffset, float.w) : xOffset;
+    const right = isLeft ? xOffset + width : Math.min(xOffset + width, this.bw - float.w);
+    if (right - left < SHORTEST_LINE * this.size) {
+      this.clearFloat();
+      return undefined;
+    }
     const start = this.remaining() > 0 ? this.line : this.lpp;
-    const edges = (line: number): [number, number] => {
-      const slot = start + line;
-      if (slot < float.startLine || slot >= float.endLine) return [xOffset, xOffset + width];
-      return float.side === 'left'
-        ? [Math.max(xOffset, float.w), xOffset + width]
-        : [xOffset, Math.min(xOffset + width, this.bw - float.w)];
-    };
+    const isBeside = (line: number) => start + line >= float.startLine && start + line < float.endLine;
     return {
-      width: (line: number) => {
-        const [left, right] = edges(line);
-        return Math.max(SHORTEST_LINE * this.size, right - left);
-      },
-      dx: (line: number) => edges(line)[0] - xOffset,
+      width: (line: number) => (isBeside(line) ? right - left : width),
+      dx: (line: number) => (isBeside(line) ? left - xOffset : 0),
     };
   }
 

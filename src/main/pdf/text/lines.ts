@@ -44,7 +44,9 @@ export function breakLines(words: readonly LayoutWord[], options: BreakOptions):
   const lengthOf = (line: number) => (typeof width === 'number' ? width : width(line));
   const lines: LayoutLine[] = [];
   let hyphensRunning = 0;
-  let open: OpenLine = { words: [], spaces: [], indent: firstIndent, natural: firstIndent, length: lengthOf(0) };
+  // Beside a picture, half a line is left for the text at least.
+  const indent = Math.min(firstIndent, lengthOf(0) / 2);
+  let open: OpenLine = { words: [], spaces: [], indent, natural: indent, length: lengthOf(0) };
 
   const finish = (last: boolean) => {
     if (open.words.length === 0 && !last) return;
