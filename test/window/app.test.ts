@@ -45,12 +45,16 @@ test('everything is saved in turn, whatever fails', async (t) => {
       done.push(name);
       after?.();
     });
+  const last = Promise.withResolvers<void>();
   const removers = [
-    step('first', () => trackSave(sleep(20).then(() => done.push('a save of the first')))),
+    step('first', () => trackSave(last.promise.then(() => done.push('a save of the first')))),
     step('second', () => {
       throw new Error('disk full');
     }),
-    step('third', () => trackSave(Promise.reject(new Error('refused')))),
+    step('third', () => {
+      last.resolve();
+      trackSave(Promise.reject(new Error('refused')));
+    }),
     step('removed'),
   ];
   removers.pop()!();
