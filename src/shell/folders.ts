@@ -1,17 +1,24 @@
-import { readFileSync } from 'node:fs';
+import { mkdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 
 const windows = process.platform === 'win32' ? await import('./windowsFolders.ts') : undefined;
 
 /** The user's own documents folder, wherever they moved it. */
-export const documentsFolder = (): string => windows?.documents() || fromUserDirs() || join(homedir(), 'Documents');
+export const documentsFolder = (): string => windows?.documents() || fromUserDirs() || ownDocuments();
 
 /** Where a program keeps its data for this user. */
 export const dataFolder = (program: string): string =>
   windows
     ? join(process.env.APPDATA || join(homedir(), 'AppData/Roaming'), program)
     : join(process.env.XDG_DATA_HOME || join(homedir(), '.local/share'), program.toLowerCase());
+
+/** An account that no desktop has set up yet may lack the folder. */
+function ownDocuments(): string {
+  const folder = join(homedir(), 'Documents');
+  mkdirSync(folder, { recursive: true });
+  return folder;
+}
 
 /** Linux desktops name the folder in the language of the user and note it here. */
 function fromUserDirs(): string {
