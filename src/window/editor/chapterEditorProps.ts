@@ -22,8 +22,9 @@ export interface RevealRequest {
 }
 
 /**
- * The editor of one chapter. Give it the chapter's id as its `key`: another chapter needs another editor. Before the
- * text of a chapter is read, wait for `chapterLeft`, so that the last edits of an editor just left are in it.
+ * The open chapter. It needs no `key`: another `chapterId` is another page with another editor, and the rail stays as it
+ * is. Before the text of a chapter is read, wait for `chapterLeft`, so that the last edits of an editor just left are
+ * in it.
  */
 export interface ChapterEditorProps {
   bookId: string;
@@ -43,8 +44,8 @@ export interface ChapterEditorProps {
   onWords: (words: number) => void;
   /** The words of the other chapters, for the book's total. */
   otherWords: number;
-  /** After each save that wrote the file. */
-  onSaved: (chapterId: string, md: string) => void;
+  /** After each save that wrote the file, with the words that it holds now. */
+  onSaved: (chapterId: string, md: string, words: number) => void;
   figureInfo?: FigureInfo | undefined;
   reveal?: RevealRequest | undefined;
   /** The chapter rail, which stands beside the page. */

@@ -1,0 +1,65 @@
+import './chapter.css';
+import { type MouseEvent, useImperativeHandle, useMemo, useState } from 'react';
+import { ChapterBanners } from './ChapterBanners.tsx';
+import { ChapterSheet } from './ChapterSheet.tsx';
+import { type ChapterContext, ChapterContextValue } from './chapterContext.ts';
+import type { ChapterEditorProps } from './chapterEditorProps.ts';
+import type { ChapterEditorHandle } from './chapterSaving.ts';
+import type { EditorCounts } from './counts.ts';
+import { hostedParts } from './hostedParts.ts';
+import type { OpenChapter } from './openChapter.ts';
+import { StatusBar } from './StatusBar.tsx';
+import { Toolbar } from './Toolbar.tsx';
+
+const { Bars, SidePanel, Layers } = hostedParts;
+const NOT_COUNTED: EditorCounts = { words: 0, chars: 0, selWords: 0, selChars: 0 };
+
+/** The open chapter: tools, page and status. The rail stays as it is while one chapter gives way to another. */
+export function ChapterEditor({ ref, ...props }: ChapterEditorProps) {
+  const [chapter, setChapter] = useState<OpenChapter>();
+  const [counts, setCounts] = useState(NOT_COUNTED);
+  const context = useMemo<ChapterContext | undefined>(
+    () => chapter && { ...props, ...chapter, counts },
+    [props, chapter, counts],
+  );
+
+  useImperativeHandle<Handle, Handle>(ref, () => handleOf(chapter), [chapter]);
+
+  const pressDesk = (event: MouseEvent<HTMLElement>) => {
+    const isOnScrollbar = event.nativeEvent.offsetX >= event.currentTarget.clientWidth;
+    if (event.target !== event.currentTarget || isOnScrollbar) return;
+    event.preventDefault();
+    chapter?.editor.commands.focus('end', { scrollIntoView: false });
+  };
+
+  return (
+    <ChapterContextValue value={context}>
+      {context && <Toolbar />}
+      {context && Bars && <Bars />}
+      {context && <ChapterBanners />}
+      <main className="writing">
+        {context && SidePanel && <SidePanel />}
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: a press beside the page only moves the cursor */}
+        <div className="desk" onMouseDown={pressDesk}>
+          <ChapterSheet key={props.chapterId} {...props} onOpen={setChapter} onCounts={setCounts} />
+          {props.rail}
+        </div>
+      </main>
+      {context && <StatusBar />}
+      {context && Layers && <Layers />}
+    </ChapterContextValue>
+  );
+}
+
+type Handle = ChapterEditorHandle | null;
+
+/** There is nothing to hold before the chapter is open. */
+const handleOf = (chapter: OpenChapter | undefined): Handle =>
+  chapter
+    ? {
+        flush: () => chapter.saving.flush(),
+        externalUpdate: (md, options) => chapter.saving.applyExternalChange(md, options),
+        isDirty: () => chapter.saving.isDirty(),
+        editor: chapter.editor,
+      }
+    : null;

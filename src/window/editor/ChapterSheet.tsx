@@ -1,0 +1,73 @@
+import { type CSSProperties, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { useApp } from '../app/context.ts';
+import { ipcInvoke } from '../app/request.ts';
+import { useToast } from '../kit/toast.ts';
+import { ChapterTitle } from './ChapterTitle.tsx';
+import { captionStyleVars } from './captionStyleVars.ts';
+import type { ChapterEditorProps } from './chapterEditorProps.ts';
+import type { EditorCounts } from './counts.ts';
+import { figureNodeView } from './figureNodeView.tsx';
+import { type OpenChapter, openChapter } from './openChapter.ts';
+import { revealPicture } from './revealPicture.ts';
+
+interface ChapterSheetProps extends ChapterEditorProps {
+  onOpen: (chapter: OpenChapter) => void;
+  onCounts: (counts: EditorCounts) => void;
+}
+
+/** The page of one chapter: its place in the book, its title and its text. Another chapter is another sheet. */
+export function ChapterSheet({ reveal, figureInfo, onOpen, onCounts, ...props }: ChapterSheetProps) {
+  const { settings } = useApp();
+  const toast = useToast();
+  const surface = useRef<HTMLDivElement>(null);
+  const [chapter, setChapter] = useState<OpenChapter>();
+  const label = useEffectEvent(() => props.chapterLabel ?? '');
+  const autosaveSeconds = useEffectEvent(() => settings.autosaveSeconds);
+  const textWidthIn = useEffectEvent(() => figureInfo?.textWidthIn ?? 0);
+  const saved = useEffectEvent(props.onSaved);
+  const counted = useEffectEvent((counts: EditorCounts) => {
+    onCounts(counts);
+    props.onWords(counts.words);
+  });
+
+  const open = useEffectEvent(() =>
+    openChapter({
+      element: surface.current!,
+      bookId: props.bookId,
+      chapterId: props.chapterId,
+      initialMd: props.initialMd,
+      autoFocus: props.autoFocus ?? false,
+      smartQuotes: settings.smartQuotes,
+      chapterLabel: () => label(),
+      autosaveSeconds: () => autosaveSeconds(),
+      figureContext: () => ({ bookId: props.bookId, textWidthIn: textWidthIn() }),
+      figureView: figureNodeView,
+      onSaved: (...save) => saved(...save),
+      onCounts: (counts) => counted(counts),
+      request: ipcInvoke,
+      toast,
+      copyText: (text) => navigator.clipboard.writeText(text),
+    }),
+  );
+  const announce = useEffectEvent(onOpen);
+  // Before the first painting, so that the sheet never shows without its text.
+  useLayoutEffect(() => {
+    const opened = open();
+    setChapter(opened);
+    announce(opened);
+    return () => opened.close();
+  }, []);
+
+  useEffect(() => {
+    if (chapter && reveal) return revealPicture(chapter.editor, reveal, toast);
+  }, [chapter, reveal, toast]);
+
+  return (
+    <article className="sheet">
+      <p className="kicker">{props.kicker}</p>
+      <ChapterTitle {...props} onDone={() => chapter?.editor.commands.focus('start')} />
+      <hr className="title-rule" />
+      <div ref={surface} style={captionStyleVars(figureInfo?.captionStyle, figureInfo?.bodySize) as CSSProperties} />
+    </article>
+  );
+}

@@ -1,0 +1,50 @@
+import { type KeyboardEvent, useRef, useState } from 'react';
+import { trackSave } from '../app/flush.ts';
+import type { ChapterEditorProps } from './chapterEditorProps.ts';
+
+interface ChapterTitleProps extends Pick<ChapterEditorProps, 'title' | 'titlePlaceholder' | 'canRename' | 'onRename'> {
+  /** The writer is through with the title and goes on to the text. */
+  onDone: () => void;
+}
+
+/** The chapter's title on its page. It is stored when the writer leaves it. */
+export function ChapterTitle({ title, titlePlaceholder, canRename, onRename, onDone }: ChapterTitleProps) {
+  const [text, setText] = useState(title);
+  const [given, setGiven] = useState(title);
+  const committed = useRef(title);
+  if (given !== title) {
+    setGiven(title);
+    setText(title);
+    committed.current = title;
+  }
+
+  const commit = () => {
+    const next = text.trim();
+    if (next === committed.current) return;
+    committed.current = next;
+    void trackSave(onRename(next));
+  };
+  const takeKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === 'Escape') setText(title);
+    if (event.key !== 'Enter' && event.key !== 'ArrowDown') return;
+    event.preventDefault();
+    commit();
+    onDone();
+  };
+
+  return (
+    <textarea
+      className="chapter-title"
+      rows={1}
+      aria-label="Chapter title"
+      spellCheck={false}
+      placeholder={titlePlaceholder}
+      disabled={!canRename}
+      value={text}
+      onChange={(event) => setText(event.target.value.replace(/\s*\n\s*/g, ' '))}
+      onKeyDown={takeKey}
+      onBlur={commit}
+    />
+  );
+}

@@ -1,0 +1,94 @@
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { figureBox } from '../../shared/book/images/index.ts';
+import type { Figure } from '../../shared/book/types.ts';
+import { Icon } from '../kit/Icon.tsx';
+
+/** In pixels. */
+export interface PictureSize {
+  width: number;
+  height: number;
+}
+
+interface FigurePictureProps {
+  figure: Figure;
+  address: string;
+  /** Known once the picture has loaded. */
+  natural: PictureSize | undefined;
+  onLoad: (natural: PictureSize) => void;
+}
+
+/** The picture itself, turned and mirrored inside the box that it takes on the page. */
+export function FigurePicture({ figure, address, natural, onLoad }: FigurePictureProps) {
+  const [isMissing, setMissing] = useState(false);
+  if (isMissing)
+    return (
+      <div className="figure-missing">
+        <Icon name="image" size={24} />
+        <span>Picture not found: {figure.src}</span>
+      </div>
+    );
+  const { frame, picture } = placeIn(figure, natural);
+  return (
+    <div className="figure-frame" style={frame}>
+      <img
+        src={address}
+        alt={figure.caption}
+        style={picture}
+        onLoad={({ currentTarget }) =>
+          onLoad({ width: currentTarget.naturalWidth, height: currentTarget.naturalHeight })
+        }
+        onError={() => setMissing(true)}
+      />
+    </div>
+  );
+}
+
+function placeIn({ rotate, flipH, flipV }: Figure, natural: PictureSize | undefined) {
+  const mirror = `scale(${flipH ? -1 : 1}, ${flipV ? -1 : 1})`;
+  if (!natural) return { frame: {}, picture: { width: '100%', transform: mirror } };
+  const { w, boxW, boxH } = figureBox(100, natural.width, natural.height, rotate);
+  return {
+    frame: { aspectRatio: `${boxW} / ${boxH}` },
+    picture: {
+      position: 'absolute',
+      left: '50%',
+      top: '50%',
+      width: `${w}%`,
+      transform: `translate(-50%, -50%) ${mirror} rotate(${rotate}deg)`, // turned first, then mirrored as it is seen
+    },
+  } satisfies Record<string, CSSProperties>;
+}
+
+interface TurnedCaptionProps {
+  /** 1 reads downwards, -1 upwards. */
+  turn: 1 | -1;
+  caption: string;
+  onPress: () => void;
+  /** The picture beside it. */
+  children: ReactNode;
+}
+
+/** A picture with its caption beside it, turned as in print: as tall as the picture, as wide as its lines need. */
+export function TurnedCaption({ turn, caption, onPress, children }: TurnedCaptionProps) {
+  const picture = useRef<HTMLDivElement>(null);
+  const [height, setHeight] = useState(0);
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(([entry]) => setHeight(entry!.contentRect.height));
+    observer.observe(picture.current!);
+    return () => observer.disconnect();
+  }, []);
+  return (
+    <div className={`figure-turned ${turn === 1 ? 'down' : 'up'}`}>
+      <button
+        type="button"
+        className="figure-caption"
+        style={{ height }}
+        title="Click to edit the caption upright"
+        onClick={onPress}
+      >
+        {caption}
+      </button>
+      <div ref={picture}>{children}</div>
+    </div>
+  );
+}

@@ -1,0 +1,96 @@
+import type { Editor } from '@tiptap/core';
+import { useEffect, useRef, useState } from 'react';
+import { captionTurn } from '../../shared/book/images/index.ts';
+import type { Figure } from '../../shared/book/types.ts';
+import { FigurePicture, type PictureSize, TurnedCaption } from './FigurePicture.tsx';
+import { FigureTools } from './FigureTools.tsx';
+import type { FigureContext } from './figure.ts';
+import { bookImageUrl } from './pictures.ts';
+import { startResize } from './resizeFigure.ts';
+
+interface FigureViewProps {
+  figure: Figure;
+  context: Partial<FigureContext>;
+  /** The element of the text that holds the picture. */
+  element: HTMLElement;
+  editor: Editor;
+  isSelected: boolean;
+  /** Selected, and the writer is at it: the tools show. */
+  isWorkedOn: boolean;
+  /** One change, one step to undo. */
+  onChange: (changes: Partial<Figure>) => void;
+  onRemove: () => void;
+}
+
+/** A picture in the text: as it will print, with its caption, and with its tools while the writer works on it. */
+export function FigureView(props: FigureViewProps) {
+  const { figure, context, element, editor, isSelected, isWorkedOn, onChange, onRemove } = props;
+  const [natural, setNatural] = useState<PictureSize>();
+  const [caption, setCaption] = useState(figure.caption);
+  const [isTurned, setTurned] = useState(false);
+  const captionBox = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => setCaption(figure.caption), [figure.caption]);
+
+  const turn = isTurned ? captionTurn({ ...figure, caption }) : 0;
+  const address = bookImageUrl(context.bookId ?? '', figure.src);
+  const picture = (
+    <FigurePicture key={address} figure={figure} address={address} natural={natural} onLoad={setNatural} />
+  );
+  const commitCaption = () => {
+    if (caption !== figure.caption) onChange({ caption });
+  };
+  const editUpright = () => {
+    setTurned(false);
+    requestAnimationFrame(() => captionBox.current?.focus());
+  };
+
+  return (
+    <>
+      {isWorkedOn && (
+        <FigureTools
+          figure={{ ...figure, caption }}
+          context={context}
+          natural={natural}
+          isTurned={isTurned}
+          onTurn={setTurned}
+          onChange={onChange}
+          onRemove={onRemove}
+        />
+      )}
+      {turn ? (
+        <TurnedCaption turn={turn} caption={caption} onPress={editUpright}>
+          {picture}
+        </TurnedCaption>
+      ) : (
+        <>
+          {picture}
+          <textarea
+            ref={captionBox}
+            className="figure-caption"
+            rows={1}
+            aria-label="Caption"
+            placeholder={isSelected ? 'Add a caption (optional)' : ''}
+            value={caption}
+            onChange={(event) => setCaption(event.target.value.replace(/\s*[\r\n]\s*/g, ' '))}
+            onBlur={commitCaption}
+            onKeyDown={(event) => {
+              if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+              event.preventDefault();
+              editor.view.focus(); // leaving the box commits
+            }}
+          />
+        </>
+      )}
+      {isWorkedOn &&
+        (['left', 'right'] as const).map((side) => (
+          // biome-ignore lint/a11y/noStaticElementInteractions: for the keyboard there is the field for the width
+          <span
+            key={side}
+            className={`figure-handle ${side}`}
+            title="Drag to resize"
+            onMouseDown={(event) => startResize(event.nativeEvent, { side, figure, element, editor, onChange })}
+          />
+        ))}
+    </>
+  );
+}

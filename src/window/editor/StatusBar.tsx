@@ -1,0 +1,64 @@
+import { useSyncExternalStore } from 'react';
+import { formatCount } from '../app/format.ts';
+import { Icon } from '../kit/Icon.tsx';
+import { Spinner } from '../kit/Spinner.tsx';
+import { useChapter } from './chapterContext.ts';
+import type { SavingView } from './chapterSaving.ts';
+import { hostedParts } from './hostedParts.ts';
+
+const { TextStatus } = hostedParts;
+
+/** The line below the page: how long the text is, and whether it is on disk. */
+export function StatusBar() {
+  const { counts, otherWords, saving } = useChapter();
+  const view = useSyncExternalStore(saving.subscribe, saving.getView);
+  const { words, chars, selWords, selChars } = counts;
+  return (
+    <footer className="status">
+      <span>
+        <b>{formatCount(words)}</b> words · {formatCount(chars)} characters
+      </span>
+      {selWords > 0 && (
+        <span>
+          Selection: {formatCount(selWords)} words · {formatCount(selChars)} characters
+        </span>
+      )}
+      {TextStatus && <TextStatus />}
+      <span className="gap" />
+      <span>Book: {formatCount(otherWords + words)} words</span>
+      <span className={`saved ${view.state}`} role="status">
+        <SaveStatus {...view} />
+      </span>
+    </footer>
+  );
+}
+
+function SaveStatus({ state, savedAt }: SavingView) {
+  switch (state) {
+    case 'saved':
+      return (
+        <>
+          <Icon name="check" size={14} />
+          {savedAt
+            ? `Saved ${savedAt.toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })}`
+            : 'All changes saved'}
+        </>
+      );
+    case 'dirty':
+      return 'Unsaved changes';
+    case 'saving':
+      return (
+        <>
+          <Spinner size={12} />
+          Saving…
+        </>
+      );
+    default:
+      return (
+        <>
+          <Icon name="alert" size={14} />
+          {state === 'error' ? 'Save failed — retrying' : 'Not saved: changed on disk'}
+        </>
+      );
+  }
+}

@@ -1,0 +1,78 @@
+import type { Editor } from '@tiptap/core';
+import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model';
+import { Selection, type Transaction } from '@tiptap/pm/state';
+import { dropPoint } from '@tiptap/pm/transform';
+import { figureDefaults } from '../../shared/book/images/index.ts';
+import type { ipcInvoke } from '../app/request.ts';
+import type { Toast } from '../kit/toast.ts';
+import { imageFileBytes } from './pictures.ts';
+
+interface Tools {
+  editor: Editor;
+  bookId: string;
+  request: typeof ipcInvoke;
+  toast: Toast;
+}
+
+/**
+ * Stores pictures in the book and puts them into the chapter one behind the other: at a position, or at the cursor.
+ * The writer can go on typing meanwhile.
+ */
+export async function addPictures(
+  { editor, bookId, request, toast }: Tools,
+  files: readonly File[],
+  position?: number,
+): Promise<void> {
+  let place = position;
+  const follow = ({ transaction, appendedTransactions }: { transaction: Transaction } & Appended) => {
+    for (const { mapping } of [transaction, ...appendedTransactions])
+      if (place !== undefined) place = mapping.map(place);
+  };
+  editor.on('transaction', follow);
+  for (const file of files) {
+    try {
+      const { bytes, name } = await imageFileBytes(file);
+      const { src } = await request('book:addImage', bookId, bytes, name);
+      if (editor.isDestroyed) return;
+      const before = editor.state.doc;
+      const figure = editor.schema.nodes.figure!.create({ ...figureDefaults(), src });
+      if (place === undefined) insertAtCursor(editor, figure);
+      else insertAt(editor, figure, place);
+      place = behindNewFigure(editor.state.doc, before);
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : error;
+      toast(`Could not add ${file.name || 'the picture'}: ${reason}`, { kind: 'error' });
+    }
+  }
+  editor.off('transaction', follow);
+}
+
+interface Appended {
+  appendedTransactions: readonly Transaction[];
+}
+
+function insertAtCursor(editor: Editor, figure: PmNode): void {
+  const { tr, selection } = editor.state;
+  const { $from, empty } = selection;
+  if (empty && $from.depth === 1 && $from.parent.type.name === 'paragraph' && !$from.parent.childCount) {
+    tr.replaceWith($from.before(), $from.after(), figure);
+    const behind = Selection.findFrom(tr.doc.resolve($from.before() + figure.nodeSize), 1, true);
+    editor.view.dispatch((behind ? tr.setSelection(behind) : tr).scrollIntoView());
+  } else editor.commands.insertFigure(figure.attrs);
+}
+
+/** Between two paragraphs, never inside a sentence. */
+function insertAt(editor: Editor, figure: PmNode, position: number): void {
+  const { tr, doc } = editor.state;
+  const at = dropPoint(doc, Math.min(position, doc.content.size), new Slice(Fragment.from(figure), 0, 0));
+  editor.view.dispatch(tr.insert(at ?? doc.content.size, figure));
+}
+
+function behindNewFigure(doc: PmNode, before: PmNode): number | undefined {
+  const known = new Set(before.children);
+  let behind: number | undefined;
+  doc.forEach((node, offset) => {
+    if (node.type.name === 'figure' && !known.has(node)) behind = offset + node.nodeSize;
+  });
+  return behind;
+}

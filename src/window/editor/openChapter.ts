@@ -1,0 +1,130 @@
+import { Editor, type JSONContent, type NodeViewRenderer } from '@tiptap/core';
+import { Placeholder } from '@tiptap/extensions';
+import type { Node as PmNode } from '@tiptap/pm/model';
+import { Selection } from '@tiptap/pm/state';
+import { addPictures } from './addPictures.ts';
+import { ChapterSaving, type ChapterSavingOptions, type LiveText } from './chapterSaving.ts';
+import { type EditorCounts, rangeCounts } from './counts.ts';
+import { editorKeys } from './editorKeys.ts';
+import type { FigureOptions } from './figure.ts';
+import { parseChapter } from './fromMarkdown.ts';
+import { pictureIntake } from './pictureIntake.ts';
+import { editorExtensions } from './schema.ts';
+import { docToMarkdown } from './toMarkdown.ts';
+
+interface OpenChapterOptions extends Omit<ChapterSavingOptions, 'text'> {
+  /** Where the text is written. */
+  element: HTMLElement;
+  autoFocus: boolean;
+  smartQuotes: boolean;
+  figureContext: FigureOptions['getContext'];
+  figureView: NodeViewRenderer;
+  onCounts: (counts: EditorCounts) => void;
+}
+
+/** The live editor of a chapter, together with what saves it. */
+export interface OpenChapter {
+  editor: Editor;
+  saving: ChapterSaving;
+  /** Puts pictures into the chapter: at a position, or at the cursor. */
+  addPictures(files: readonly File[], position?: number): Promise<void>;
+  /** Hands the last edits over and takes the editor away. */
+  close(): void;
+}
+
+const COUNT_DELAY_MS = 120;
+
+/** On transactions that are no edits of the writer's: they are not saved, and there is nothing to undo. */
+const EXTERNAL = 'external';
+
+export function openChapter(options: OpenChapterOptions): OpenChapter {
+  const add = (files: readonly File[], position?: number) => addPictures({ ...options, editor }, files, position);
+  const editor = new Editor({
+    element: options.element,
+    extensions: [
+      ...editorExtensions(options),
+      Placeholder.configure({ placeholder: 'Start writing…' }),
+      editorKeys.configure({ save: () => void saving.saveChapter(true) }),
+    ],
+    enableCoreExtensions: { delete: false }, // it would look at each change a second time
+    editorProps: {
+      attributes: { class: 'prose', spellcheck: 'false', 'aria-label': 'Chapter text', 'aria-multiline': 'true' },
+      ...pictureIntake(add),
+    },
+    autofocus: options.autoFocus && 'end',
+    onBeforeCreate: ({ editor }) => {
+      // The editor takes a document as it is; only its types do not say so.
+      editor.options.content = parseChapter(editor.schema, options.initialMd) as unknown as JSONContent;
+    },
+  });
+  settle(editor);
+  const saving = new ChapterSaving({ ...options, text: liveText(editor) });
+  const stopCounting = keepCounting(editor, options.onCounts);
+  editor.on('update', ({ transaction }) => {
+    // A paragraph that the editor adds of itself behind the last picture comes with a transaction that changed nothing.
+    if (transaction.docChanged && !transaction.getMeta(EXTERNAL)) saving.edited();
+  });
+  return {
+    editor,
+    saving,
+    addPictures: add,
+    close() {
+      stopCounting();
+      saving.leave();
+      editor.destroy();
+    },
+  };
+}
+
+const externalChange = (editor: Editor) => editor.state.tr.setMeta(EXTERNAL, true).setMeta('addToHistory', false);
+
+/** Lets the editor add its last paragraph now and not at the first click; the cursor goes where text can be typed. */
+function settle(editor: Editor): void {
+  editor.view.dispatch(externalChange(editor));
+  const { doc, selection } = editor.state;
+  const start = Selection.findFrom(doc.resolve(0), 1, true);
+  if (!selection.$from.parent.isTextblock && start) editor.view.dispatch(externalChange(editor).setSelection(start));
+}
+
+function liveText(editor: Editor): LiveText {
+  return {
+    toMarkdown: () => docToMarkdown(editor.state.doc),
+    replaceWith(md) {
+      const next = parseChapter(editor.schema, md);
+      const { doc } = editor.state;
+      const change = differenceOf(doc, next);
+      if (!change) return;
+      let tr = externalChange(editor).replace(change.from, change.to, next.slice(change.from, change.newTo));
+      if (!tr.doc.eq(next)) tr = externalChange(editor).replaceWith(0, doc.content.size, next.content);
+      editor.view.dispatch(tr);
+    },
+  };
+}
+
+/** The one stretch in which two documents differ: what is around it keeps the cursor, the scrolling and its marks. */
+function differenceOf(doc: PmNode, next: PmNode): { from: number; to: number; newTo: number } | undefined {
+  const from = doc.content.findDiffStart(next.content);
+  const end = doc.content.findDiffEnd(next.content);
+  if (from === null || !end) return undefined;
+  const overlap = Math.max(0, from - Math.min(end.a, end.b));
+  return { from, to: end.a + overlap, newTo: end.b + overlap };
+}
+
+/** Counts a moment after the last edit or move of the cursor. Answers how to stop. */
+function keepCounting(editor: Editor, onCounts: (counts: EditorCounts) => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const count = () => {
+    const { doc, selection } = editor.state;
+    const selected = rangeCounts(doc, selection.from, selection.empty ? selection.from : selection.to);
+    onCounts({ ...rangeCounts(doc, 0, doc.content.size), selWords: selected.words, selChars: selected.chars });
+  };
+  const schedule = () => {
+    clearTimeout(timer);
+    timer = setTimeout(count, COUNT_DELAY_MS);
+  };
+  editor.on('transaction', ({ transaction }) => {
+    if (transaction.docChanged || transaction.selectionSet) schedule();
+  });
+  schedule();
+  return () => clearTimeout(timer);
+}
