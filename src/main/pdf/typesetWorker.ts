@@ -1,4 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads';
+import { prepareReferences } from '../../shared/references/prepare.ts';
 import { codeOf } from '../libraryError.ts';
 import { setCustomFonts } from './fonts.ts';
 import { type BuildStage, type LayoutContext, layoutPages } from './layoutRun.ts';
@@ -16,8 +17,9 @@ const jobs: { [Kind in keyof TypesetResults]: (job: TypesetJob) => Promise<Types
 
 const post = (message: FromWorker): void => parentPort?.postMessage(message);
 
-const context = ({ context: given }: TypesetJob): LayoutContext => ({
+const context = ({ context: given, manifest, texts }: TypesetJob): LayoutContext => ({
   ...given,
+  refs: prepareReferences(manifest, texts),
   onProgress: (fraction: number, stage: BuildStage) => post({ progress: [fraction, stage] }),
 });
 

@@ -1,0 +1,92 @@
+import type { Block, Run, TextRun } from '../book/types.ts';
+
+/**
+ * What a note or citation becomes at its place in the text: nothing, the marker of a note, or runs. `after` is the
+ * punctuation that moves before it.
+ */
+export type RefOutcome = 'drop' | { note: string; after: string } | { runs: Run[]; after: string };
+
+const isText = (run: Run | undefined): run is TextRun => run?.text !== undefined;
+const BEGINS_LOOSE = /^[\s\p{P}]/u;
+const CLOSING_QUOTES = '”’"\'»';
+
+/** Runs without white space at their ends. */
+export function trimEnds(runs: readonly Run[]): Run[] {
+  const [first, ...rest] = runs;
+  if (!first) return [];
+  if (!isText(first)) return first.br ? trimEnds(rest) : [first, ...trimEnd(rest)];
+  const text = first.text.trimStart();
+  return text ? trimEnd([{ ...first, text }, ...rest]) : trimEnds(rest);
+}
+
+function trimEnd(runs: readonly Run[]): Run[] {
+  const last = runs.at(-1);
+  if (!isText(last) || last.sup) return last?.br ? trimEnd(runs.slice(0, -1)) : [...runs];
+  const text = last.text.trimEnd();
+  return text ? [...runs.slice(0, -1), { ...last, text }] : trimEnd(runs.slice(0, -1));
+}
+
+/** Removes the space before a marker, and before what follows a place where something was left out. */
+function trimLast(runs: Run[]): void {
+  const last = runs.at(-1);
+  if (!isText(last) || last.sup) return;
+  const text = last.text.trimEnd();
+  runs.splice(-1, 1, ...(text ? [{ ...last, text }] : []));
+}
+
+/** The runs of a citation with the marks of its place; an italic title stands upright in italic text. */
+const withMarks = (run: Run, { b, i, s }: Run): Run => ({
+  ...run,
+  ...(b && { b }),
+  ...(s && { s }),
+  ...(i && { i: !run.i }),
+});
+
+/** Puts the outcomes of a chapter's notes and citations into its blocks, in text order. */
+export function applyOutcomes(
+  blocks: Block[],
+  outcomes: readonly RefOutcome[],
+  markerOf: (noteId: string) => string,
+): Block[] {
+  let next = 0;
+  for (const block of blocks) {
+    if (!block.runs.some((run) => run.note || run.cite)) continue;
+    const made: Run[] = [];
+    const left = [...block.runs];
+    let dropped = false;
+    for (let run = left.shift(); run; run = left.shift()) {
+      if (!run.note && !run.cite) {
+        if (dropped && isText(run) && BEGINS_LOOSE.test(run.text)) trimLast(made);
+        dropped = false;
+        if (run.text !== '') made.push(run);
+        continue;
+      }
+      const outcome = outcomes[next++] ?? 'drop';
+      if (outcome === 'drop') {
+        dropped = true;
+        continue;
+      }
+      dropped = false;
+      const moved = takePunctuation(left, outcome.after);
+      if ('note' in outcome || moved) trimLast(made);
+      if (moved) made.push(withMarks({ text: moved }, run));
+      if ('note' in outcome) made.push({ text: markerOf(outcome.note), sup: true, ref: outcome.note });
+      else made.push(...outcome.runs.map((one) => withMarks(one, run)));
+    }
+    if (dropped) trimLast(made);
+    block.runs = made;
+  }
+  return blocks;
+}
+
+/** Takes the punctuation that moves off the next run, with the quotation marks that close after it. */
+function takePunctuation(left: Run[], after: string): string {
+  const [next] = left;
+  if (!after || !isText(next)) return '';
+  let end = 0;
+  while (after.includes(next.text[end] ?? ' ')) end += 1;
+  if (end === 0) return '';
+  while (CLOSING_QUOTES.includes(next.text[end] ?? ' ')) end += 1;
+  left[0] = { ...next, text: next.text.slice(end) };
+  return next.text.slice(0, end);
+}
