@@ -1,0 +1,316 @@
+import assert from 'node:assert/strict';
+import { access, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { type TestContext, test } from 'node:test';
+import { IpcError, type ipcInvoke } from '../../../src/window/app/request.ts';
+import { ChapterSaving, chapterLeft } from '../../../src/window/editor/chapterSaving.ts';
+import { newProgram } from '../../main/program.ts';
+
+/** A chapter on a real bookshelf, in an editor that is nothing but a text. A null text: the file is missing. */
+async function openChapter(t: TestContext, md: string | null) {
+  t.mock.method(console, 'error', () => {});
+  const program = await newProgram(t);
+  const { id: bookId, body } = await program.library.createBook({ title: 'Tide' });
+  const chapterId = body[0]!.id;
+  const { file } = await program.library.readChapter(bookId, chapterId);
+  const versionsFolder = join(file, '../../.versions');
+  await (md === null ? rm(file) : writeFile(file, md));
+
+  const failing = new Set<string>();
+  const told: string[] = [];
+  const stage = {
+    file,
+    versionsFolder,
+    failing,
+    told,
+    text: md ?? '',
+    /** Undefined while there is no clipboard. */
+    clipboard: '' as string | undefined,
+    /** What a save waits for before it reaches the main process. */
+    gate: Promise.resolve() as Promise<unknown>,
+    type(text: string) {
+      stage.text = text;
+      saving.edited();
+    },
+    onDisk: () => readFile(file, 'utf8'),
+    /** What was kept and why: "replaced: text". */
+    async versions(): Promise<string[]> {
+      const names = await readdir(versionsFolder);
+      const reason = (name: string) => /--([a-z-]+)(?:-\d+)?\.md$/.exec(name)?.[1];
+      const texts = names.map(async (name) => `${reason(name)}: ${await readFile(join(versionsFolder, name), 'utf8')}`);
+      return (await Promise.all(texts)).sort();
+    },
+    state: () => saving.getView().state,
+  };
+  const request = async (channel: 'chapter:read', ...args: [string, string]) => {
+    if (String(channel) === 'chapter:write') await stage.gate;
+    if (failing.has(channel)) throw new IpcError({ code: 'IO', message: 'The disk is full' });
+    const reply = await program.ask(channel, ...args);
+    if (!reply.ok) throw new IpcError(reply.error);
+    return reply.data;
+  };
+  const saving = new ChapterSaving({
+    bookId,
+    chapterId,
+    initialMd: stage.text,
+    chapterLabel: () => 'Chapter 1',
+    text: {
+      toMarkdown: () => stage.text,
+      replaceWith(next) {
+        stage.text = next;
+      },
+    },
+    autosaveSeconds: () => 600,
+    onSaved: () => {},
+    request: request as unknown as typeof ipcInvoke,
+    toast: (message) => String(told.push(message)),
+    async copyText(text) {
+      if (stage.clipboard === undefined) throw new Error('There is no clipboard');
+      stage.clipboard = text;
+    },
+  });
+  t.after(() => saving.flush().catch(() => {}));
+  return Object.assign(stage, { saving, bookId, chapterId });
+}
+
+test('a text that changed on disk is never written over; the writer’s own is kept until they choose', async (t) => {
+  const chapter = await openChapter(t, 'Before.\n');
+  chapter.type('MINE.\n');
+  await writeFile(chapter.file, 'THEIRS.\n');
+  await chapter.saving.saveChapter();
+  assert.equal(chapter.state(), 'conflict');
+  assert.equal(await chapter.onDisk(), 'THEIRS.\n');
+  assert.deepEqual(await chapter.versions(), ['not-saved: MINE.\n']);
+
+  chapter.type('MINE AND MORE.\n');
+  await chapter.saving.saveChapter(true);
+  assert.equal(await chapter.onDisk(), 'THEIRS.\n');
+  assert.match(chapter.told.at(-1)!, /Choose which version/);
+
+  await chapter.saving.resolveDiskConflict(false);
+  assert.equal(await chapter.onDisk(), 'MINE AND MORE.\n');
+  assert.deepEqual(await chapter.versions(), ['not-saved: MINE.\n', 'replaced: THEIRS.\n']);
+  assert.equal(chapter.state(), 'saved');
+});
+
+test('the version on disk comes in only after the writer’s text is kept, with what they typed last', async (t) => {
+  const chapter = await openChapter(t, 'Before.\n');
+  chapter.type('MINE.\n');
+  await writeFile(chapter.file, 'THEIRS.\n');
+  await chapter.saving.saveChapter();
+  await writeFile(chapter.file, 'THEIRS, AND NEWER.\n');
+  const choice = chapter.saving.resolveDiskConflict(true);
+  chapter.type('MINE, WHILE IT LOADS.\n');
+  await choice;
+  assert.equal(chapter.text, 'THEIRS, AND NEWER.\n');
+  assert.equal(chapter.state(), 'saved');
+  assert.deepEqual(await chapter.versions(), ['not-chosen: MINE, WHILE IT LOADS.\n', 'not-saved: MINE.\n']);
+});
+
+test('without room for copies nothing is written over or replaced before it is safe elsewhere', async (t) => {
+  const chapter = await openChapter(t, 'Before.\n');
+  await rm(chapter.versionsFolder, { recursive: true, force: true });
+  await writeFile(chapter.versionsFolder, 'a file where the folder should be');
+  chapter.type('MINE.\n');
+  await writeFile(chapter.file, 'THEIRS.\n');
+  await chapter.saving.saveChapter();
+
+  await chapter.saving.resolveDiskConflict(false);
+  assert.equal(await chapter.onDisk(), 'THEIRS.\n');
+  assert.match(chapter.told.at(-1)!, /could not be copied, so it was not written over/);
+
+  chapter.failing.add('chapter:keepVersion');
+  chapter.clipboard = undefined;
+  await chapter.saving.resolveDiskConflict(true);
+  assert.equal(chapter.text, 'MINE.\n');
+  assert.equal(chapter.state(), 'conflict');
+
+  chapter.failing.clear();
+  await chapter.saving.resolveDiskConflict(true);
+  assert.equal(chapter.text, 'THEIRS.\n');
+  const path = /in its own folder instead: (.*)/.exec(
+    chapter.told.findLast((message) => /own folder/.test(message))!,
+  )![1]!;
+  assert.equal(await readFile(path, 'utf8'), 'MINE.\n');
+});
+
+test('a chapter whose file was deleted keeps its text, and the next save writes the file', async (t) => {
+  const chapter = await openChapter(t, 'All of it.\n');
+  await rm(chapter.file);
+  await chapter.saving.saveChapter(true); // before anyone has told that the file is gone
+  assert.equal(await chapter.onDisk(), 'All of it.\n');
+
+  await rm(chapter.file);
+  chapter.saving.applyExternalChange('', { missing: true });
+  assert.equal(chapter.text, 'All of it.\n');
+  assert.equal(chapter.state(), 'dirty');
+  await chapter.saving.flush();
+  assert.equal(await chapter.onDisk(), 'All of it.\n');
+  assert.equal(chapter.state(), 'saved');
+});
+
+test('an editor that opened without a file writes none until something is typed', async (t) => {
+  const chapter = await openChapter(t, null);
+  await chapter.saving.saveChapter(true);
+  await chapter.saving.flush();
+  await assert.rejects(access(chapter.file));
+  chapter.type('First words.\n');
+  await chapter.saving.flush();
+  assert.equal(await chapter.onDisk(), 'First words.\n');
+});
+
+test('a change from outside is taken in at once when nothing is unsaved, and its forerunner is kept', async (t) => {
+  const chapter = await openChapter(t, 'Before.\n');
+  await mkdir(chapter.versionsFolder, { recursive: true });
+  chapter.type('Before!\n');
+  chapter.type('Before.\n'); // typed and taken back: no edit is left
+  await writeFile(chapter.file, 'Another.\n');
+  chapter.saving.applyExternalChange('Another.\r\n\r\n');
+  assert.equal(chapter.text, 'Another.\n');
+  assert.equal(chapter.state(), 'saved');
+  while (!(await chapter.versions()).length);
+  assert.deepEqual(await chapter.versions(), ['replaced: Before.\n']);
+
+  chapter.type('Typed on.\n');
+  await chapter.saving.saveChapter();
+  assert.equal(await chapter.onDisk(), 'Typed on.\n');
+  chapter.saving.applyExternalChange('Typed on.\n');
+  assert.equal(chapter.told.length, 1);
+});
+
+test('a change from outside during a save is the writer’s to judge, whatever becomes of the save', async (t) => {
+  const chapter = await openChapter(t, 'Before.\n');
+  const gate = Promise.withResolvers<void>();
+  chapter.gate = gate.promise;
+  chapter.type('MINE.\n');
+  const save = chapter.saving.saveChapter();
+  chapter.saving.applyExternalChange('THEIRS.\n');
+  gate.resolve();
+  await save;
+  assert.equal(chapter.state(), 'conflict');
+  assert.equal(chapter.text, 'MINE.\n');
+});
+
+test('leaving a chapter waits for its save; what fails is tried again, then kept, and the next reader waits', async (t) => {
+  const chapter = await openChapter(t, 'Before.\n');
+  const gate = Promise.withResolvers<void>();
+  chapter.gate = gate.promise;
+  chapter.type('Nearly lost.\n');
+  void chapter.saving.saveChapter();
+  chapter.saving.leave();
+  chapter.text = '';
+  chapter.failing.add('chapter:write');
+  const isLeft = chapterLeft(chapter.bookId, chapter.chapterId);
+  gate.resolve();
+  await isLeft;
+  assert.equal(await chapter.onDisk(), 'Before.\n');
+  assert.deepEqual(await chapter.versions(), ['unsaved: Nearly lost.\n']);
+  assert.match(
+    chapter.told.join('\n'),
+    /^Your last edits in Chapter 1 could not be saved. They are kept in the book folder: \.versions\S+$/,
+  );
+});
+
+test('leaving does not write over a text changed on disk', async (t) => {
+  const chapter = await openChapter(t, 'Before.\n');
+  chapter.type('MINE.\n');
+  await writeFile(chapter.file, 'THEIRS.\n');
+  chapter.saving.leave();
+  await chapterLeft(chapter.bookId, chapter.chapterId);
+  assert.equal(await chapter.onDisk(), 'THEIRS.\n');
+  assert.deepEqual(await chapter.versions(), ['not-saved: MINE.\n']);
+  assert.match(chapter.told.join('\n'), /^Chapter 1 was changed on disk, so your last edits were not saved over it/);
+});
+
+test('a flush that cannot save puts the text in the book’s folder, in the program’s own, or on the clipboard', async (t) => {
+  const chapter = await openChapter(t, 'Before.\n');
+  chapter.failing.add('chapter:write');
+  chapter.type('One.\n');
+  await chapter.saving.flush();
+  assert.equal(chapter.state(), 'error');
+  assert.deepEqual(await chapter.versions(), ['unsaved: One.\n']);
+
+  chapter.failing.add('chapter:keepVersion');
+  chapter.type('Two.\n');
+  await chapter.saving.flush();
+  assert.equal(chapter.clipboard, 'Two.\n');
+  assert.match(chapter.told.at(-1)!, /is on the clipboard: paste it somewhere safe\.$/);
+
+  chapter.failing.clear();
+  await chapter.saving.flush();
+  assert.equal(await chapter.onDisk(), 'Two.\n');
+});
+
+test('a save comes a while after the first edit, not pushed back by later ones; a failed one is tried again', async (t) => {
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  const saves: string[] = [];
+  let fails = false;
+  const open = (autosaveSeconds: unknown) => {
+    let text = '';
+    const saving = new ChapterSaving({
+      bookId: 'b',
+      chapterId: 'c',
+      initialMd: '',
+      chapterLabel: () => '',
+      text: { toMarkdown: () => text, replaceWith: () => {} },
+      autosaveSeconds: () => autosaveSeconds as number,
+      onSaved: () => {},
+      request: (async (_channel: string, _book: string, _chapter: string, md: string) => {
+        saves.push(md);
+        if (fails) throw new Error('No disk');
+        return { words: 1, savedAt: '' };
+      }) as unknown as typeof ipcInvoke,
+      toast: () => '',
+      copyText: async () => {},
+    });
+    return (typed: string) => {
+      text += typed;
+      saving.edited();
+    };
+  };
+  const pass = async (seconds: number) => {
+    t.mock.timers.tick(seconds * 1000);
+    await new Promise(setImmediate);
+  };
+
+  for (const [setting, seconds] of [
+    [5, 5],
+    [0, 5],
+    ['', 5],
+    ['soon', 5],
+    [0.4, 1],
+    [30, 30],
+  ] as const) {
+    const type = open(setting);
+    type('a');
+    await pass(seconds - 0.1);
+    type('b');
+    assert.deepEqual(saves.splice(0), [], `${setting}`);
+    await pass(0.1);
+    assert.deepEqual(saves.splice(0), ['ab'], `${setting}`);
+  }
+
+  const type = open(5);
+  fails = true;
+  type('a');
+  await pass(5);
+  type('b');
+  await pass(9.9);
+  assert.deepEqual(saves.splice(0), ['a']);
+  fails = false;
+  await pass(0.1);
+  assert.deepEqual(saves.splice(0), ['ab']);
+});
+
+test('formatting that the editor cannot keep is told of once, and again when there is more of it', async (t) => {
+  const chapter = await openChapter(t, 'A [link](https://a.example).\n');
+  const warns = () => chapter.saving.getView().warnsOfFormats;
+  assert.ok(warns());
+  chapter.saving.dismissFormats();
+  assert.ok(!warns());
+  chapter.saving.applyExternalChange('A [link](https://a.example) and [one more](https://b.example).\n');
+  assert.ok(warns());
+  chapter.saving.applyExternalChange('No link.\n');
+  chapter.saving.applyExternalChange('A [link](https://a.example).\n');
+  assert.ok(warns());
+});
