@@ -1,9 +1,19 @@
 import assert from 'node:assert/strict';
+import { once } from 'node:events';
 import { test } from 'node:test';
+import sharp from 'sharp';
 import { startProgram } from './program.ts';
 
-test('the window shows the bookshelf and can do nothing but ask', async () => {
-  await using program = await startProgram();
+const picture = await sharp({ create: { width: 40, height: 30, channels: 3, background: 'teal' } }).png().toBuffer();
+const book = { id: '0123456789', title: 'Tides', cover: 'cover.jpg' };
+const books = {
+  'Tides/book.json': JSON.stringify(book),
+  'Tides/images/a map.png': picture,
+  'Tides/cover.jpg': picture,
+};
+
+test('the page can do nothing but ask, and see the pictures of books', async () => {
+  await using program = await startProgram({ books });
   const { page } = program;
   await page.getByRole('button', { name: 'New book', exact: true }).waitFor();
   const ask = (code: string) => page.evaluate(`(async () => ${code})().catch((error) => error.message)`);
@@ -13,4 +23,26 @@ test('the window shows the bookshelf and can do nothing but ask', async () => {
   assert.equal(await ask('bookApi.on("app:flushed", () => {})'), 'Blocked event app:flushed');
   for (const address of ['https://example.org/', 'https://studio.invalid/index.html', 'bookcover://book/x/1'])
     assert.equal(await ask(`fetch("${address}")`), 'Failed to fetch', address);
+
+  const widthOf = (address: string) =>
+    ask(`{ const picture = new Image(); picture.src = ${JSON.stringify(address)};
+      await picture.decode().catch(() => {}); return picture.naturalWidth; }`);
+  const widths: Record<string, number> = {
+    'bookimg://book/0123456789/images/a%20map.png': 40,
+    'bookimg://book/0123456789/images/..%2Fcover.jpg': 0,
+    'bookimg://book/0123456789/book.json': 0,
+    'bookcover://book/0123456789/7': 40,
+    'bookcover://book/unknown/7': 0,
+    'charimg://set/book/0123456789/..%2Fcover.jpg': 0,
+    'file:///etc/passwd': 0,
+  };
+  for (const [address, width] of Object.entries(widths)) assert.equal(await widthOf(address), width, address);
+});
+
+test('a second start ends by itself', async () => {
+  await using program = await startProgram();
+  const second = program.launch();
+  const [code] = await once(second, 'exit');
+  assert.equal(code, 0);
+  assert.equal(program.process.exitCode, null);
 });

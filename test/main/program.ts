@@ -27,6 +27,7 @@ export async function newProgram(t: TestContext, handlers: Partial<Handlers> = {
   const send = (event: string, payload?: unknown) => void log.push(`${event} ${JSON.stringify(payload) ?? ''}`.trim());
   const program: TestProgram = {
     version: '1.2.3',
+    browser: { product: 'Browser/1', engine: 'Engine/1' },
     desktop: scriptedDesktop(join(userData(), 'desktop'), true),
     stores,
     ...(await stores.loadSettings()),

@@ -25,12 +25,13 @@ const SETTINGS_LIMIT = 5000;
 
 /** Runs the program from its start to its end. A second start only brings the first one's window forward. */
 export async function run(): Promise<void> {
-  let program: Program | undefined;
   process.on('unhandledRejection', (error) => console.error('[unhandledRejection]', error));
   process.on('uncaughtException', (error) => console.error('[uncaughtException]', error));
-  if (!(await takeInstanceLock(userData(), () => void program?.window?.focus().catch(() => {})))) return;
+  let onSecondStart = () => {};
+  if (!(await takeInstanceLock(userData(), () => onSecondStart()))) return;
 
-  program = await load();
+  const program = await load();
+  onSecondStart = () => void program.window?.focus().catch(() => {});
   const { desktop } = program;
   const shell = await Shell.create({
     profile: join(userData(), 'browser'),
@@ -40,6 +41,9 @@ export async function run(): Promise<void> {
     offScreen: isOffScreen(),
     flags: runFolder() ? ['--remote-debugging-port=0'] : [],
   });
+  shell.on('started', (product, engine) => {
+    program.browser = { product, engine };
+  });
   shell.on('failed', (error) => console.error('[shell]', error));
   // The page and the bookshelf get ready at the same time; requests wait for the bookshelf.
   const ready = openShelf(program);
@@ -48,7 +52,7 @@ export async function run(): Promise<void> {
   program.window = window;
   console.log(`[startup] window after ${Math.round(performance.now())} ms`);
   new Closing(program, window);
-  window.on('menu', (item) => void carryOut(program!, window, item));
+  window.on('menu', (item) => void carryOut(program, window, item));
   await ready;
   if (!window.isClosed) await once(window, 'closed');
   program.window = undefined;
@@ -76,6 +80,7 @@ async function load(): Promise<Program> {
   });
   const program: Program = {
     version: packageJson.version,
+    browser: { product: '', engine: '' },
     desktop,
     stores,
     ...loaded,

@@ -17,6 +17,8 @@ export interface BackgroundWork {
 /** The running program: the services that requests and other services reach each other by. */
 export interface Program {
   readonly version: string;
+  /** What shows the windows, and the engine in it; known before a page can ask. */
+  browser: { product: string; engine: string };
   readonly desktop: Desktop;
   readonly stores: SettingsStores;
   readonly library: Library;
