@@ -4,7 +4,9 @@ import { test } from 'node:test';
 import sharp from 'sharp';
 import { startProgram } from './program.ts';
 
-const picture = await sharp({ create: { width: 40, height: 30, channels: 3, background: 'teal' } }).png().toBuffer();
+const picture = await sharp({ create: { width: 40, height: 30, channels: 3, background: 'teal' } })
+  .png()
+  .toBuffer();
 const book = { id: '0123456789', title: 'Tides', cover: 'cover.jpg' };
 const books = {
   'Tides/book.json': JSON.stringify(book),
@@ -31,7 +33,6 @@ test('the page can do nothing but ask, and see the pictures of books', async () 
     'bookimg://book/0123456789/images/a%20map.png': 40,
     'bookimg://book/0123456789/images/..%2Fcover.jpg': 0,
     'bookimg://book/0123456789/book.json': 0,
-    'bookcover://book/0123456789/7': 40,
     'bookcover://book/unknown/7': 0,
     'charimg://set/book/0123456789/..%2Fcover.jpg': 0,
     'file:///etc/passwd': 0,

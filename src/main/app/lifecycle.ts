@@ -51,7 +51,9 @@ export async function run(): Promise<void> {
   const window = await createWindow(program, shell);
   program.window = window;
   console.log(`[startup] window after ${Math.round(performance.now())} ms`);
-  new Closing(program, window);
+  program.closing = new Closing(program, window);
+  // Whoever ends the program, the page saves first.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void window.askToClose());
   window.on('menu', (item) => void carryOut(program, window, item));
   await ready;
   if (!window.isClosed) await once(window, 'closed');

@@ -7,6 +7,7 @@ import type { Desktop, ShellWindow } from '../../shell/index.ts';
 import type { CloudSync } from '../cloud/cloudSync.ts';
 import type { Library } from '../library/index.ts';
 import type { SettingsStores } from '../settings/stores.ts';
+import type { Closing } from './closing.ts';
 
 /** Long work that a change of the Offline mode or of the bookshelf ends. */
 export interface BackgroundWork {
@@ -29,6 +30,7 @@ export interface Program {
   warning: string | null;
   /** Nothing before the main window is made and after it has closed. */
   window?: ShellWindow;
+  closing?: Closing;
   menu: MenuState;
   /** None at the start and while another bookshelf opens. */
   cloud?: CloudSync;

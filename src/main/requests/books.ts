@@ -35,7 +35,11 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
     'book:clone': (id, title) => library.cloneBook(id, title),
     'book:archive': (id) => library.archiveBook(id),
     'book:restore': (id, title) => library.restoreBook(id, title),
-    'book:delete': (id) => library.deleteBook(id),
+    async 'book:delete'(id) {
+      const result = await library.deleteBook(id);
+      program.cloud?.noteDeleted(id).catch(() => {});
+      return result;
+    },
     'book:pin': (id, on) => library.setPinned(id, Boolean(on)),
     'book:updateMeta': (id, patch, options) => updateDetails(library, id, patch, options),
     'book:structure': (id, change) => library.structureOp(id, change),

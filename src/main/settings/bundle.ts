@@ -33,7 +33,7 @@ export function publicSettings(program: Program): SettingsBundle {
 }
 
 /** What other operations change, and the window's copy does not. */
-const OWNED = [
+const OWNED: (keyof Settings)[] = [
   'customFonts',
   'updates',
   'privacyNotice',
@@ -41,17 +41,17 @@ const OWNED = [
   'offlineMode',
   'libraryPath',
   'lockedKeys',
-] as const satisfies (keyof Settings)[];
+];
 
 /** Takes over what the window sends, key by key; providers and detectors one by one. */
 export function applyChange(settings: Settings, change: SettingsChange): void {
-  const next = { ...change } as Partial<Settings>;
-  for (const key of OWNED) delete next[key];
-  const known = (id: unknown) => PROVIDER_IDS.find((provider) => provider === id);
-  const provider = known(next.defaultProvider) ?? known(next.rephraseProvider);
-  if (provider) next.defaultProvider = next.rephraseProvider = provider;
-  Object.assign(settings, next, {
-    providers: { ...settings.providers, ...next.providers },
-    detectors: { ...settings.detectors, ...next.detectors },
-  });
+  const isOpen = (key: string) => Object.hasOwn(settings, key) && !OWNED.includes(key as keyof Settings);
+  const { defaultProvider, rephraseProvider, providers, detectors, ...next } = Object.fromEntries(
+    Object.entries(change).filter(([key]) => isOpen(key)),
+  ) as SettingsChange;
+  // Some callers know only one of the two names that the provider has.
+  const provider = [defaultProvider, rephraseProvider].find((id) => id && PROVIDER_IDS.includes(id));
+  Object.assign(settings, next, provider && { defaultProvider: provider, rephraseProvider: provider });
+  settings.providers = { ...settings.providers, ...providers };
+  settings.detectors = { ...settings.detectors, ...detectors };
 }
