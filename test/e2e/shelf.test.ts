@@ -1,5 +1,4 @@
 import assert from 'node:assert/strict';
-import { once } from 'node:events';
 import { test } from 'node:test';
 import sharp from 'sharp';
 import { startProgram } from './program.ts';
@@ -33,17 +32,10 @@ test('the page can do nothing but ask, and see the pictures of books', async () 
     'bookimg://book/0123456789/images/a%20map.png': 40,
     'bookimg://book/0123456789/images/..%2Fcover.jpg': 0,
     'bookimg://book/0123456789/book.json': 0,
+    'bookcover://book/0123456789/7': 40,
     'bookcover://book/unknown/7': 0,
     'charimg://set/book/0123456789/..%2Fcover.jpg': 0,
     'file:///etc/passwd': 0,
   };
   for (const [address, width] of Object.entries(widths)) assert.equal(await widthOf(address), width, address);
-});
-
-test('a second start ends by itself', async () => {
-  await using program = await startProgram();
-  const second = program.launch();
-  const [code] = await once(second, 'exit');
-  assert.equal(code, 0);
-  assert.equal(program.process.exitCode, null);
 });

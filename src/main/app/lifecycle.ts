@@ -11,10 +11,11 @@ import { runFolder, userData } from '../settings/paths.ts';
 import { defaultSettings } from '../settings/record.ts';
 import { SettingsStores } from '../settings/stores.ts';
 import { startShelf } from '../shelf/services.ts';
+import { LibraryWatcher } from '../watcher/index.ts';
 import { Closing } from './closing.ts';
 import { carryOut } from './menu.ts';
 import { addWarning, openLink, type Program } from './program.ts';
-import { registerRequests } from './requests.ts';
+import { registerRequests, relay } from './requests.ts';
 import { ALLOWED_ADDRESSES, serveFiles } from './schemes.ts';
 import { noteVersionAtStartup } from './whatsNew.ts';
 import { createWindow } from './window.ts';
@@ -80,20 +81,24 @@ async function load(): Promise<Program> {
     const warning = `Marrowleaf could not load or save its settings (${messageOf(error)}), so it is using the default settings for now.`;
     return { settings: defaultSettings(), warning };
   });
+  const library = new Library({
+    getRoot: () => program.settings.libraryPath,
+    pauseWatcher: () => watcher.pause(),
+    resumeWatcher: () => watcher.resume(),
+    moveToTrash: (path) => desktop.moveToTrash(path),
+    chooseFile: async ({ title, types }) => (await desktop.showDialog({ kind: 'open', title, types }))[0],
+    userData,
+    pictures: pictureCodec,
+  });
+  const watcher = new LibraryWatcher(library, (event, payload) => relay(program, event, payload));
   const program: Program = {
     version: packageJson.version,
     browser: { product: '', engine: '' },
     desktop,
     stores,
     ...loaded,
-    library: new Library({
-      getRoot: () => program.settings.libraryPath,
-      moveToTrash: (path) => desktop.moveToTrash(path),
-      chooseFile: async ({ title, types }) => (await desktop.showDialog({ kind: 'open', title, types }))[0],
-      userData,
-      pictures: pictureCodec,
-    }),
-    watcher: { start: async () => {}, stop: async () => {} },
+    library,
+    watcher,
     menu: { view: 'shelf', dialog: false },
     aiWork: new Set(),
     whatsNew: null,

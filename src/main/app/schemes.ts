@@ -33,6 +33,7 @@ type Finder = (parts: string[]) => string | null | Promise<string | null>;
 export function serveFiles({ library }: Pick<Program, 'library'>): Serve {
   const finders: Record<string, Finder> = {
     'https:': (parts) => join(PAGES, ...parts),
+    'bookcover:': ([id = '']) => library.coverFile(id),
     'bookimg:': (parts) => {
       const [id = '', ...path] = parts.map(decodeURIComponent);
       return library.imageFile(id, path.join('/'));

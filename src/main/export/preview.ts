@@ -24,9 +24,10 @@ export function pdfDefaults(manifest: Manifest): PdfOptions {
 /** What is known of a book before it is exported. Nothing is stored. */
 export async function exportPreview({ library, settings }: Program, id: string): Promise<ExportPreview> {
   const { manifest: m, texts, issued } = await controlNumber(library, id);
-  const [notes, index, series, seriesPage] = await Promise.all([
+  const [notes, index, cover, series, seriesPage] = await Promise.all([
     library.getNotes(id),
     library.readIndex(id),
+    library.coverFile(id),
     seriesTextFor(library, id, m),
     seriesPageInfo(library, id),
   ]);
@@ -42,7 +43,7 @@ export async function exportPreview({ library, settings }: Program, id: string):
     names: Object.fromEntries(FORMATS.map((format) => [format, exportName(m, pcn, format)])) as ExportPreview['names'],
     lastExportDir: settings.lastExportDir || documentsDir(),
     pdf: pdfDefaults(m),
-    hasCover: textOf(m.cover) !== '',
+    hasCover: cover !== null,
     fonts: fontAvailability(),
     words: Object.values(texts).reduce((sum, md) => sum + mdWordCount(md), 0),
     chapters: allChapters(m).length,
