@@ -1,5 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../shared/book/types.ts';
 import { _adoptFolder, hasChapterFiles } from './adoptFolder.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
@@ -12,6 +13,8 @@ import { undisturbed } from './trackedWrites.ts';
 
 /** Folders that are read at once. */
 const WIDTH = 8;
+/** Some programs replace a file by removing it first. A record that is missing for longer than this is not there. */
+const REPLACING_MS = 200;
 
 /** A folder of the bookshelf that is a book, or that failed to be read as one. */
 export type FoundFolder = BookLocation & ({ m: Manifest; error?: undefined } | { m?: undefined; error: unknown });
@@ -26,15 +29,25 @@ export async function scanFolder(
   location: BookLocation['location'],
   inTurn: InTurn,
 ): Promise<FoundFolder[]> {
-  const folders = (await foldersIn(base)).filter((name) => !/^[_.]/.test(name)).map((name) => join(base, name));
-  const found = await mapParallel(folders, WIDTH, async (dir): Promise<FoundFolder | null> => {
+  const tryOut = async (dir: string, read: () => Promise<Manifest | null>): Promise<FoundFolder | null> => {
     try {
-      const m = await readBook(shelf, dir, inTurn);
+      const m = await read();
       return m && { dir, location, m };
     } catch (error) {
       return { dir, location, error };
     }
-  });
+  };
+  const folders = (await foldersIn(base)).filter((name) => !/^[_.]/.test(name)).map((name) => join(base, name));
+  const found = await mapParallel(folders, WIDTH, (dir) => tryOut(dir, () => readBook(shelf, dir, inTurn)));
+
+  const unknown = await mapParallel(
+    folders,
+    WIDTH,
+    async (dir, place) => !found[place] && (await hasChapterFiles(dir)),
+  );
+  if (unknown.includes(true)) await sleep(REPLACING_MS);
+  for (const [place, dir] of folders.entries())
+    if (unknown[place]) found[place] = await tryOut(dir, () => inTurn((token) => _adoptFolder(shelf, token, dir)));
   return found.filter((folder) => folder !== null);
 }
 
@@ -49,15 +62,15 @@ async function foldersIn(base: string): Promise<string[]> {
   }
 }
 
-/** The record of a folder, made or put in order where that is needed; null for a folder that is no book. */
+/** The record of a folder, put in order where that is needed; null for a folder without one. */
 async function readBook(shelf: Bookshelf, dir: string, inTurn: InTurn): Promise<Manifest | null> {
   try {
     const m = await readManifest(dir);
     if (await isCutOff(shelf, dir)) await inTurn((token) => _settleReplacement(shelf, token, dir, m));
     return needsStoring(m) ? await inTurn((token) => _storeAsRead(shelf, token, dir)) : m;
   } catch (error) {
-    if (!isMissing(error)) throw error;
-    return (await hasChapterFiles(dir)) ? inTurn((token) => _adoptFolder(shelf, token, dir)) : null;
+    if (isMissing(error)) return null;
+    throw error;
   }
 }
 

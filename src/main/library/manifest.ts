@@ -8,6 +8,7 @@ import { LibraryError } from '../libraryError.ts';
 import { type DecodedText, decodeText, isPlainUtf8, legacyEncodingFor } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { writeContents } from './contents.ts';
+import { retry } from './disk.ts';
 import { readIfThere, writeFileTracked } from './trackedWrites.ts';
 import { keepOriginalBytes, originalLabel } from './versions.ts';
 
@@ -46,7 +47,7 @@ export const normalizeManifest = (raw: unknown, dir: string): Manifest =>
 
 /** The record in a book's folder, whatever program stored it. */
 export async function readManifest(dir: string): Promise<Manifest> {
-  const bytes = await readFile(join(dir, MANIFEST));
+  const bytes = await retry(() => readFile(join(dir, MANIFEST)), 3);
   const [raw, decoded] = parseRecord(bytes, dir);
   const m = normalizeManifest(raw, dir);
   if (!isPlainUtf8(decoded) && decoded.sure) m[OTHER_FORMAT] = true;

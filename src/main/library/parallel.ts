@@ -2,12 +2,12 @@
 export async function mapParallel<Item, Result>(
   items: readonly Item[],
   width: number,
-  work: (item: Item) => Promise<Result>,
+  work: (item: Item, place: number) => Promise<Result>,
 ): Promise<Result[]> {
   const results: Result[] = [];
   const left = items.entries();
   const worker = async () => {
-    for (const [place, item] of left) results[place] = await work(item);
+    for (const [place, item] of left) results[place] = await work(item, place);
   };
   await Promise.all(Array.from({ length: width }, worker));
   return results;

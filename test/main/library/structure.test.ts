@@ -109,6 +109,21 @@ test('chapter files of other programs are taken in when a book is opened, titled
   assert.deepEqual((await library.openBook('b1')).adopted, []);
 });
 
+test('a chapter whose renamed file the record does not know yet gets it back', async (t) => {
+  const { library, json } = await withBook(t, [chapter('1234567890'), chapter('b1')], {
+    'Tide/chapters/new-title--1234567890.md': '# A heading',
+    'Tide/chapters/b1.md': 'B',
+    'Tide/chapters/copy--b1.md': 'B',
+  });
+  const { adopted } = await library.openBook('b1');
+  assert.deepEqual(
+    adopted.map(({ file }) => file),
+    ['chapters/copy--b1.md'],
+  );
+  const [first] = (await json('Tide/book.json')).body;
+  assert.deepEqual([first.title, first.file], ['1234567890', 'chapters/new-title--1234567890.md']);
+});
+
 test('texts in an old format become UTF-8 when they are read for certain, and are kept as they were', async (t) => {
   const old = Buffer.from('Caf\xe9\r\n  ', 'latin1');
   const guess = Buffer.concat([old, Buffer.from('Café, été, déjà')]);
