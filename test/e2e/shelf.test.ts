@@ -38,4 +38,13 @@ test('the page can do nothing but ask, and see the pictures of books', async () 
     'file:///etc/passwd': 0,
   };
   for (const [address, width] of Object.entries(widths)) assert.equal(await widthOf(address), width, address);
+
+  // What is no plain record crosses whole, too.
+  const scope = JSON.stringify({ kind: 'book', id: book.id });
+  assert.deepEqual(
+    await ask(`{ await bookApi.invoke('characters:create', ${scope}, { name: 'Ada' });
+      const { data } = await bookApi.invoke('characters:read', ${scope}, 'ada');
+      return [data.entry.header.get('name'), data.entry.sections.length > 3]; }`),
+    ['Ada', true],
+  );
 });

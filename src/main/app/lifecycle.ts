@@ -66,10 +66,7 @@ export async function run(): Promise<void> {
 const isOffScreen = () => runFolder() !== '' && process.env.MARROWLEAF_SHOW_WINDOWS !== '1';
 
 /** An automated run neither waits for a person nor touches the computer that it runs on. */
-const desktopOfRun = (): Desktop =>
-  runFolder()
-    ? scriptedDesktop(join(userData(), 'desktop'), process.env.MARROWLEAF_NO_PROTECTION !== '1')
-    : systemDesktop;
+const desktopOfRun = (): Desktop => (runFolder() ? scriptedDesktop(join(userData(), 'desktop'), true) : systemDesktop);
 
 /** The services, with the settings in force. Settings that cannot be loaded are left alone: defaults serve instead. */
 async function load(): Promise<Program> {

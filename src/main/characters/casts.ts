@@ -78,7 +78,7 @@ async function readIn(set: ResolvedSet, id: string): Promise<ReadEntry> {
     throw error;
   });
   const { entry, errors, warnings } = check(text, id, set);
-  return { id, text, entry: { ...entry, header: [...entry.header] }, errors, warnings };
+  return { id, text, entry, errors, warnings };
 }
 
 /** One entry with its text, the base for its next save. */

@@ -67,8 +67,7 @@ export interface ReadEntry {
   id: string;
   /** The text on disk, against which the next save is checked. */
   text: string;
-  /** Its header crosses as a list of keys and values. */
-  entry: Omit<CharacterEntry, 'header'> & { header: unknown };
+  entry: CharacterEntry;
   errors: EntryFault[];
   warnings: EntryFault[];
 }
