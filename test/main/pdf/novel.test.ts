@@ -77,7 +77,9 @@ test('each line of the contents leads to the page of its chapter', () => {
     return Array.from(Map.groupBy(entries, ({ y }) => y).values(), (ops) => ops.map(({ text }) => text));
   });
   assert.equal(lines.length, manifest.front.length + manifest.body.length);
-  for (const [entry = '', , number = ''] of lines) {
+  for (const line of lines) {
+    const entry = line[0]!;
+    const number = line.at(-1)!;
     const opener = pages[labels.indexOf(number)]!;
     const heading = textsOf(opener)
       .filter((op) => op.font.startsWith('D'))
