@@ -61,8 +61,9 @@ export interface BookSpec extends NewBook {
 export async function _createBook(
   shelf: Bookshelf,
   token: QueueToken,
-  { title, author = '', subtitle = '', meta, structure = { body: [{}] } }: BookSpec,
+  { title: givenTitle, author = '', subtitle = '', meta, structure = { body: [{}] } }: BookSpec,
 ): Promise<Manifest> {
+  const title = textOf(givenTitle).trim();
   await ensure(shelf);
   const dir = await freeFolder(shelf, token, title);
   return appear(shelf, dir, 'new', async (hidden) => {
@@ -81,8 +82,9 @@ export async function _renameBook(
   shelf: Bookshelf,
   token: QueueToken,
   id: string,
-  newTitle: string,
+  givenTitle: string,
 ): Promise<Manifest> {
+  const newTitle = textOf(givenTitle).trim();
   const target = await freeFolderForTitle(shelf, token, id, newTitle);
   const { dir, location, m, oldTitle } = await undisturbed(async () => {
     const book = await _readBook(shelf, token, id);
@@ -91,11 +93,15 @@ export async function _renameBook(
     await writeManifest(shelf, book.dir, book.m);
     return { ...book, oldTitle };
   });
-  if (target !== dir) {
-    await moveDir(shelf, dir, target);
-    shelf.index.set(id, { dir: target, location });
+  try {
+    if (target !== dir) {
+      await moveDir(shelf, dir, target);
+      shelf.index.set(id, { dir: target, location });
+    }
+  } finally {
+    // The book has its new title even when the folder could not be moved.
+    await _tellCast(shelf, token, id, oldTitle, newTitle);
   }
-  await _tellCast(shelf, token, id, oldTitle, newTitle);
   return m;
 }
 
@@ -127,7 +133,13 @@ export async function _tellCast(
 }
 
 /** Copies a book, archived or not, to the bookshelf under a new title. Earlier texts stay with the first book. */
-export async function _cloneBook(shelf: Bookshelf, token: QueueToken, id: string, newTitle: string): Promise<Manifest> {
+export async function _cloneBook(
+  shelf: Bookshelf,
+  token: QueueToken,
+  id: string,
+  givenTitle: string,
+): Promise<Manifest> {
+  const newTitle = textOf(givenTitle).trim();
   const { dir: original } = await _locate(shelf, token, id);
   const dir = await freeFolder(shelf, token, newTitle);
   return appear(shelf, dir, 'clone', async (hidden) => {
@@ -160,7 +172,7 @@ export async function _restoreBook(shelf: Bookshelf, token: QueueToken, id: stri
   if (await exists(target)) {
     throw new LibraryError('EXISTS', `A book named "${title}" is already on the bookshelf.`);
   }
-  const before = storedBytes(m)!;
+  const before = storedBytes(m);
   if (title !== oldTitle) {
     m.title = title;
     await writeManifest(shelf, dir, m);
@@ -168,7 +180,7 @@ export async function _restoreBook(shelf: Bookshelf, token: QueueToken, id: stri
   try {
     await moveDir(shelf, dir, target);
   } catch (error) {
-    await restoreManifest(shelf, dir, before, m).catch(() => {});
+    if (title !== oldTitle) await restoreManifest(shelf, dir, before!, m).catch(() => {});
     throw error;
   }
   shelf.index.set(id, { dir: target, location: 'active' });

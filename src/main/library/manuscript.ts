@@ -1,5 +1,5 @@
 import { mkdir, readdir } from 'node:fs/promises';
-import { basename, join, relative, sep } from 'node:path';
+import { basename, join, relative } from 'node:path';
 import { allChapters } from '../../shared/book/structure/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
@@ -104,7 +104,8 @@ async function swapTexts(shelf: Bookshelf, { dir, target, m, oldFiles, texts, co
     await mkdir(join(home, arriving, 'chapters'), { recursive: true });
     for (const [file, text] of texts) await writeFileTracked(shelf, join(home, arriving, file), text);
     await settle(target);
-    for (const path of oldFiles) await moves.move(join(home, path), join(home, replaced, path));
+    for (const path of oldFiles)
+      if (await exists(join(home, path))) await moves.move(join(home, path), join(home, replaced, path));
     await moves.move(join(home, arriving, 'chapters'), join(home, 'chapters'));
     carryKnown(shelf, join(home, arriving), home);
     await writeManifest(shelf, home, m);
@@ -122,7 +123,7 @@ async function swapTexts(shelf: Bookshelf, { dir, target, m, oldFiles, texts, co
   await removeFolder(join(home, arriving));
   const words = (await countChapters(shelf, home, m)).reduce((sum, { count }) => sum + count.words, 0);
   await restartStats(home, words);
-  if (oldFiles.length) await discard(shelf, home, join(home, replaced), replaced).catch(() => {});
+  if (await exists(join(home, replaced))) await discard(shelf, home, join(home, replaced), replaced).catch(() => {});
 }
 
 const notReplaced = (error: unknown, outcome: string) =>
@@ -131,20 +132,13 @@ const notReplaced = (error: unknown, outcome: string) =>
     `Could not replace the manuscript (${reasonOf(error)}). Close any program using files in the book folder and try again. ${outcome}`,
   );
 
-/** The files and folders that go with the old text, relative to the book's folder. */
+/** What may go with the old text, relative to the book's folder. Chapters inside `chapters/` go with that folder. */
 async function filesOfTheText(dir: string, m: Manifest): Promise<string[]> {
-  const chapters = allChapters(m)
-    .map(({ chapter }) => chapterFile(dir, m, chapter.file))
-    .filter((path) => path !== null)
-    .map((path) => relative(dir, path))
-    .filter((path) => path.split(sep)[0] !== 'chapters');
   const cover = pathInside(dir, textOf(m.cover));
-  const pictures = (await namesIn(join(dir, 'images')))
-    .map((name) => join('images', name))
-    .filter((path) => join(dir, path) !== cover);
-  const all = [...new Set([...chapters, ...OF_THE_TEXT, ...pictures])];
-  const areThere = await Promise.all(all.map((path) => exists(join(dir, path))));
-  return all.filter((_, place) => areThere[place]);
+  const pictures = (await namesIn(join(dir, 'images'))).map((name) => join(dir, 'images', name));
+  const chapters = allChapters(m).map(({ chapter }) => chapterFile(dir, m, chapter.file));
+  const others = [...pictures, ...chapters].filter((path) => path !== null && path !== cover);
+  return [...OF_THE_TEXT, ...others.map((path) => relative(dir, path!))];
 }
 
 async function namesIn(folder: string): Promise<string[]> {

@@ -81,7 +81,7 @@ const newestFirst = (a: BookSummary | BrokenBook, b: BookSummary | BrokenBook): 
 
 /** Where a book is. When it is not where the last scan found it, the bookshelf is scanned again. */
 export const locate = (library: Library, id: string): Promise<BookLocation> =>
-  find(library, id, () => listBooks(library));
+  find(library, id, () => scanForAll(library));
 export const _locate = (shelf: Bookshelf, token: QueueToken, id: string): Promise<BookLocation> =>
   find(shelf, id, () => _listBooks(shelf, token));
 
@@ -91,19 +91,32 @@ async function find(shelf: Bookshelf, id: string, rescan: () => Promise<unknown>
     const book = shelf.index.get(id);
     if (book && (await exists(join(book.dir, MANIFEST)))) return book;
   }
-  throw new LibraryError('NOT_FOUND', 'That book could not be found. It may have been moved or deleted.');
+  throw notFound();
+}
+
+const notFound = () =>
+  new LibraryError('NOT_FOUND', 'That book could not be found. It may have been moved or deleted.');
+
+const scans = new WeakMap<Library, Promise<unknown>>();
+
+/** The window may ask for a dozen things of a book that is not known yet: one scan answers them all. */
+function scanForAll(library: Library): Promise<unknown> {
+  const scan = scans.get(library) ?? listBooks(library).finally(() => scans.delete(library));
+  scans.set(library, scan);
+  return scan;
 }
 
 export type BookRecord = BookLocation & { m: Manifest };
 
 /** A book's record, read for a change. A folder that holds another book by now is not taken for it. */
 export async function _readBook(shelf: Bookshelf, token: QueueToken, id: string): Promise<BookRecord> {
-  const book = await _locate(shelf, token, id);
-  const m = await readManifest(book.dir);
-  if (m.id === id) return { ...book, m };
-  await _listBooks(shelf, token);
-  const again = await _locate(shelf, token, id);
-  return { ...again, m: await readManifest(again.dir) };
+  for (const search of [async () => {}, _listBooks]) {
+    await search(shelf, token);
+    const book = await _locate(shelf, token, id);
+    const m = await readManifest(book.dir);
+    if (m.id === id) return { ...book, m };
+  }
+  throw notFound();
 }
 
 /** Whether the folder that a title would get is free, but for the book that is getting the title. */

@@ -11,7 +11,7 @@ import {
   removeItem,
   updateItem,
 } from '../../shared/book/structure/index.ts';
-import type { BodyEntry, ChapterEntry, Manifest } from '../../shared/book/types.ts';
+import type { BodyEntry, ChapterEntry, Manifest, Section } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { StructureOp, StructureResult } from '../../shared/library/types.ts';
 import { LibraryError } from '../libraryError.ts';
@@ -27,6 +27,8 @@ import type { QueueToken } from './queue.ts';
 import { _locate, _readBook } from './scan.ts';
 import { noteSelfWrite, undisturbed, writeFileTracked } from './trackedWrites.ts';
 import { trashChapterFile } from './trash.ts';
+
+const sectionOf = (section: unknown): Section => (section === 'front' || section === 'back' ? section : 'body');
 
 type Op<Type extends StructureOp['type']> = Extract<StructureOp, { type: Type }>;
 
@@ -51,7 +53,7 @@ export async function _structureOp(
     case 'move':
       return edit((m) => moveItem(m, op.id, op.direction));
     case 'moveTo':
-      return edit((m) => moveToContainer(m, op.id, op.section ?? 'body', op.partId));
+      return edit((m) => moveToContainer(m, op.id, sectionOf(op.section), op.partId));
     default:
       throw new LibraryError('BAD_OP', `Unknown structure operation ${(op as { type: unknown }).type}`);
   }
@@ -67,8 +69,8 @@ async function takenFiles(dir: string, m: Manifest, except?: ChapterEntry): Prom
 
 async function addEntry(shelf: Bookshelf, token: QueueToken, id: string, op: Op<'add'>): Promise<StructureResult> {
   const created = op.kind === 'part' ? newPart(op) : await newChapter(shelf, token, id, op);
-  const { section, anchorId, where } = op;
-  const manifest = await _changeBook(shelf, token, id, (m) => insertItem(m, created, { section, anchorId, where }));
+  const place = { section: sectionOf(op.section), anchorId: op.anchorId, where: op.where };
+  const manifest = await _changeBook(shelf, token, id, (m) => insertItem(m, created, place));
   return { manifest, created };
 }
 
@@ -85,14 +87,15 @@ const newChapter = (
   shelf: Bookshelf,
   token: QueueToken,
   id: string,
-  { title, unnumbered, section = 'body', md = '' }: Op<'add'>,
+  { title, unnumbered, section, md = '' }: Op<'add'>,
 ): Promise<ChapterEntry> =>
   undisturbed(async () => {
     const { dir, m } = await _readBook(shelf, token, id);
     const named = { id: newId(), title: textOf(title).trim() };
     const file = uniqueFile(named, await takenFiles(dir, m));
+    const isUnnumbered = unnumbered === true && sectionOf(section) === 'body';
     await writeFileTracked(shelf, join(dir, file), normalizeMd(md), { read: null });
-    return { type: 'chapter', ...named, file, ...(unnumbered === true && section === 'body' && { unnumbered }) };
+    return { type: 'chapter', ...named, file, ...(isUnnumbered && { unnumbered: true }) };
   });
 
 async function removeEntry(
