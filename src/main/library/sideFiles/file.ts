@@ -108,7 +108,7 @@ export async function writeSideFile(
     await writeFileTracked(shelf, path, JSON.stringify(data, null, space) + ending, { read });
     return;
   }
-  await checkUnchanged(path, read);
+  checkUnchanged(path, read);
   noteSelfWrite(shelf, path, '');
   await retry(() => rm(path, { force: true }));
 }
