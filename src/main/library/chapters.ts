@@ -43,11 +43,10 @@ export const slugify = (title: string): string =>
     .slice(0, 40);
 
 const sha1 = (text: string) => createHash('sha1').update(text).digest('hex');
-const plainId = (id: string) => idForFileName(id, sha1);
 
 /** A free file name for a chapter. It joins `taken`, the file names of the book's chapters. */
 export function uniqueFile({ id, title }: Pick<ChapterEntry, 'id' | 'title'>, taken: Set<string>): string {
-  const name = `chapters/${slugify(textOf(title)) || 'chapter'}--${plainId(id)}`;
+  const name = `chapters/${slugify(textOf(title)) || 'chapter'}--${idForFileName(id, sha1)}`;
   const used = new Set([...taken].map((file) => file.toLowerCase()));
   let file = `${name}.md`;
   for (let n = 2; used.has(file.toLowerCase()); n++) file = `${name}-${n}.md`;
@@ -189,7 +188,7 @@ export async function keepChapterVersion(
     () => null,
   );
   // A chapter that has left the book keeps its texts under its id.
-  const file = entry?.type === 'chapter' ? entry.file : `chapters/${plainId(chapterId)}.md`;
+  const file = (entry?.type === 'chapter' && entry.file) || `chapters/${idForFileName(chapterId, sha1)}.md`;
   const isOwnReason = /^(?!original)[a-z-]{1,24}$/.test(reason);
   return keepVersion(dir, file, text, isOwnReason ? reason : 'copy');
 }
@@ -202,8 +201,8 @@ export async function keepEditorText(
   library: Library,
   id: string,
   chapterId: string,
-  text = '',
-  reason = '',
+  text: string,
+  reason: string,
 ): Promise<string> {
   const kept = await keepChapterVersion(library, id, chapterId, text, reason).catch(() => '');
   if (kept || reason !== 'unsaved' || !text.trim()) return kept;
@@ -223,12 +222,13 @@ export async function keepUnsavedOutside(
   text: string,
 ): Promise<string> {
   const { userData } = library.host;
+  const plain = (id: string) => id.replaceAll(/[^\w-]/g, '');
   if (!userData) throw new Error('There is no folder for it.');
   const book = await locate(library, id).then(
     ({ dir }) => basename(dir),
-    () => plainId(id),
+    () => plain(id),
   );
   const time = new Date().toISOString().replaceAll(/[:.]/g, '-');
   const folder = join(userData(), 'Unsaved edits');
-  return join(folder, await addFile(folder, text, (n) => `${[book, plainId(chapterId), time, ...n].join('--')}.md`));
+  return join(folder, await addFile(folder, text, (n) => `${[book, plain(chapterId), time, ...n].join('--')}.md`));
 }

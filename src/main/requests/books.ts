@@ -50,7 +50,8 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
       return chapter;
     },
     'chapter:write': (id, chapterId, md, options) => library.writeChapter(id, chapterId, md, saveOptions(options)),
-    'chapter:keepVersion': (id, chapterId, text, reason) => library.keepEditorText(id, chapterId, text, reason),
+    'chapter:keepVersion': (id, chapterId, text, reason) =>
+      library.keepEditorText(id, chapterId, text ?? '', reason ?? ''),
 
     'book:notes:get': (id) => library.getNotes(id),
     'book:notes:set': (id, chapterId, notes, base) => library.saveNotes(id, chapterId, notes, base),
@@ -67,14 +68,14 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
 
     'book:setCover': (id, file) => library.chooseCover(id, file),
     'book:removeCover': (id) => library.removeCover(id),
-    'book:addImage': (id, data, name) => library.addImage(id, data, name),
+    'book:addImage': (id, data, name) => library.addImage(id, data, name ?? ''),
     'book:imageInfo': (id, src) => library.imageInfo(id, src),
     'book:pictures': (id) => library.bookPictures(id),
 
     'book:sceneBreaks:scan': (id) => library.scanSceneBreaks(id),
     'book:sceneBreaks:convert': (id, direction) => library.convertSceneBreaks(id, direction),
     'book:dates:scan': (id) => library.scanDateEntries(id),
-    'book:dates:convert': (id, options) => library.convertDateEntries(id, options),
+    'book:dates:convert': (id, options) => library.convertDateEntries(id, options ?? {}),
     'book:dates:prompt': (id, on) => library.setDatePrompt(id, Boolean(on)),
 
     async 'book:references:count'(id) {
