@@ -7,6 +7,7 @@ import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../shared/book/type
 import { LibraryError } from '../libraryError.ts';
 import { type DecodedText, decodeText, isPlainUtf8, legacyEncodingFor } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
+import { contains } from './contains.ts';
 import { writeContents } from './contents.ts';
 import { retry } from './disk.ts';
 import { readIfThere, writeFileTracked } from './trackedWrites.ts';
@@ -92,7 +93,7 @@ export async function writeManifest(
   if (touch) m.modified = new Date().toISOString();
   const file = join(dir, MANIFEST);
   const read = bytesOf.get(m);
-  await keepOtherFormat(dir, m, read === undefined ? await readIfThere(file) : read);
+  await keepWhatIsLost(dir, m, read === undefined ? await readIfThere(file) : read);
   const content = Buffer.from(manifestText(m));
   await writeFileTracked(shelf, file, content, { read });
   bytesOf.set(m, content);
@@ -102,33 +103,42 @@ export async function writeManifest(
 }
 
 /**
- * Takes back a change that failed after its record was stored: `before` is what the file held. False when it holds
- * something else now, which another program wrote.
+ * Takes back a change that failed after its record was stored: `before` is what the file held. What another program has
+ * written since then stays.
  */
 export async function restoreManifest(
   shelf: Bookshelf,
   dir: string,
   before: Uint8Array,
   stored: Manifest,
-): Promise<boolean> {
+): Promise<void> {
   const file = join(dir, MANIFEST);
   const ours = Buffer.from(manifestText(stored));
-  const now = await readIfThere(file);
-  if (now?.equals(ours)) {
-    await writeFileTracked(shelf, file, before, { read: ours });
-    await writeContents(shelf, dir, await readManifest(dir));
-    return true;
-  }
-  return now?.equals(before) ?? false;
+  if (!(await readIfThere(file))?.equals(ours)) return;
+  await writeFileTracked(shelf, file, before, { read: ours });
+  await writeContents(shelf, dir, await readManifest(dir));
 }
 
-/** Some letters of an old code page may have been guessed wrong, so a copy of the very bytes comes before the rewrite. */
-async function keepOtherFormat(dir: string, m: Manifest, bytes: Uint8Array | null): Promise<void> {
+/**
+ * Keeps the very bytes of a record that the new one does not hold whole: letters of an old code page may have been
+ * guessed wrong, and entries that another program put in the wrong form are not read.
+ */
+async function keepWhatIsLost(dir: string, m: Manifest, bytes: Uint8Array | null): Promise<void> {
   if (!bytes) return;
   const decoded = decodeText(bytes, decodeOptions(m));
-  if (isPlainUtf8(decoded) || (await keepOriginalBytes(dir, MANIFEST, bytes, originalLabel(decoded)))) return;
+  if (isPlainUtf8(decoded) && isReadWhole(decoded.text, dir)) return;
+  if (await keepOriginalBytes(dir, MANIFEST, bytes, originalLabel(decoded))) return;
   throw new LibraryError(
     'IO',
     `A copy of ${MANIFEST} as it was could not be kept in the book folder’s .versions folder, so it was not changed.`,
   );
+}
+
+function isReadWhole(text: string, dir: string): boolean {
+  try {
+    const raw = parseJson(text, dir);
+    return contains(normalizeManifest(raw, dir), raw);
+  } catch {
+    return false;
+  }
 }

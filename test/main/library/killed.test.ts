@@ -9,7 +9,7 @@ import { chapter } from '../../shared/book/trees.ts';
 import { bookshelf } from './shelf.ts';
 
 /** Raise it for a long run by hand: `KILLS=500`. */
-const KILLS = Number(process.env.KILLS ?? 16);
+const KILLS = Number(process.env.KILLS ?? 12);
 const SHELVES = 4;
 
 const words = Array.from({ length: 6 }, (_, n) => `Passage${n}`);

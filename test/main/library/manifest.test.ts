@@ -25,6 +25,20 @@ test('a record in another text format is read in its own language, and its bytes
   assert.deepEqual(await readFile(at(`Tide/.versions/${copy}`)), polish);
 });
 
+test('what a record cannot take in is kept aside before it is stored, and nothing else is', async (t) => {
+  const { library, at, put, read } = await bookshelf(t, {
+    'Ebb/book.json': record({ id: 'b2', mine: [1], isbns: [] }),
+  });
+  const wrong = JSON.stringify(record({ body: { chapters: [{ title: 'The Storm' }] } }));
+  await put({ 'Tide/book.json': wrong });
+  for (const folder of ['Tide', 'Ebb']) {
+    for (let n = 0; n < 2; n++) await writeManifest(library, at(folder), await readManifest(at(folder)));
+  }
+  const [copy, ...more] = await readdir(at('Tide/.versions'));
+  assert.deepEqual([await read(`Tide/.versions/${copy}`), more], [wrong, []]);
+  await assert.rejects(readdir(at('Ebb/.versions')));
+});
+
 test('what holds no record is refused and stays as it is', async (t) => {
   const { at, put, read } = await bookshelf(t);
   for (const content of ['', '{"id":', '[1]', '"text"']) {

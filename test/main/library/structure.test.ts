@@ -71,6 +71,13 @@ test('a chapter’s file follows its title, and takes the place of no other', as
   assert.deepEqual([a.title, a.file, c.file], ['New', 'chapters/a.md', 'chapters/the-end--c-2.md']);
 });
 
+test('a retitled chapter opens with its text, though the list of chapters cannot be written', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const { library } = await withBook(t, [chapter('a')], { 'Tide/chapters/a.md': 'A', 'Tide/_contents.md/x': '' });
+  await library.structureOp('b1', { type: 'update', id: 'a', title: 'New' });
+  assert.equal((await library.readChapter('b1', 'a')).md, 'A');
+});
+
 test('when the record cannot be stored, a retitled chapter keeps its file', async (t) => {
   const { library, files, json } = await withBook(t, [chapter('a')], { 'Tide/chapters/a.md': 'A' });
   await library.listBooks();

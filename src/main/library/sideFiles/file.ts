@@ -1,9 +1,10 @@
 import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { isRecord, isSet } from '../../../shared/book/values.ts';
+import { isRecord } from '../../../shared/book/values.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { type DecodedText, decodeText, isPlainUtf8 } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
+import { contains } from '../contains.ts';
 import { reasonOf, retry } from '../disk.ts';
 import { decodeOptions, readManifest } from '../manifest.ts';
 import type { QueueToken } from '../queue.ts';
@@ -75,19 +76,6 @@ export async function sideFileForWrite<Data>(
   if (!stored.sure) throw refusal('SIDE_FILE_BROKEN', 'is in an unknown text format', 'Save the file as UTF-8');
   const data = clean(raw);
   return { dir, name, data, stored, drops: !contains(data, raw) };
-}
-
-/** Whether a cleaned value still says all that the stored one says. */
-function contains(cleaned: unknown, stored: unknown): boolean {
-  if (Array.isArray(stored)) {
-    const items = Array.isArray(cleaned) ? cleaned : [];
-    return stored.every((item, at) => contains(items[at], item) || items.some((other) => contains(other, item)));
-  }
-  if (isRecord(stored)) {
-    const members = new Map(Object.entries(isRecord(cleaned) ? cleaned : {}));
-    return Object.entries(stored).every(([key, value]) => !isSet(value) || contains(members.get(key), value));
-  }
-  return cleaned === stored || !isSet(stored);
 }
 
 /** Stores a side file, or removes it when there is nothing to store. Call it in `undisturbed`, with the reading. */
