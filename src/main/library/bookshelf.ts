@@ -72,4 +72,13 @@ export abstract class Bookshelf {
   archiveRoot(): string {
     return join(this.root(), ARCHIVE);
   }
+
+  /** Pauses are counted: each needs a `resumeWatcher`. */
+  pauseWatcher(): Promise<void> {
+    return this.host.pauseWatcher();
+  }
+
+  resumeWatcher(): Promise<void> {
+    return this.host.resumeWatcher();
+  }
 }

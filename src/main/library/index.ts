@@ -46,7 +46,7 @@ import {
 } from './sideFiles/index.ts';
 import { dayStats, setLastChapter } from './stats.ts';
 import { _structureOp } from './structure.ts';
-import { _setPinned, getBook } from './summary.ts';
+import { _setPinned, getBook, summary } from './summary.ts';
 import {
   _convertDateEntries,
   _convertSceneBreaks,
@@ -57,7 +57,9 @@ import {
 import { isSelfWrite, writeFileTracked } from './trackedWrites.ts';
 import { trashChapterFile } from './trash.ts';
 import { keepOriginalBytes, keepUnkeptOriginal, keepVersion } from './versions.ts';
+import { chapterWords } from './wordCounts.ts';
 
+export { newId } from '../../shared/book/record.ts';
 export { LibraryError } from '../libraryError.ts';
 export { hasChapterFiles } from './adoptFolder.ts';
 export type { BookLocation, BookshelfOptions } from './bookshelf.ts';
@@ -67,6 +69,7 @@ export { existsSync } from './disk.ts';
 export type { LibraryHost } from './host.ts';
 export { decodeOptions } from './manifest.ts';
 export { folderNameFor, titleFromFileName } from './names.ts';
+export { fillStructure } from './newChapters.ts';
 export { ARCHIVE, type BookPathInfo, CONTENTS, MANIFEST } from './paths.ts';
 export { encodeJpeg } from './pictureCodec.ts';
 export type { QueueToken } from './queue.ts';
@@ -127,6 +130,8 @@ export class Library extends Bookshelf {
   readonly recordPcn = this.#queued(_recordPcn);
   readonly replaceManuscript = this.#queued(_replaceManuscript);
 
+  readonly chapterWords = this.#direct(chapterWords);
+  readonly summary = this.#direct(summary);
   readonly getBook = this.#direct(getBook);
   readonly openBook = this.#queued(_openBook);
   readonly adoptOrphans = this.#queued(_adoptOrphans);

@@ -23,11 +23,11 @@ export const removeFolder = (folder: string): Promise<void> =>
 
 /** Runs work that moves folders. On Windows a folder that is watched cannot be moved. */
 export async function unwatched<Result>(shelf: Bookshelf, work: () => Promise<Result>): Promise<Result> {
-  await shelf.host.pauseWatcher();
+  await shelf.pauseWatcher();
   try {
     return await work();
   } finally {
-    await shelf.host.resumeWatcher();
+    await shelf.resumeWatcher();
   }
 }
 

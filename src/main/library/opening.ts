@@ -11,7 +11,7 @@ import { _adoptOrphans } from './orphans.ts';
 import { chapterFile } from './paths.ts';
 import type { QueueToken } from './queue.ts';
 import { _locate, _readBook } from './scan.ts';
-import { writeFileTracked } from './trackedWrites.ts';
+import { ChangedMeanwhile, writeFileTracked } from './trackedWrites.ts';
 import { keepOriginalBytes, originalLabel, type TextOnDisk } from './versions.ts';
 
 /** A file that was changed so lately may still be in the hands of the program that writes it. */
@@ -52,7 +52,8 @@ export async function _convertEncodings(
         found.push({ id: chapter.id, encoding });
       }
     } catch (error) {
-      if (!isMissing(error)) console.error('[library] could not convert', chapter.file, reasonOf(error));
+      if (!isMissing(error) && !(error instanceof ChangedMeanwhile))
+        console.error('[library] could not convert', chapter.file, reasonOf(error));
     }
   }
   return found;

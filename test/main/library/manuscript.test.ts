@@ -1,10 +1,7 @@
 import assert from 'node:assert/strict';
-import { execFile, execFileSync } from 'node:child_process';
-import { mkdtemp, readdir, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { promisify } from 'node:util';
 import { chapter } from '../../shared/book/trees.ts';
 import { bookshelf, snapshot } from './shelf.ts';
 
@@ -95,31 +92,4 @@ test('a replacement that was cut off is settled when the program starts again', 
     (await readdir(at('Ebb'))).filter((name) => name.startsWith('.man')),
     [],
   );
-});
-
-test('a drive that fills up in the middle of a replacement leaves the book as it was, byte for byte', async (t) => {
-  const drive = await mkdtemp(join(tmpdir(), 'marrowleaf-drive-'));
-  t.after(() => rm(drive, { recursive: true, force: true }));
-  const mounted = (then: string) => [
-    '--user',
-    '--map-root-user',
-    '--mount',
-    'sh',
-    '-c',
-    `mount -t tmpfs -o size=1m tmpfs "$0" && ${then}`,
-    drive,
-  ];
-  try {
-    execFileSync('unshare', mounted('true'), { stdio: 'ignore' });
-  } catch {
-    t.skip('a small drive cannot be mounted here');
-    return;
-  }
-  const script = join(import.meta.dirname, 'fullDisk.ts');
-  const { stdout } = await promisify(execFile)('unshare', [
-    ...mounted('exec "$1" "$2" "$0"'),
-    process.execPath,
-    script,
-  ]);
-  assert.ok(Number(stdout) > 10, `refused ${stdout} times`);
 });
