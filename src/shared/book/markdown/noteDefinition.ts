@@ -18,8 +18,7 @@ export interface NoteTable {
   extra: (NoteDefinition & { label: string })[];
 }
 
-/** A bracket with a backslash closes no label: it belongs to the words before a citation's key. */
-const DEFINITION = /^\[\^([^\]\s]+)(?<!\\)\]:[ \t]*/;
+const DEFINITION = /^\[\^([^\]\s]+)\]:[ \t]*/;
 /** A line indented this far belongs to the note, whatever it holds. */
 const INDENT = 4;
 

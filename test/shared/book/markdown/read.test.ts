@@ -87,7 +87,6 @@ test('a bracket that names a source is a citation, unless it is a link', () => {
     ['a [see @key, p. 4; -@b] c', 'a |cite(key,b)| c'],
     ['[@key](target) [@key][x]', '@key| [@key][x]'],
     ['[a [@key]] [b [@c]](d)', '[a |cite(key)|] |b |cite(c)'],
-    ['[^a\\]: @key]', 'cite(key)'],
     // Markers and citations may follow one another directly.
     ['[@a][^1] [@a][@b][@c]. [@a][@b](c)', 'cite(a)|note(x)| |cite(a)|cite(b)|cite(c)|. [@a]|@b'],
     ['\\[@a] [@a\\] [@b;] a@b.c [x@y]', '[@a] [@a] [@b;] a@b.c [x@y]'],
