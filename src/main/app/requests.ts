@@ -52,20 +52,11 @@ function guard(program: Program, channel: Channel): void {
 
 // Answers
 
-/** Registers what answers every channel of the table, from `ready` on; refuses to start when one is left out. */
-export function registerRequests(
-  shell: { handle(channel: string, answer: (...args: unknown[]) => Promise<IpcReply>): void },
-  program: Program,
-  handlers: Handlers,
-  ready: Promise<unknown>,
-): void {
+/** Refuses a program in which some channel of the table has nobody to answer it. */
+export function checkHandlers(handlers: Handlers): Handlers {
   const missing = INVOKE.filter((channel) => typeof handlers[channel] !== 'function');
   if (missing.length) throw new Error(`Nothing answers ${missing.join(', ')}.`);
-  for (const channel of INVOKE)
-    shell.handle(channel, async (...args) => {
-      await ready;
-      return answer(program, channel, handlers[channel], args);
-    });
+  return handlers;
 }
 
 /** Runs one request and answers in the one form that all requests share. It never fails itself. */

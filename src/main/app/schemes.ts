@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { Serve } from '../../shell/index.ts';
-import type { Program } from './program.ts';
+import type { Library } from '../library/index.ts';
 
 /** The window's own pages. No such address exists outside: the main process answers it. */
 export const ORIGIN = 'https://studio.invalid';
@@ -26,27 +26,24 @@ const TYPES: Record<string, string> = {
   '.bmp': 'image/bmp',
 };
 
-/** Finds the file behind an address from the parts of its path, still encoded; null for none. */
-type Finder = (parts: string[]) => string | null | Promise<string | null>;
+/** Finds the picture behind an address from the parts of its path; null for none. */
+const PICTURES: Record<string, (library: Library, ...parts: string[]) => Promise<string | null> | null> = {
+  'bookcover:': (library, id = '') => library.coverFile(id),
+  'bookimg:': (library, id = '', ...path) => library.imageFile(id, path.join('/')),
+  'charimg:': ({ characters }, kind, id = '', name = '') =>
+    kind === 'book' || kind === 'series' ? characters.portraitFile({ kind, id }, name) : null,
+};
 
-/** Answers the addresses of the windows: the built pages, and the pictures of books and casts by their ids. */
-export function serveFiles({ library }: Pick<Program, 'library'>): Serve {
-  const finders: Record<string, Finder> = {
-    'https:': (parts) => join(PAGES, ...parts),
-    'bookcover:': ([id = '']) => library.coverFile(id),
-    'bookimg:': (parts) => {
-      const [id = '', ...path] = parts.map(decodeURIComponent);
-      return library.imageFile(id, path.join('/'));
-    },
-    'charimg:': (parts) => {
-      const [kind, id = '', name = ''] = parts.map(decodeURIComponent);
-      return kind === 'book' || kind === 'series' ? library.characters.portraitFile({ kind, id }, name) : null;
-    },
-  };
+/** Answers the addresses of the windows: the built pages at once, pictures of books and casts from the library. */
+export function serveFiles(library: Promise<Library>): Serve {
   return async ({ url }) => {
     try {
       const { protocol, pathname } = new URL(url);
-      const file = await finders[protocol]!(pathname.split('/').filter(Boolean));
+      const parts = pathname.split('/').filter(Boolean);
+      const file =
+        protocol === 'https:'
+          ? join(PAGES, ...parts)
+          : await PICTURES[protocol]!(await library, ...parts.map(decodeURIComponent));
       const type = TYPES[extname(file!).toLowerCase()] ?? 'application/octet-stream';
       return new Response(await readFile(file!), { headers: { 'content-type': type } });
     } catch {

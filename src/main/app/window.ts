@@ -1,8 +1,7 @@
 import { EVENTS, INVOKE } from '../../shared/channels/index.ts';
-import type { WindowPlace } from '../../shared/settings/types.ts';
+import type { Settings, WindowPlace } from '../../shared/settings/types.ts';
 import { themeFor } from '../../shared/themes/index.ts';
 import type { Place, Shell, ShellWindow } from '../../shell/index.ts';
-import type { Program } from './program.ts';
 import { ORIGIN } from './schemes.ts';
 
 const LEAST = { width: 960, height: 600 };
@@ -27,7 +26,7 @@ export const settingOf = ({ width, height, left, top, maximized = false }: Place
 });
 
 /** Makes the main window, where the whole program is shown. Complete when its page stands. */
-export const createWindow = ({ settings }: Program, shell: Shell): Promise<ShellWindow> =>
+export const createWindow = (settings: Settings, shell: Shell): Promise<ShellWindow> =>
   shell.open({
     url: `${ORIGIN}/index.html`,
     ...placeOf(settings.window),

@@ -1,0 +1,54 @@
+import type { Channel, IpcReply } from '../../shared/channels/index.ts';
+import { Library } from '../library/index.ts';
+import { pictureCodec } from '../library/pictureCodec.ts';
+import { allHandlers } from '../requests/index.ts';
+import { userData } from '../settings/paths.ts';
+import { startShelf } from '../shelf/services.ts';
+import { LibraryWatcher } from '../watcher/index.ts';
+import { addWarning, type Program } from './program.ts';
+import { answer, checkHandlers, relay } from './requests.ts';
+import { noteVersionAtStartup } from './whatsNew.ts';
+
+/** What is there before the services are: the settings in force, and the desktop around the windows. */
+export type ProgramBase = Pick<Program, 'version' | 'browser' | 'desktop' | 'stores' | 'settings' | 'warning'>;
+
+export interface Services {
+  program: Program;
+  answer(channel: Channel, args: unknown[]): Promise<IpcReply>;
+}
+
+/** Makes everything that works on books, and opens the bookshelf. The program runs on without what does not start. */
+export async function startServices(base: ProgramBase): Promise<Services> {
+  const program = makeProgram(base);
+  const handlers = checkHandlers(allHandlers(program));
+  noteVersionAtStartup(program);
+  const reason = await startShelf(program);
+  if (reason)
+    addWarning(
+      program,
+      `The bookshelf folder "${program.settings.libraryPath}" could not be prepared (${reason}). Open another bookshelf with Change… on the bookshelf.`,
+    );
+  return { program, answer: (channel, args) => answer(program, channel, handlers[channel], args) };
+}
+
+function makeProgram(base: ProgramBase): Program {
+  const { desktop } = base;
+  const library = new Library({
+    getRoot: () => program.settings.libraryPath,
+    pauseWatcher: () => watcher.pause(),
+    resumeWatcher: () => watcher.resume(),
+    moveToTrash: (path) => desktop.moveToTrash(path),
+    chooseFile: async ({ title, types }) => (await desktop.showDialog({ kind: 'open', title, types }))[0],
+    userData,
+    pictures: pictureCodec,
+  });
+  const watcher = new LibraryWatcher(library, (event, payload) => relay(program, event, payload));
+  const program: Program = Object.assign(base, {
+    library,
+    watcher,
+    menu: { view: 'shelf', dialog: false } as const,
+    aiWork: new Set<never>(),
+    whatsNew: null,
+  });
+  return program;
+}
