@@ -62,7 +62,7 @@ export function typeset<Kind extends keyof TypesetResults>(
     workerData,
     resourceLimits: LIMITS,
     // The thread's modules are compiled once, not for every job: it starts twice as fast.
-    env: { ...process.env, NODE_COMPILE_CACHE: join(userData(), 'compiled') },
+    env: { NODE_COMPILE_CACHE: join(userData(), 'compiled'), ...process.env },
   });
   return new Promise<TypesetResults[Kind]>((resolve, reject) => {
     signal?.addEventListener('abort', () => reject(signal.reason), { once: true });
