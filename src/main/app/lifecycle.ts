@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -10,7 +11,7 @@ import { defaultSettings } from '../settings/record.ts';
 import { SettingsStores } from '../settings/stores.ts';
 import { Closing } from './closing.ts';
 import { carryOut } from './menu.ts';
-import { openLink, type Program } from './program.ts';
+import { openLink, type Program, stopAiWork } from './program.ts';
 import { ALLOWED_ADDRESSES, serveFiles } from './schemes.ts';
 import type { ProgramBase } from './services.ts';
 import { createWindow } from './window.ts';
@@ -45,7 +46,7 @@ export async function run(): Promise<void> {
   // The browser takes longest to start. The services load meanwhile, and requests wait for them.
   const opening = createWindow(base.settings, shell);
   services.resolve(loadServices(base));
-  const [window, { program }] = await Promise.all([opening, services.promise]);
+  const [window, { program, written }] = await Promise.all([opening, services.promise]);
   console.log(`[startup] window after ${Math.round(performance.now())} ms`);
   program.window = window;
   program.closing = new Closing(program, window);
@@ -55,8 +56,13 @@ export async function run(): Promise<void> {
   window.on('menu', (item) => void carryOut(program, window, item));
   if (!window.isClosed) await once(window, 'closed');
   program.window = undefined;
-  await end(program);
+  let isWantedAgain = false;
+  onSecondStart = () => {
+    isWantedAgain = true;
+  };
+  await end(program, written());
   await shell.quit();
+  if (isWantedAgain) spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref();
 }
 
 const isOffScreen = () => runFolder() !== '' && process.env.MARROWLEAF_SHOW_WINDOWS !== '1';
@@ -80,17 +86,13 @@ async function loadBase(): Promise<ProgramBase> {
 const loadServices = async (base: ProgramBase) => (await import('./services.ts')).startServices(base);
 
 /** After the last window: nothing that was asked for before is cut off. */
-async function end({ cloud, watcher, library, stores, settings }: Program): Promise<void> {
+async function end(program: Program, written: Promise<unknown>): Promise<void> {
+  const { cloud, watcher, stores, settings } = program;
   cloud?.stop();
+  void stopAiWork(program);
   await watcher.stop();
   void stores.saveSettings(settings).catch(() => {});
-  await Promise.all([
-    within(
-      LIBRARY_LIMIT,
-      library.serial(() => {}),
-    ),
-    within(SETTINGS_LIMIT, stores.settingsSaved()),
-  ]);
+  await Promise.all([within(LIBRARY_LIMIT, written), within(SETTINGS_LIMIT, stores.settingsSaved())]);
 }
 
 const within = (limit: number, work: Promise<unknown>) => Promise.race([work, sleep(limit, undefined, { ref: false })]);

@@ -47,6 +47,10 @@ export function send<E extends EventName>(program: Pick<Program, 'window'>, even
   program.window?.send(event, payload[0]);
 }
 
+/** Ends all work that sends text to an AI, and waits for it. */
+export const stopAiWork = ({ aiWork }: Pick<Program, 'aiWork'>): Promise<unknown> =>
+  Promise.allSettled([...aiWork].map((work) => work.stop()));
+
 export function addWarning(program: Pick<Program, 'warning'>, warning: string): void {
   program.warning = program.warning ? `${program.warning}\n\n${warning}` : warning;
 }

@@ -1,4 +1,4 @@
-import type { Channel, IpcReply } from '../../shared/channels/index.ts';
+import { CHANNELS, type Channel, type IpcReply } from '../../shared/channels/index.ts';
 import { Library } from '../library/index.ts';
 import { pictureCodec } from '../library/pictureCodec.ts';
 import { allHandlers } from '../requests/index.ts';
@@ -15,6 +15,8 @@ export type ProgramBase = Pick<Program, 'version' | 'browser' | 'desktop' | 'sto
 export interface Services {
   program: Program;
   answer(channel: Channel, args: unknown[]): Promise<IpcReply>;
+  /** Complete when all that was asked for so far and changes books has ended. */
+  written(): Promise<unknown>;
 }
 
 /** Makes everything that works on books, and opens the bookshelf. The program runs on without what does not start. */
@@ -28,7 +30,19 @@ export async function startServices(base: ProgramBase): Promise<Services> {
       program,
       `The bookshelf folder "${program.settings.libraryPath}" could not be prepared (${reason}). Open another bookshelf with Change… on the bookshelf.`,
     );
-  return { program, answer: (channel, args) => answer(program, channel, handlers[channel], args) };
+  const writing = new Set<Promise<IpcReply>>();
+  return {
+    program,
+    answer(channel, args) {
+      const reply = answer(program, channel, handlers[channel], args);
+      if (CHANNELS[channel].writes) {
+        writing.add(reply);
+        void reply.then(() => writing.delete(reply));
+      }
+      return reply;
+    },
+    written: () => Promise.all([...writing, program.library.serial(() => {})]),
+  };
 }
 
 function makeProgram(base: ProgramBase): Program {

@@ -1,8 +1,11 @@
 import { chapterRefs, countRefs } from '../../shared/book/markdown/readerNotes.ts';
 import { bookRequests } from '../../shared/channels/books.ts';
 import type { ChapterSaveOptions } from '../../shared/library/types.ts';
+import type { OtherSources } from '../../shared/references/types.ts';
 import type { Program } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
+import { spellDictionary } from '../dictionaries.ts';
+import type { Library } from '../library/index.ts';
 import { bookOpener, updateDetails } from './bookDetails.ts';
 
 /** Only what a save may be told, whatever the window sent. */
@@ -16,11 +19,24 @@ const saveOptions = (options: unknown): ChapterSaveOptions => {
 
 const isRecord = (value: unknown): value is object => Object(value) === value && !Array.isArray(value);
 
+/** The other books that have sources, to take some over; those in the archive come last. */
+async function otherSources(library: Library, id: string): Promise<OtherSources[]> {
+  const { active, archived } = await library.listBooks();
+  const others = [...active, ...archived].filter((book) => !book.broken && book.id !== id);
+  const found = await Promise.all(
+    others.map(async ({ id: bookId, title, location }) => {
+      const { sources } = await library.getSources(bookId).catch(() => ({ sources: [] }));
+      return { bookId, title, archived: location === 'archive', sources };
+    }),
+  );
+  return found.filter(({ sources }) => sources.length > 0);
+}
+
 /** The bookshelf's list, books, chapters and what lies beside them. */
 export function bookHandlers(program: Program): Handlers<keyof typeof bookRequests> {
   const { library, desktop } = program;
   return {
-    ...noneBuilt(bookRequests, 'This'),
+    ...noneBuilt(bookRequests, 'Formatting citations'),
     'library:list': () => library.listBooks(),
     'library:nameStatus': (title, exceptId) => library.nameStatus(title, exceptId),
     async 'library:openFolder'(id) {
@@ -60,11 +76,13 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
     'book:editorRuns:get': (id) => library.readEditorRuns(id),
     'book:editorRuns:set': (id, chapterId, run) => library.saveEditorRun(id, chapterId, run),
 
+    'spell:dictionary': (variant) => spellDictionary(variant),
     'spell:get': (id) => library.getSpelling(id),
     'spell:update': (id, change) => library.updateSpelling(id, change),
 
     'book:sources:get': (id) => library.getSources(id),
     'book:sources:set': (id, data, base) => library.saveSources(id, data, isRecord(base) ? base : null),
+    'book:sources:others': (id) => otherSources(library, id),
 
     'book:setCover': (id, file) => library.chooseCover(id, file),
     'book:removeCover': (id) => library.removeCover(id),

@@ -3,14 +3,13 @@ import { APP_NAME } from '../../shared/brand.ts';
 import type { settingsRequests } from '../../shared/channels/app.ts';
 import { aiAllowed, cloudAllowed, OFFLINE_MODES, type OfflineMode } from '../../shared/offline.ts';
 import type { ShelfInfo } from '../../shared/settings/types.ts';
-import { type Program, send } from '../app/program.ts';
+import { type Program, send, stopAiWork } from '../app/program.ts';
 import type { Handlers } from '../app/requests.ts';
 import { LibraryError } from '../libraryError.ts';
 import { applyChange, publicSettings } from '../settings/bundle.ts';
 import { documentsDir } from '../settings/paths.ts';
 import { copyLibrary } from '../shelf/copy.ts';
 import { inspectShelf, shelfRefusal } from '../shelf/inspect.ts';
-import { stopAiWork } from '../shelf/services.ts';
 import { switchBookshelf } from '../shelf/switch.ts';
 import { keyHandlers } from './keys.ts';
 

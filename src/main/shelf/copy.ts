@@ -37,8 +37,9 @@ export async function copyLibrary(from: string, to: string): Promise<LibraryCopy
 
 /** Under a name of our own until it is whole: a book appears at once or not at all. */
 async function copyFolder(folder: string, target: string, name: string): Promise<void> {
-  const partial = join(target, `.${name}.copy-${process.pid}`);
+  const partial = join(target, `.${name}.marrowleaf-copy`);
   try {
+    await rm(partial, { recursive: true, force: true }); // of a copy that was cut off
     await cp(folder, partial, {
       recursive: true,
       force: false,

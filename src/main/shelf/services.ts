@@ -1,5 +1,5 @@
 import { ensure } from '../agentGuide.ts';
-import type { Program } from '../app/program.ts';
+import { type Program, stopAiWork } from '../app/program.ts';
 import { EXIT_SYNC_MS, isActive } from '../cloud/cloudSync.ts';
 import { setCustomFonts } from '../pdf/fonts.ts';
 import { messageOf } from '../settings/computer.ts';
@@ -33,7 +33,3 @@ export async function leaveShelf(program: Program): Promise<void> {
   await cloud?.dispose();
   await program.watcher.stop();
 }
-
-/** Ends all work that sends text to an AI, and waits for it. */
-export const stopAiWork = ({ aiWork }: Pick<Program, 'aiWork'>): Promise<unknown> =>
-  Promise.allSettled([...aiWork].map((work) => work.stop()));

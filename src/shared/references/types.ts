@@ -18,5 +18,6 @@ export interface ReferenceCount {
 export interface OtherSources {
   bookId: string;
   title: string;
+  archived: boolean;
   sources: Source[];
 }
