@@ -16,5 +16,6 @@ export {
 export { fixPageMarkers, pageMarkers } from './pageMarkers.ts';
 export type * from './pages.ts';
 export { pictureResolution } from './pictureResolution.ts';
+export { buildPdf, type PdfBuildOptions, type PdfBuildResult, referenceCounts } from './render/index.ts';
 export { type PrintSection, sections } from './sections.ts';
 export * from './text/index.ts';

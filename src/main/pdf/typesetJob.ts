@@ -6,6 +6,7 @@ import { LibraryError } from '../libraryError.ts';
 import { userData } from '../settings/paths.ts';
 import { customFonts } from './fonts.ts';
 import type { BuildStage, LaidOutPages, LayoutContext } from './layoutRun.ts';
+import type { PdfBuildResult } from './render/index.ts';
 
 /** What a typesetting job is given: plain data, since it goes to another thread. */
 export interface TypesetJob {
@@ -19,6 +20,8 @@ export interface TypesetJob {
 
 /** The jobs by their name, with what they give. */
 export interface TypesetResults {
+  /** The print PDF. */
+  pdf: PdfBuildResult;
   /** The book laid out without its index, as texts to find terms in. */
   pages: LaidOutPages;
   resolution: PictureResolution[];

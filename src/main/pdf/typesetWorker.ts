@@ -4,9 +4,11 @@ import { codeOf } from '../libraryError.ts';
 import { setCustomFonts } from './fonts.ts';
 import { type BuildStage, type LayoutContext, layoutPages } from './layoutRun.ts';
 import { pictureResolution } from './pictureResolution.ts';
+import { buildPdf } from './render/index.ts';
 import type { FromWorker, TypesetJob, TypesetResults, WorkerData } from './typesetJob.ts';
 
 const jobs: { [Kind in keyof TypesetResults]: (job: TypesetJob) => Promise<TypesetResults[Kind]> } = {
+  pdf: (job) => buildPdf(job.manifest, job.texts, job.options, context(job)),
   pages: async (job) => {
     const { pages, ...rest } = await layoutPages(job.manifest, job.texts, job.options, context(job));
     // What the pages look like stays here: only their texts are searched.
