@@ -37,6 +37,7 @@ export async function newProgram(t: TestContext, handlers: Partial<Handlers> = {
     menu: { view: 'shelf', dialog: false },
     makeCloud: () => cloudThatNotes(log),
     aiWork: new Set(),
+    writing: new Set(),
     whatsNew: null,
     log,
     ask: (channel, ...args) => answer(program, channel, answers[channel], args) as Promise<IpcReply<never>>,

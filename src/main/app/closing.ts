@@ -3,8 +3,11 @@ import { EXIT_SYNC_MS, isActive } from '../cloud/cloudSync.ts';
 import { type Program, send } from './program.ts';
 import { settingOf } from './window.ts';
 
-/** How long the page may take to save, and cloud sync to upload, before the window closes all the same. */
+/** A page that has not answered by then, with nothing of it being written, will not answer any more. */
 const FLUSH_LIMIT = 4000;
+/** Not even a disk that hardly works keeps the window longer. */
+const SLOW_DISK_LIMIT = 60_000;
+/** Cloud sync may take this long to upload what changed. */
 const EXIT_LIMIT = 32_000;
 /** An install that has not ended the program by then has failed. */
 const INSTALL_LIMIT = 10_000;
@@ -40,8 +43,17 @@ export class Closing {
     if (this.#mayClose) this.#close();
     else {
       send(this.#program, 'app:flush');
-      this.#closeAfter(FLUSH_LIMIT);
+      this.#awaitFlush(performance.now() + SLOW_DISK_LIMIT);
     }
+  }
+
+  /** While a change is being written the page waits for it, and may have more to save behind it. */
+  #awaitFlush(last: number): void {
+    clearTimeout(this.#fallback);
+    this.#fallback = setTimeout(() => {
+      if (this.#program.writing.size && performance.now() < last) this.#awaitFlush(last);
+      else this.#close();
+    }, FLUSH_LIMIT);
   }
 
   async #finish(): Promise<void> {
@@ -50,15 +62,10 @@ export class Closing {
     if (isActive(cloud) && !this.#hasSynced) {
       this.#hasSynced = true;
       send(this.#program, 'cloud:exiting', true);
-      this.#closeAfter(EXIT_LIMIT);
+      this.#fallback = setTimeout(() => this.#close(), EXIT_LIMIT);
       await cloud.exitSync(EXIT_SYNC_MS).catch(() => {});
     }
     this.#close();
-  }
-
-  #closeAfter(time: number): void {
-    clearTimeout(this.#fallback);
-    this.#fallback = setTimeout(() => this.#close(), time);
   }
 
   #close(): void {

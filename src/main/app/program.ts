@@ -37,6 +37,8 @@ export interface Program {
   makeCloud?(): CloudSync;
   /** Index runs, PDF conversions and character runs: work that sends text to an AI. */
   readonly aiWork: Set<BackgroundWork>;
+  /** The requests under way that change books. */
+  readonly writing: Set<Promise<unknown>>;
   /** Writes the files that tell AI programs about a cast; with `onlyIfThere` only where it has some. */
   writePrompts?(scope: SetScope, options: { onlyIfThere: boolean }): Promise<unknown>;
   whatsNew: WhatsNewInfo | null;

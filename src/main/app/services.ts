@@ -30,7 +30,7 @@ export async function startServices(base: ProgramBase): Promise<Services> {
       program,
       `The bookshelf folder "${program.settings.libraryPath}" could not be prepared (${reason}). Open another bookshelf with Change… on the bookshelf.`,
     );
-  const writing = new Set<Promise<IpcReply>>();
+  const { writing } = program;
   return {
     program,
     answer(channel, args) {
@@ -62,6 +62,7 @@ function makeProgram(base: ProgramBase): Program {
     watcher,
     menu: { view: 'shelf', dialog: false } as const,
     aiWork: new Set<never>(),
+    writing: new Set<never>(),
     whatsNew: null,
   });
   return program;
