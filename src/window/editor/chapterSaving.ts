@@ -44,6 +44,8 @@ export interface ChapterEditorHandle {
 /** The live editor, as far as saving needs it. */
 export interface LiveText {
   toMarkdown(): string;
+  /** The same of the text as it is now, worked out when it is first asked for. */
+  snapshot(): () => string;
   /** Shows another text. It is no edit and no step to undo; the cursor and the scrolling stay where they can. */
   replaceWith(md: string): void;
 }
@@ -97,7 +99,7 @@ export class ChapterSaving {
   /** The text on disk that the next save is based on. */
   #baseText: string;
   /** The editor's own Markdown of the text last loaded or saved. */
-  #ownText: string;
+  #ownText: () => string;
   #isFileGone = false;
   #lastSaveFailed = false;
   #autosaveTimer: ReturnType<typeof setTimeout> | undefined;
@@ -110,7 +112,7 @@ export class ChapterSaving {
     this.#key = `${options.bookId}:${options.chapterId}`;
     this.#lastText = options.initialMd;
     this.#baseText = options.initialMd;
-    this.#ownText = options.text.toMarkdown();
+    this.#ownText = options.text.snapshot();
     this.#updateUnkept(options.initialMd);
   }
 
@@ -181,7 +183,7 @@ export class ChapterSaving {
   #differsFromDisk(md: string, forced = false): boolean {
     // A save that failed may have reached the disk all the same.
     if (this.#lastSaveFailed || (this.#isFileGone && md)) return true;
-    return md !== this.#ownText && (forced || md !== this.#lastText);
+    return md !== this.#ownText() && (forced || md !== this.#lastText);
   }
 
   async #save(md: string, overwrite: boolean): Promise<void> {
@@ -221,7 +223,7 @@ export class ChapterSaving {
     this.#lastSaveFailed = false;
     this.#lastText = md;
     this.#baseText = md;
-    this.#ownText = md;
+    this.#ownText = () => md;
     this.#updateUnkept(md);
     this.#tellOfOriginal(reply);
     layers?.textSaved?.();
@@ -258,7 +260,7 @@ export class ChapterSaving {
     } else if (disk === shown) {
       this.#baseText = disk;
       this.#lastText = shown;
-      this.#ownText = shown;
+      this.#ownText = () => shown;
       this.#updateUnkept(disk);
     } else if (hasEdits || this.#pendingSave || this.#view.conflict) {
       this.#show({ state: 'conflict', conflict: { md: disk } });
@@ -278,7 +280,7 @@ export class ChapterSaving {
     this.#dirty = false;
     this.#baseText = disk;
     this.#lastText = disk;
-    this.#ownText = text.toMarkdown();
+    this.#ownText = text.snapshot();
     this.#updateUnkept(disk);
     this.#tell('This chapter was updated on disk and has been reloaded.');
   }
@@ -357,18 +359,18 @@ export class ChapterSaving {
   leave(): void {
     this.#cancelAutosave();
     this.#hasLeft = true;
-    const done = trackSave(this.#handOver(this.#options.text.toMarkdown()));
+    const done = trackSave(this.#handOver(this.#options.text.snapshot()));
     leaving.set(this.#key, done);
     void done.then(() => {
       if (leaving.get(this.#key) === done) leaving.delete(this.#key);
     });
   }
 
-  async #handOver(md: string): Promise<void> {
+  async #handOver(text: () => string): Promise<void> {
     const hadConflict = this.#view.conflict;
     await this.#pendingSave;
-    if (hadConflict) await this.#keepMine(md);
-    else if ((this.#dirty || this.#isFileGone) && this.#differsFromDisk(md)) await this.#writeLast(md);
+    if (hadConflict) await this.#keepMine(text());
+    else if ((this.#dirty || this.#isFileGone) && this.#differsFromDisk(text())) await this.#writeLast(text());
     this.#options.layers?.store?.();
   }
 

@@ -39,8 +39,8 @@ const EXTERNAL = 'external';
 
 export function openChapter(options: OpenChapterOptions): OpenChapter {
   const add = (files: readonly File[], position?: number) => addPictures({ ...options, editor }, files, position);
+  // Built outside the page: there the browser would lay the text out at every step.
   const editor = new Editor({
-    element: options.element,
     extensions: [
       ...editorExtensions(options),
       Placeholder.configure({ placeholder: 'Start writing…' }),
@@ -58,6 +58,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
     },
   });
   settle(editor);
+  options.element.append(editor.view.dom);
   const saving = new ChapterSaving({ ...options, text: liveText(editor) });
   const stopCounting = keepCounting(editor, options.onCounts);
   editor.on('update', ({ transaction }) => {
@@ -89,6 +90,14 @@ function settle(editor: Editor): void {
 function liveText(editor: Editor): LiveText {
   return {
     toMarkdown: () => docToMarkdown(editor.state.doc),
+    snapshot() {
+      const { doc } = editor.state;
+      let md: string | undefined;
+      return () => {
+        md ??= docToMarkdown(doc);
+        return md;
+      };
+    },
     replaceWith(md) {
       const next = parseChapter(editor.schema, md);
       const { doc } = editor.state;

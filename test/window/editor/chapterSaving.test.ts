@@ -56,6 +56,10 @@ async function openChapter(t: TestContext, md: string | null) {
     chapterLabel: () => 'Chapter 1',
     text: {
       toMarkdown: () => stage.text,
+      snapshot() {
+        const { text } = stage;
+        return () => text;
+      },
       replaceWith(next) {
         stage.text = next;
       },
@@ -252,7 +256,7 @@ test('a save comes a while after the first edit, not pushed back by later ones; 
       chapterId: 'c',
       initialMd: '',
       chapterLabel: () => '',
-      text: { toMarkdown: () => text, replaceWith: () => {} },
+      text: { toMarkdown: () => text, snapshot: () => () => '', replaceWith: () => {} },
       autosaveSeconds: () => autosaveSeconds as number,
       onSaved: () => {},
       request: (async (_channel: string, _book: string, _chapter: string, md: string) => {
