@@ -60,17 +60,15 @@ interface Line {
 
 function countLines(bytes: Buffer): Line[] {
   const lines: Line[] = [];
-  let line: Line = { characters: 0, strays: 0, end: 0 };
   for (let at = 0; at < bytes.length; ) {
-    const length = utf8Length(bytes, at, bytes.length);
-    if (length > 1) line.characters++;
-    else if (length === 0) line.strays++;
-    const isLineEnd = bytes[at] === 0x0a;
-    at += length || 1;
-    if (isLineEnd || at === bytes.length) {
-      lines.push({ ...line, end: at });
-      line = { characters: 0, strays: 0, end: at };
+    const line: Line = { characters: 0, strays: 0, end: bytes.indexOf(0x0a, at) + 1 || bytes.length };
+    while (at < line.end) {
+      const length = bytes[at]! < 0x80 ? 1 : utf8Length(bytes, at, line.end);
+      if (length > 1) line.characters++;
+      else if (length === 0) line.strays++;
+      at += length || 1;
     }
+    lines.push(line);
   }
   return lines;
 }
@@ -85,14 +83,17 @@ function modeOf({ characters, strays }: Line, mostlyLegacy: boolean): Mode {
 
 function decodeLine(line: Buffer, page: CodePage, mode: Mode, found: Findings): string {
   let text = '';
+  let copied = 0;
   for (let at = 0; at < line.length; ) {
     const byte = line[at]!;
-    const length = utf8Length(line, at, line.length);
-    const character = length > 1 ? line.toString('utf8', at, at + length) : '';
-    if (length === 1) {
-      text += page.chars[byte];
+    if (byte < 0x80) {
       at++;
-    } else if (character && isMeant(character, line.subarray(at, at + length), page, mode)) {
+      continue;
+    }
+    text += line.toString('latin1', copied, at);
+    const length = utf8Length(line, at, line.length);
+    const character = length ? line.toString('utf8', at, at + length) : '';
+    if (character && isMeant(character, line.subarray(at, at + length), page, mode)) {
       text += character;
       at += length;
       found.multi = true;
@@ -102,8 +103,9 @@ function decodeLine(line: Buffer, page: CodePage, mode: Mode, found: Findings): 
       at++;
       found.kinds.add(page.name);
     }
+    copied = at;
   }
-  return text;
+  return text + line.toString('latin1', copied);
 }
 
 function isMeant(character: string, sequence: Uint8Array, page: CodePage, mode: Mode): boolean {
