@@ -50,6 +50,19 @@ function guard(program: Program, channel: Channel): void {
   if (needs === 'cloud' || needs === 'cloudReady') cloudReady(program);
 }
 
+/**
+ * Saves a change of the bookshelf's settings that is in force already. `what` begins the sentence that tells the writer
+ * of a save that the bookshelf did not take: "The font".
+ */
+export async function saveShelfSettings({ stores, settings }: Program, what: string): Promise<void> {
+  const { error } = await stores.saveSettings(settings);
+  if (error)
+    throw new LibraryError(
+      'NOT_SAVED',
+      `${what} is in use now, but it could not be saved with the bookshelf (${error}), so it is lost when ${APP_NAME} closes.`,
+    );
+}
+
 // Answers
 
 /** Refuses a program in which some channel of the table has nobody to answer it. */

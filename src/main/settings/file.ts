@@ -74,7 +74,7 @@ export function serializeSettings(s: Settings, guard: KeyGuard): string {
     `  <AIDetectors${attributes({ selected: s.aiDetector, scope: s.aiDetectScope })}>`,
     ...DETECTOR_IDS.map((id) => {
       const { apiKey = '', model, email, sandbox } = s.detectors[id] ?? {};
-      const fields = tag('Model', model) + tag('Email', email) + tag('Sandbox', sandbox ?? false);
+      const fields = tag('Model', model) + tag('Email', email) + tag('Sandbox', sandbox);
       return `    <Detector id="${id}">${keyElements(s, `detector.${id}`, apiKey, guard)}${fields}</Detector>`;
     }),
     '  </AIDetectors>',

@@ -177,7 +177,8 @@ export class SettingsStores {
   /** Moves what an older version left, once the bookshelf it belongs to can be reached. */
   async #finishMove(shelf: string): Promise<Migration> {
     const { pending } = this.#computer;
-    if (!pending || !samePath(pending, shelf) || !(await exists(dirname(configDirFor(shelf))))) return {};
+    if (this.#isHeld || !pending || !samePath(pending, shelf)) return {};
+    if (!(await exists(dirname(configDirFor(shelf))))) return {};
     const move = await finishMigration(shelf, this.#protection);
     if (move.isDone) delete this.#computer.pending;
     return move;

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { saveShelfSettings } from '../../../src/main/app/requests.ts';
 import { settingsPath, userData } from '../../../src/main/settings/paths.ts';
 import type { SettingsChange } from '../../../src/shared/settings/types.ts';
 import { newProgram, type TestProgram } from '../program.ts';
@@ -55,6 +56,10 @@ test('settings that cannot be saved are in use, and the writer is told', async (
     /they could not be saved with the bookshelf \(.+\), so they are lost/,
   );
   assert.equal(program.settings.smartQuotes, false);
+  await assert.rejects(
+    saveShelfSettings(program, 'The font'),
+    /^LibraryError: The font is in use now, but .+ closes\.$/,
+  );
 });
 
 test('an Offline mode is in force at once, even when it cannot be saved', async (t) => {
