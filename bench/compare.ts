@@ -1,5 +1,5 @@
 export interface Contest {
-  /** What is measured. */
+  /** What is measured. Whoever takes the time itself answers `{ took }`, in milliseconds. */
   ours(): unknown;
   /** The least that the same work could cost, or a peer that does it. */
   bare(): unknown;
@@ -11,8 +11,8 @@ const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 
 
 async function time(action: () => unknown): Promise<number> {
   const start = performance.now();
-  await action();
-  return performance.now() - start;
+  const result = (await action()) as { took?: number } | undefined;
+  return result?.took ?? performance.now() - start;
 }
 
 const shown = (milliseconds: number) =>
