@@ -35,7 +35,7 @@ async function watched(t: TestContext, files: Files = {}) {
   });
   await watcher.start();
   t.after(() => watcher.stop());
-  await once(watcher.watcher!, 'ready');
+  await watcher.watcher!.ready;
   const isMark = ({ type }: Told) => type === 'sources';
   let marks = 0;
   const mark = async () => {
@@ -136,7 +136,7 @@ test('watching stops while anyone needs it to', async (t) => {
   await put({ [ONE]: 'While nobody looked.\n' });
   const listed = once(heard, 'library:changed');
   await watcher.resume();
-  await once(watcher.watcher!, 'ready');
+  await watcher.watcher!.ready;
   await listed;
   assert.deepEqual(await told(), []);
 

@@ -1,0 +1,21 @@
+import { parentPort, workerData } from 'node:worker_threads';
+import { watch } from 'chokidar';
+import type { FolderNews } from './folderWatch.ts';
+import { isIgnored } from './watched.ts';
+
+// Watches the folder it is given, and tells what happens in it.
+const root: string = workerData;
+const tell = (...news: FolderNews) => parentPort!.postMessage(news);
+const tellError = (error: unknown) => tell('error', error instanceof Error ? error.message : String(error));
+
+process.on('uncaughtException', tellError); // What goes wrong with one file does not end the watch.
+watch(root, {
+  ignored: (path) => isIgnored(root, path),
+  ignoreInitial: true,
+  depth: 3,
+  atomic: true,
+  awaitWriteFinish: { stabilityThreshold: 250, pollInterval: 50 },
+})
+  .on('all', (event, path) => tell(event, path))
+  .on('ready', () => tell('ready', root))
+  .on('error', tellError);
