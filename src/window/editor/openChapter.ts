@@ -18,7 +18,7 @@ interface OpenChapterOptions extends Omit<ChapterSavingOptions, 'text'> {
   autoFocus: boolean;
   smartQuotes: boolean;
   figureContext: FigureOptions['getContext'];
-  figureView: NodeViewRenderer;
+  figureView: NodeViewRenderer | null;
   onCounts: (counts: EditorCounts) => void;
 }
 
@@ -87,7 +87,7 @@ function settle(editor: Editor): void {
   if (!selection.$from.parent.isTextblock && start) editor.view.dispatch(externalChange(editor).setSelection(start));
 }
 
-function liveText(editor: Editor): LiveText {
+export function liveText(editor: Editor): LiveText {
   return {
     toMarkdown: () => docToMarkdown(editor.state.doc),
     snapshot() {

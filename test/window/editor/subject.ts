@@ -1,9 +1,31 @@
+import { Editor } from '@tiptap/core';
+import { parseChapter } from '../../../src/window/editor/fromMarkdown.ts';
+import { editorExtensions } from '../../../src/window/editor/schema.ts';
+
 /** What the tests use of the editor inside a page. */
-export { Editor } from '@tiptap/core';
-export { NodeSelection, TextSelection } from '@tiptap/pm/state';
+export { TextSelection } from '@tiptap/pm/state';
+export * from '../../../src/window/editor/addPictures.ts';
 export * from '../../../src/window/editor/fromMarkdown.ts';
+export * from '../../../src/window/editor/openChapter.ts';
 export * from '../../../src/window/editor/pictures.ts';
 export * from '../../../src/window/editor/replaceStructured.ts';
-export * from '../../../src/window/editor/schema.ts';
 export * from '../../../src/window/editor/textMap.ts';
 export * from '../../../src/window/editor/toMarkdown.ts';
+
+/** A live editor with the cursor at the first "|" of a text, or what is between two of them selected. */
+export function editorWith(marked: string): Editor {
+  const element = document.body.appendChild(document.createElement('div'));
+  const editor = new Editor({ element, extensions: editorExtensions() });
+  const { content } = parseChapter(editor.schema, marked);
+  editor.view.dispatch(editor.state.tr.replaceWith(0, editor.state.doc.content.size, content));
+  const places: number[] = [];
+  editor.state.doc.descendants((node, pos) => {
+    for (let at = node.text?.indexOf('|') ?? -1; at >= 0; at = node.text!.indexOf('|', at + 1)) places.push(pos + at);
+  });
+  const { tr } = editor.state;
+  for (const place of places.toReversed()) tr.delete(place, place + 1);
+  editor.view.dispatch(tr);
+  const [from = 0, to = from + 1] = places;
+  editor.commands.setTextSelection({ from, to: to - 1 });
+  return editor;
+}
