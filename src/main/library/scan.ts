@@ -108,11 +108,24 @@ function scanForAll(library: Library): Promise<unknown> {
 
 export type BookRecord = BookLocation & { m: Manifest };
 
-/** A book's record, read for a change. A folder that holds another book by now is not taken for it. */
-export async function _readBook(shelf: Bookshelf, token: QueueToken, id: string): Promise<BookRecord> {
-  for (const search of [async () => {}, _listBooks]) {
-    await search(shelf, token);
-    const book = await _locate(shelf, token, id);
+/** A book with its record. A folder that holds another book by now is not taken for it. */
+export const readBook = (library: Library, id: string): Promise<BookRecord> =>
+  read(
+    id,
+    () => locate(library, id),
+    () => scanForAll(library),
+  );
+export const _readBook = (shelf: Bookshelf, token: QueueToken, id: string): Promise<BookRecord> =>
+  read(
+    id,
+    () => _locate(shelf, token, id),
+    () => _listBooks(shelf, token),
+  );
+
+async function read(id: string, locate: () => Promise<BookLocation>, rescan: () => Promise<unknown>) {
+  for (const search of [async () => {}, rescan]) {
+    await search();
+    const book = await locate();
     const m = await readManifest(book.dir);
     if (m.id === id) return { ...book, m };
   }

@@ -7,9 +7,9 @@ import type { BookSummary, OpenedBook } from '../../shared/library/types.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
 import { _changeBook } from './changeBook.ts';
 import type { Library } from './index.ts';
-import { readManifest } from './manifest.ts';
 import { pathInside } from './paths.ts';
 import type { QueueToken } from './queue.ts';
+import { readBook } from './scan.ts';
 import { readAiChecks, readNotes } from './sideFiles/index.ts';
 import { dayStats } from './stats.ts';
 import { countChapters } from './wordCounts.ts';
@@ -67,8 +67,7 @@ export async function summary(
 
 /** A book as the editor opens it. */
 export async function getBook(library: Library, id: string): Promise<OpenedBook> {
-  const { dir, location } = await library.locate(id);
-  const manifest = await readManifest(dir);
+  const { dir, location, m: manifest } = await readBook(library, id);
   const [chapters, coverRev, aiChecks] = await Promise.all([
     countChapters(library, dir, manifest),
     coverRevOf(dir, manifest),

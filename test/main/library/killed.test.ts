@@ -22,10 +22,11 @@ async function changeAndKill(root: string): Promise<string> {
     log += text;
   });
   child.stderr.pipe(process.stderr);
-  await once(child.stdout, 'data');
+  const closed = once(child, 'close');
+  await Promise.race([once(child.stdout, 'data'), closed]);
   await sleep(Math.random() * 200);
   child.kill('SIGKILL');
-  await once(child, 'close');
+  await closed;
   return log;
 }
 

@@ -76,6 +76,24 @@ test('a book is found again after its folder was renamed, and its damaged record
   await assert.rejects(library.locate('b1'), { code: 'NOT_FOUND' });
 });
 
+test('two books whose folders changed names are not taken for each other', async (t) => {
+  const { library, at, json } = await bookshelf(t, {
+    'Tide/book.json': book('b1', 'Tide'),
+    'Ebb/book.json': book('b2', 'Ebb'),
+  });
+  await library.listBooks();
+  const swap = [
+    ['Tide', 'x'],
+    ['Ebb', 'Tide'],
+    ['x', 'Ebb'],
+  ] as const;
+  for (const [from, to] of swap) await rename(at(from), at(to));
+  assert.equal((await library.getBook('b1')).manifest.title, 'Tide');
+  for (const [from, to] of swap) await rename(at(from), at(to));
+  await library.updateMeta('b1', { author: 'Ada' });
+  assert.deepEqual([(await json('Tide/book.json')).author, (await json('Ebb/book.json')).author], ['Ada', undefined]);
+});
+
 test('a bookshelf that cannot be listed never looks empty', async (t) => {
   const { library, at } = await bookshelf(t, { 'Tide/book.json': book('b1', 'Tide') });
   await library.listBooks();
