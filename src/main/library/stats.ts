@@ -1,4 +1,5 @@
-import { readFile, writeFile } from 'node:fs/promises';
+import { writeFileSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord, textOf, toNumber } from '../../shared/book/values.ts';
 import type { Library } from './index.ts';
@@ -19,8 +20,12 @@ const readStats = async (dir: string): Promise<Record<string, unknown>> => {
   }
 };
 
-const writeStats = (dir: string, stats: Record<string, unknown>): Promise<void> =>
-  writeFile(join(dir, FILE), JSON.stringify(stats)).catch(() => {});
+/** In one go, so that two writes at once leave the later one and no mix. */
+function writeStats(dir: string, stats: Record<string, unknown>): void {
+  try {
+    writeFileSync(join(dir, FILE), JSON.stringify(stats));
+  } catch {}
+}
 
 const today = (): string => {
   const now = new Date();
@@ -33,7 +38,7 @@ export async function dayStats(dir: string, words: number): Promise<{ today: num
   let stats = await readStats(dir);
   if (stats.day !== today()) {
     stats = { ...stats, day: today(), start: words };
-    await writeStats(dir, stats);
+    writeStats(dir, stats);
   }
   const start = toNumber(stats.start ?? 0) || 0;
   return { today: Math.max(0, words - start), lastChapter: textOf(stats.lastChapter) };
@@ -41,12 +46,12 @@ export async function dayStats(dir: string, words: number): Promise<{ today: num
 
 export async function setLastChapter(library: Library, id: string, chapterId: string): Promise<true> {
   const { dir } = await locate(library, id);
-  await writeStats(dir, { ...(await readStats(dir)), lastChapter: chapterId });
+  writeStats(dir, { ...(await readStats(dir)), lastChapter: chapterId });
   return true;
 }
 
 /** Starts today's count again, for a book whose chapters have all been replaced. */
 export async function restartStats(dir: string, words: number): Promise<void> {
   const { lastChapter, ...stats } = await readStats(dir);
-  await writeStats(dir, { ...stats, day: today(), start: words });
+  writeStats(dir, { ...stats, day: today(), start: words });
 }

@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { dropsUnkept, normalizeMd } from '../../shared/book/markdown/index.ts';
 import { codeOf } from '../libraryError.ts';
@@ -35,7 +35,11 @@ export async function keepVersion(dir: string, chapterFile: string, text: string
     const stem = stemOf(chapterFile);
     const copies = async () => (await copiesOf(dir, stem)).filter((name) => !ORIGINAL_RE.test(name));
     const newest = (await copies()).at(-1);
-    if (newest && (await holds(dir, newest, Buffer.from(body)))) return pathOf(newest);
+    if (newest && (await holds(dir, newest, Buffer.from(body)))) {
+      const now = new Date();
+      await utimes(join(dir, VERSIONS, newest), now, now).catch(() => {}); // Its 30 days begin again.
+      return pathOf(newest);
+    }
 
     const made = await addFile(
       join(dir, VERSIONS),

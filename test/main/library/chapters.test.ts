@@ -142,6 +142,12 @@ test('each kind of copy is thinned out on its own', async (t) => {
   await writeFile(at(oldOther), 'Of another chapter.');
   await utimes(at(oldOther), aMonthAgo, aMonthAgo);
 
+  const keptAgain = await keep('An old draft.', 'not-saved');
+  assert.equal(keptAgain, old);
+  await keep('A newer draft.', 'unsaved');
+  assert.equal((await copies()).length, 3);
+  await utimes(at(`Tide/${old}`), aMonthAgo, aMonthAgo);
+
   for (let n = 1; n <= 22; n++) await keep(`Text ${n}.`, 'replaced');
   for (let n = 1; n <= 12; n++) await library.keepOriginalBytes(at('Tide'), 'one.md', Buffer.from(`${n}`));
   await library.keepOriginalBytes(at('Tide'), 'one.md', Buffer.from('x'), 'mixed');
