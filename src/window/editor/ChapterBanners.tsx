@@ -20,8 +20,12 @@ export function ChapterBanners() {
 }
 
 function ConflictBar() {
-  const { saving } = useChapter();
+  const { saving, editor } = useChapter();
   const { settling } = saving.getView();
+  const choose = async (loadDisk: boolean) => {
+    await saving.resolveDiskConflict(loadDisk);
+    editor.commands.focus();
+  };
   return (
     <div className="banner warn" role="alert">
       <Icon name="alert" />
@@ -29,10 +33,10 @@ function ConflictBar() {
         <b>This chapter was changed outside Marrowleaf</b> while you had unsaved edits. Which version do you want to
         keep? <span className="muted">The other one is kept in the book folder’s .versions folder.</span>
       </p>
-      <button type="button" className="btn" disabled={settling} onClick={() => saving.resolveDiskConflict(true)}>
+      <button type="button" className="btn" disabled={settling} onClick={() => choose(true)}>
         Load version from disk
       </button>
-      <button type="button" className="btn main" disabled={settling} onClick={() => saving.resolveDiskConflict(false)}>
+      <button type="button" className="btn main" disabled={settling} onClick={() => choose(false)}>
         Keep my version
       </button>
     </div>
@@ -40,7 +44,7 @@ function ConflictBar() {
 }
 
 function FormatBar() {
-  const { saving, bookId, chapterId } = useChapter();
+  const { saving, editor, bookId, chapterId } = useChapter();
   const showError = useShowError();
   const showFile = async () => {
     const { file } = await ipcInvoke('chapter:read', bookId, chapterId);
@@ -67,7 +71,14 @@ function FormatBar() {
       <button type="button" className="btn" onClick={() => showFile().catch(showError)}>
         Show in folder
       </button>
-      <button type="button" className="btn main" onClick={() => saving.dismissFormats()}>
+      <button
+        type="button"
+        className="btn main"
+        onClick={() => {
+          saving.dismissFormats();
+          editor.commands.focus();
+        }}
+      >
         Got it
       </button>
     </div>

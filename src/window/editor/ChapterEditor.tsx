@@ -10,6 +10,7 @@ import { hostedParts } from './hostedParts.ts';
 import type { OpenChapter } from './openChapter.ts';
 import { StatusBar } from './StatusBar.tsx';
 import { Toolbar } from './Toolbar.tsx';
+import { useSaveKey } from './useSaveKey.ts';
 
 const { Bars, SidePanel, Layers } = hostedParts;
 const NOT_COUNTED: EditorCounts = { words: 0, chars: 0, selWords: 0, selChars: 0 };
@@ -23,6 +24,7 @@ export function ChapterEditor({ ref, ...props }: ChapterEditorProps) {
     [props, chapter, counts],
   );
 
+  useSaveKey(chapter?.saving);
   useImperativeHandle<Handle, Handle>(ref, () => handleOf(chapter), [chapter]);
 
   const pressDesk = (event: MouseEvent<HTMLElement>) => {

@@ -57,40 +57,42 @@ export function FigureView(props: FigureViewProps) {
           onRemove={onRemove}
         />
       )}
-      {turn ? (
-        <TurnedCaption turn={turn} caption={caption} onPress={editUpright}>
-          {picture}
-        </TurnedCaption>
-      ) : (
-        <>
-          {picture}
-          <textarea
-            ref={captionBox}
-            className="figure-caption"
-            rows={1}
-            aria-label="Caption"
-            placeholder={isSelected ? 'Add a caption (optional)' : ''}
-            value={caption}
-            onChange={(event) => setCaption(event.target.value.replace(/\s*[\r\n]\s*/g, ' '))}
-            onBlur={commitCaption}
-            onKeyDown={(event) => {
-              if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
-              event.preventDefault();
-              editor.view.focus(); // leaving the box commits
-            }}
-          />
-        </>
+      <div className="figure-body">
+        {turn ? (
+          <TurnedCaption turn={turn} caption={caption} onPress={editUpright}>
+            {picture}
+          </TurnedCaption>
+        ) : (
+          picture
+        )}
+        {isWorkedOn &&
+          (['left', 'right'] as const).map((side) => (
+            // biome-ignore lint/a11y/noStaticElementInteractions: for the keyboard there is the field for the width
+            <span
+              key={side}
+              className={`figure-handle ${side}`}
+              title="Drag to resize"
+              onMouseDown={(event) => startResize(event.nativeEvent, { side, figure, element, onChange })}
+            />
+          ))}
+      </div>
+      {turn === 0 && (
+        <textarea
+          ref={captionBox}
+          className="figure-caption"
+          rows={1}
+          aria-label="Caption"
+          placeholder={isSelected ? 'Add a caption (optional)' : ''}
+          value={caption}
+          onChange={(event) => setCaption(event.target.value.replace(/\s*[\r\n]\s*/g, ' '))}
+          onBlur={commitCaption}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+            event.preventDefault();
+            editor.view.focus(); // leaving the box commits
+          }}
+        />
       )}
-      {isWorkedOn &&
-        (['left', 'right'] as const).map((side) => (
-          // biome-ignore lint/a11y/noStaticElementInteractions: for the keyboard there is the field for the width
-          <span
-            key={side}
-            className={`figure-handle ${side}`}
-            title="Drag to resize"
-            onMouseDown={(event) => startResize(event.nativeEvent, { side, figure, element, editor, onChange })}
-          />
-        ))}
     </>
   );
 }

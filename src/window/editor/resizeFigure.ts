@@ -1,4 +1,3 @@
-import type { Editor } from '@tiptap/core';
 import type { Figure } from '../../shared/book/types.ts';
 import { clamp } from '../../shared/book/values.ts';
 
@@ -6,23 +5,22 @@ interface Resize {
   side: 'left' | 'right';
   figure: Pick<Figure, 'width' | 'wrap'>;
   element: HTMLElement;
-  editor: Editor;
   onChange: (changes: Pick<Figure, 'width'>) => void;
 }
 
-/** When the text has no width yet. */
-const EDITOR_WIDTH = 600;
+/** In pixels, when the page has no width yet. */
+const TEXT_WIDTH = 600;
 
 /** Follows the mouse from the press on a picture's corner; the text itself changes only once, at the release. */
-export function startResize(press: MouseEvent, { side, figure, element, editor, onChange }: Resize): void {
+export function startResize(press: MouseEvent, { side, figure, element, onChange }: Resize): void {
   press.preventDefault();
   press.stopPropagation();
-  const editorWidth = editor.view.dom.clientWidth || EDITOR_WIDTH;
+  const textWidth = (element.offsetWidth * 100) / figure.width || TEXT_WIDTH;
   // A centred picture grows on both sides.
   const pull = (side === 'left' ? -1 : 1) * (figure.wrap === 'none' ? 2 : 1);
   let width: number | undefined;
   const move = ({ clientX }: MouseEvent) => {
-    const grown = figure.width + (((clientX - press.clientX) * pull) / editorWidth) * 100;
+    const grown = figure.width + (((clientX - press.clientX) * pull) / textWidth) * 100;
     width = Math.round(clamp(grown, 10, 100));
     element.style.width = `${width}%`;
   };
