@@ -44,8 +44,13 @@ interface Pen {
   readonly size: number;
   readonly cs: number;
   readonly y: number;
-  readonly end: number;
+  end: number;
 }
+
+/** Moves along a line go in tenths of a thousandth of the type size: a line is true to a thousandth of a point. */
+const STEPS = 1e4;
+/** How far a text may begin before the end of the one before it and still belong to its line, in points. */
+const OVERLAP = 0.01;
 
 const round = (value: number): number => Math.round(value * 1e4) / 1e4;
 
@@ -56,8 +61,9 @@ const round = (value: number): number => Math.round(value * 1e4) / 1e4;
 export class GlyphWriter {
   readonly #doc: PDFKit.PDFDocument;
   readonly #fonts = new Map<FontKey, DocumentFont | undefined>();
-  #content: string[] = [];
-  #line: string[] = [];
+  #content = '';
+  /** The glyphs and moves of the line being written. */
+  #line = '';
   #pen: Pen | undefined;
 
   constructor(doc: PDFKit.PDFDocument) {
@@ -76,49 +82,56 @@ export class GlyphWriter {
       return;
     }
     const pen = this.#pen;
-    const gap = pen ? x - pen.end : 0;
-    if (pen && pen.font === font && pen.size === size && pen.cs === cs && pen.y === y && gap > -1e-4) {
-      this.#bridge(gap, embedded, size, cs);
+    if (pen && pen.font === font && pen.size === size && pen.cs === cs && pen.y === y && x > pen.end - OVERLAP) {
+      this.#moveTo(x, pen, embedded.space);
     } else {
       this.#startLine(embedded.embedded, op, x, y);
     }
-    this.#line.push(shown.codes);
-    this.#pen = { font, size, cs, y, end: x + shown.width * size + shown.glyphs * cs };
+    this.#line += shown.codes;
+    this.#pen!.end += shown.width * size + shown.glyphs * cs;
   }
 
   /** Puts what was written onto the page. */
   end(): void {
     if (!this.#pen) return;
     this.#endLine();
-    const content = `q 1 0 0 -1 0 ${round(this.#doc.page.height)} cm BT\n${this.#content.join('\n')}\nET Q\n`;
+    const content = `q 1 0 0 -1 0 ${round(this.#doc.page.height)} cm BT\n${this.#content}ET Q\n`;
     this.#doc.addContent(Buffer.from(content, 'latin1'));
-    this.#content = [];
+    this.#content = '';
     this.#pen = undefined;
   }
 
-  #startLine(font: EmbeddedFont, op: Pick<TextOp, 'font' | 'size' | 'cs'>, x: number, y: number): void {
+  #startLine(embedded: EmbeddedFont, op: Pick<TextOp, 'font' | 'size' | 'cs'>, x: number, y: number): void {
     this.#endLine();
-    const { size, cs = 0 } = op;
-    const pen = this.#pen;
-    if (pen?.font !== op.font || pen.size !== size) {
+    const { font, size, cs = 0 } = op;
+    const before = this.#pen;
+    if (before?.font !== font || before.size !== size) {
       const { fonts } = this.#doc.page as unknown as { fonts: Record<string, unknown> };
-      fonts[font.id] ??= font.ref();
-      this.#content.push(`/${font.id} ${round(size)} Tf`);
+      fonts[embedded.id] ??= embedded.ref();
+      this.#content += `/${embedded.id} ${round(size)} Tf\n`;
     }
-    if ((pen?.cs ?? 0) !== cs) this.#content.push(`${round(cs)} Tc`);
-    this.#content.push(`1 0 0 1 ${round(x)} ${round(this.#doc.page.height - y)} Tm`);
+    if ((before?.cs ?? 0) !== cs) this.#content += `${round(cs)} Tc\n`;
+    this.#content += `1 0 0 1 ${round(x)} ${round(this.#doc.page.height - y)} Tm\n`;
+    this.#pen = { font, size, cs, y, end: x };
   }
 
   #endLine(): void {
-    if (this.#line.length > 0) this.#content.push(`[${this.#line.join('')}] TJ`);
-    this.#line = [];
+    if (this.#line) this.#content += `[${this.#line}] TJ\n`;
+    this.#line = '';
   }
 
-  /** Moves on along the line, over a space where the gap is one. */
-  #bridge(gap: number, { space }: DocumentFont, size: number, cs: number): void {
-    const spaceWidth = (space?.width ?? 0) * size + cs;
-    if (space && gap > spaceWidth / 2) this.#line.push(space.codes, String(round(((spaceWidth - gap) * 1000) / size)));
-    else if (gap > 1e-4) this.#line.push(String(round((-gap * 1000) / size)));
+  /** Moves on along the line, over a space where the way is as wide as one. */
+  #moveTo(x: number, pen: Pen, space: ShownText | null): void {
+    const spaceWidth = space ? space.width * pen.size + pen.cs : 0;
+    if (space && x - pen.end > spaceWidth / 2) {
+      this.#line += space.codes;
+      pen.end += spaceWidth;
+    }
+    const steps = Math.round(((pen.end - x) * STEPS) / pen.size);
+    if (steps === 0) return;
+    this.#line += steps / 10;
+    // What rounding left over is made good by the next move.
+    pen.end -= (steps * pen.size) / STEPS;
   }
 
   /** The document's font under a key; none when it was not opened as a `Face`. */
