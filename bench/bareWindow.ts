@@ -1,11 +1,8 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { Shell } from '../src/shell/index.ts';
 
 // The least that showing a window takes: the shell with a page that has nothing but a word. Prints when it was painted.
 const shell = await Shell.create({
-  profile: mkdtempSync(join(tmpdir(), 'marrowleaf-bare-')),
+  profile: process.argv[2]!,
   serve: () => new Response('<!doctype html><p>Empty</p>', { headers: { 'content-type': 'text/html' } }),
   allowed: /^https:\/\/empty\.invalid\//,
   onLink: () => {},
