@@ -24,7 +24,7 @@ function ConflictBar() {
   const { settling } = saving.getView();
   const choose = async (loadDisk: boolean) => {
     await saving.resolveDiskConflict(loadDisk);
-    editor.commands.focus();
+    editor.commands.focus(null, { scrollIntoView: false });
   };
   return (
     <div className="banner warn" role="alert">
@@ -76,7 +76,7 @@ function FormatBar() {
         className="btn main"
         onClick={() => {
           saving.dismissFormats();
-          editor.commands.focus();
+          editor.commands.focus(null, { scrollIntoView: false });
         }}
       >
         Got it

@@ -22,9 +22,9 @@ export function replaceStructured(
   plainOriginal?: string,
 ): boolean {
   if (!editor || editor.isDestroyed) return false;
+  const { doc } = editor.state;
   let range: Range = { from, to };
   try {
-    const { doc } = editor.state;
     const found = plainOriginal === undefined ? range : whereIs(doc, range, plainOriginal);
     if (!found) return false;
     range = withoutEdgeSpaces(doc, found);
@@ -33,6 +33,7 @@ export function replaceStructured(
     replace(editor, range, (tr) => tr.replaceRange(range.from, range.to, slice));
     return true;
   } catch (error) {
+    if (editor.state.doc !== doc) throw error; // the text is there; what failed came after it
     console.error('Structured replace failed, inserting plain text instead', error);
   }
   try {
@@ -44,7 +45,19 @@ export function replaceStructured(
     return true;
   } catch (error) {
     console.error('Plain replace failed too', error);
+    redraw(editor);
     return false;
+  }
+}
+
+/** An update that was cut off leaves the view with half of it, and no longer watching what is typed. */
+function redraw({ view, state }: Editor): void {
+  for (const step of [() => Object(view).domObserver.start(), () => view.updateState(state)]) {
+    try {
+      step();
+    } catch {
+      // The other step may still help.
+    }
   }
 }
 

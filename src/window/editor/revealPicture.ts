@@ -8,18 +8,23 @@ const TRIES = 40;
 /** Pictures above that load meanwhile push it out of place. */
 const SETTLED_MS = 400;
 
+/** A chapter that is opened again later does not answer an old request again. */
+const answered = new WeakSet<RevealRequest>();
+
 /** Selects a picture of the chapter and brings it to the middle of the view. Answers how to give up on it. */
-export function revealPicture(editor: Editor, { src, nth }: RevealRequest, toast: Toast): () => void {
+export function revealPicture(editor: Editor, request: RevealRequest, toast: Toast): () => void {
+  const { src, nth } = request;
   let tries = 0;
   let timer = setTimeout(attempt, FIRST_TRY_MS);
   return () => clearTimeout(timer);
 
   function attempt(): void {
-    if (editor.isDestroyed) return;
+    if (editor.isDestroyed || answered.has(request)) return;
     if (!editor.view.dom.getClientRects().length) {
       if (++tries < TRIES) timer = setTimeout(attempt, NEXT_TRY_MS);
       return;
     }
+    answered.add(request);
     const places: number[] = [];
     editor.state.doc.forEach((node, offset) => {
       if (node.type.name === 'figure' && node.attrs.src === src) places.push(offset);

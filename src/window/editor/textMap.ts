@@ -96,11 +96,12 @@ function positionOf(segments: { start: number; length: number; map: number[] }[]
 export function findQuote(doc: PmNode, quote: string, near = 0): { from: number; to: number } | null {
   if (!quote) return null;
   const { text, toPos } = docTextMap(doc, 0, doc.content.size, { markers: false });
-  const plain = withPlainQuotes(text);
+  const plainText = withPlainQuotes(text);
+  const plainQuote = withPlainQuotes(quote);
   const forms = [
     { form: quote, within: text },
-    { form: withPlainQuotes(quote), within: plain },
-    { form: quote.replace(/\s+/g, ' '), within: plain },
+    { form: plainQuote, within: plainText },
+    { form: plainQuote.replace(/\s+/g, ' '), within: plainText },
   ];
   for (const { form, within } of forms) {
     const found = nearestOccurrence(within, form, (at) => Math.abs(toPos(at) - near));
