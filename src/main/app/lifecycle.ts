@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import packageJson from '../../../package.json' with { type: 'json' };
 import { INVOKE } from '../../shared/channels/index.ts';
 import { type Desktop, Shell, scriptedDesktop, systemDesktop, takeInstanceLock } from '../../shell/index.ts';
-import { messageOf } from '../settings/computer.ts';
+import { messageOf } from '../libraryError.ts';
 import { runFolder, userData } from '../settings/paths.ts';
 import { defaultSettings } from '../settings/record.ts';
 import { SettingsStores } from '../settings/stores.ts';

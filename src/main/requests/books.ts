@@ -1,4 +1,5 @@
 import { chapterRefs, countRefs } from '../../shared/book/markdown/readerNotes.ts';
+import { isRecord } from '../../shared/book/values.ts';
 import { bookRequests } from '../../shared/channels/books.ts';
 import type { ChapterSaveOptions } from '../../shared/library/types.ts';
 import type { OtherSources } from '../../shared/references/types.ts';
@@ -16,8 +17,6 @@ const saveOptions = (options: unknown): ChapterSaveOptions => {
     ...(overwrite !== undefined && { overwrite: Boolean(overwrite) }),
   };
 };
-
-const isRecord = (value: unknown): value is object => Object(value) === value && !Array.isArray(value);
 
 /** The other books that have sources, to take some over; those in the archive come last. */
 async function otherSources(library: Library, id: string): Promise<OtherSources[]> {

@@ -2,7 +2,7 @@ import { copyFile, mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { ComputerChoices } from '../../shared/settings/types.ts';
 import { isMissing } from '../library/disk.ts';
-import { codeOf } from '../libraryError.ts';
+import { codeOf, messageOf } from '../libraryError.ts';
 import { writeFileAtomic } from '../textFile/index.ts';
 import { computerFile } from './paths.ts';
 
@@ -19,8 +19,6 @@ export interface ComputerSettings {
 }
 
 export const noComputer = (): ComputerSettings => ({ version: 1, bookshelf: '', recent: [], settings: {} });
-
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 /** Writes a settings file in one piece, in a folder that need not be there yet. */
 export async function writeAtomic(file: string, text: string): Promise<void> {

@@ -4,11 +4,10 @@ import { offlineMode } from '../../shared/offline.ts';
 import type { ComputerChoices, Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/secrets.ts';
 import { exists, isMissing } from '../library/disk.ts';
-import { codeOf, LibraryError } from '../libraryError.ts';
+import { codeOf, LibraryError, messageOf } from '../libraryError.ts';
 import {
   type ComputerSettings,
   keepBroken,
-  messageOf,
   noComputer,
   readComputer,
   writeAtomic,

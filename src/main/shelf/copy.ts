@@ -3,8 +3,7 @@ import { isAbsolute, join, resolve } from 'node:path';
 import type { LibraryCopy } from '../../shared/settings/types.ts';
 import { exists } from '../library/disk.ts';
 import { ARCHIVE } from '../library/index.ts';
-import { LibraryError } from '../libraryError.ts';
-import { messageOf } from '../settings/computer.ts';
+import { LibraryError, messageOf } from '../libraryError.ts';
 import { samePath } from '../settings/paths.ts';
 import { isBook, isInside } from './inspect.ts';
 

@@ -1,14 +1,13 @@
-import { ensure } from '../agentGuide.ts';
 import { type Program, stopAiWork } from '../app/program.ts';
 import { EXIT_SYNC_MS, isActive } from '../cloud/cloudSync.ts';
+import { messageOf } from '../libraryError.ts';
 import { setCustomFonts } from '../pdf/fonts.ts';
-import { messageOf } from '../settings/computer.ts';
 import { fontsDir } from '../settings/paths.ts';
 
 /** Makes the open bookshelf's folder ready and starts what works on it. Answers why the folder is not ready. */
 export async function startShelf(program: Program): Promise<string | undefined> {
   applyFonts(program);
-  const reason = await ensure(program.library).then(() => undefined, messageOf);
+  const reason = await program.library.ensure().then(() => undefined, messageOf);
   await resumeShelf(program);
   return reason;
 }

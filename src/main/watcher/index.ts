@@ -9,6 +9,7 @@ import type { SetScope } from '../../shared/characters/set.ts';
 import { isSeriesPath, isSetFile, SERIES_FILE, SERIES_ROOT } from '../../shared/characters/set.ts';
 import { existsSync } from '../library/disk.ts';
 import { decodeOptions, type Library, MANIFEST } from '../library/index.ts';
+import { messageOf } from '../libraryError.ts';
 import { type DecodedText, readTextFile } from '../textFile/index.ts';
 import { type FolderWatch, watchFolder } from './folderWatch.ts';
 import { partsOf, SIDE_FILES } from './watched.ts';
@@ -195,5 +196,3 @@ async function seriesId(file: string): Promise<string | null> {
     return null;
   }
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : error);
