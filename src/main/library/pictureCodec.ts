@@ -1,4 +1,5 @@
 import type { Sharp } from 'sharp';
+import { LibraryError } from '../libraryError.ts';
 import type { DecodedPicture, PictureCodec, Pixels } from './host.ts';
 
 /** Kept to the finest colour detail: a cover has coloured letters. */
@@ -30,6 +31,27 @@ export const pictureCodec: PictureCodec = {
 
 /** The JPEG encoder of the print PDF. */
 export const encodeJpeg = (pixels: Pixels): Promise<Uint8Array | null> => pictureCodec.encodeJpeg(pixels, 92);
+
+/** The picture decoder of the print PDF: a picture's pixels as stored, four bytes each, blue, green, red and alpha. */
+export async function decodePicture(bytes: Uint8Array): Promise<{ width: number; height: number; data: Uint8Array }> {
+  try {
+    const picture = isBmp(bytes) ? await openBmp(bytes) : await open(bytes);
+    const pixels = picture.toColourspace('srgb').ensureAlpha().raw();
+    const { data, info } = await pixels.toBuffer({ resolveWithObject: true });
+    swapRedAndBlue(data);
+    return { width: info.width, height: info.height, data };
+  } catch {
+    throw new LibraryError('BAD_IMAGE', 'A picture in the book could not be read.');
+  }
+}
+
+function swapRedAndBlue(data: Uint8Array): void {
+  for (let at = 0; at < data.length; at += 4) {
+    const red = data[at]!;
+    data[at] = data[at + 2]!;
+    data[at + 2] = red;
+  }
+}
 
 const isBmp = (bytes: Uint8Array) => bytes[0] === 0x42 && bytes[1] === 0x4d;
 

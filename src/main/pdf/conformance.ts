@@ -1,7 +1,12 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { dirname, join } from 'node:path';
 import PDFDocument from 'pdfkit';
-import { isPdfX } from '../../shared/book/pdfOptions/index.ts';
+import { isPdfX, PRINT_CONDITIONS } from '../../shared/book/pdfOptions/index.ts';
 import type { Manifest, PdfOptions } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
+
+/** What the four types of PDF ask of a document, with all that reaches into the PDF writer for it. */
 
 /** A colour as the PDF writer takes it: percents of four inks, or three channels to 255. */
 export type Ink = [r: number, g: number, b: number] | [c: number, m: number, y: number, k: number];
@@ -18,7 +23,7 @@ export const inkOf =
 export function newDocument(m: Manifest, o: PdfOptions, appName: string): PDFKit.PDFDocument {
   const author = textOf(m.author);
   const subtitle = textOf(m.subtitle);
-  return new PDFDocument({
+  const doc = new PDFDocument({
     autoFirstPage: false,
     font: '',
     pdfVersion: isPdfX(o) ? '1.3' : '1.7',
@@ -31,4 +36,113 @@ export function newDocument(m: Manifest, o: PdfOptions, appName: string): PDFKit
       ...(subtitle.trim() && { Subject: subtitle }),
     },
   });
+  if (isPdfX(o)) markPdfX(doc, o);
+  return doc;
+}
+
+/** An object of the document that others refer to. */
+export interface PdfObject {
+  data: Record<string, unknown>;
+  end(content?: Uint8Array): void;
+}
+
+/** A picture file that the writer has opened; it becomes an object of the document when it is embedded. */
+interface Picture {
+  orientation?: number;
+  obj: PdfObject | null;
+  embed(doc: PDFKit.PDFDocument): void;
+}
+
+/** What the writer keeps of a document and does not put into its types. Plain strings in a dictionary are names. */
+interface Internals {
+  info: { CreationDate: Date; ModDate?: Date };
+  _root: PdfObject;
+  _info: PdfObject;
+  page: { dictionary: PdfObject; xobjects: Record<string, PdfObject> };
+  ref(data: Record<string, unknown>): PdfObject;
+  openImage(source: string | Uint8Array): Picture;
+  _imageRegistry: Record<string, Picture>;
+}
+
+const internals = (doc: PDFKit.PDFDocument): Internals => doc as unknown as Internals;
+
+/** A new object of the document; it is written with its content when it is ended. */
+export const newObject = (doc: PDFKit.PDFDocument, data: Record<string, unknown>): PdfObject =>
+  internals(doc).ref(data);
+
+/** Puts a picture among those that the current page can draw, under a name. */
+export const addPictureToPage = (doc: PDFKit.PDFDocument, name: string, picture: PdfObject): void => {
+  internals(doc).page.xobjects[name] = picture;
+};
+
+/**
+ * A picture, by its path or its bytes, as the writer's own `image` takes it. It is drawn upright by its EXIF orientation,
+ * or by the one given.
+ */
+export function openPicture(doc: PDFKit.PDFDocument, source: string | Uint8Array, orientation?: number): Buffer {
+  const { _imageRegistry: opened } = internals(doc);
+  const picture = internals(doc).openImage(source);
+  if (orientation) picture.orientation = orientation;
+  try {
+    if (!picture.obj) picture.embed(doc);
+  } catch (error) {
+    // A document with an object left open never ends.
+    picture.obj?.end();
+    if (typeof source === 'string') delete opened[source];
+    throw error;
+  }
+  return picture as unknown as Buffer;
+}
+
+/** A new page in the book's size. For a printer it says where it is trimmed: at its edges. */
+export function addPage(doc: PDFKit.PDFDocument, o: PdfOptions, W: number, H: number): void {
+  doc.addPage({ size: [W, H], margin: 0 });
+  if (isPdfX(o)) internals(doc).page.dictionary.data.TrimBox = [0, 0, W, H];
+}
+
+/** Marks a document as PDF/X, with the printing condition that it is made for. */
+export function markPdfX(doc: PDFKit.PDFDocument, { output, printCondition }: PdfOptions): void {
+  const version =
+    output === 'x1a'
+      ? { GTS_PDFXVersion: new String('PDF/X-1:2001'), GTS_PDFXConformance: new String('PDF/X-1a:2001') }
+      : { GTS_PDFXVersion: new String('PDF/X-3:2002') };
+  writeIntoInfo(doc, { ...version, Trapped: 'False' });
+  const { info, _root } = internals(doc);
+  info.ModDate = info.CreationDate;
+
+  const condition = PRINT_CONDITIONS.find(({ id }) => id === printCondition) ?? PRINT_CONDITIONS[0]!;
+  const intent = newObject(doc, {
+    Type: 'OutputIntent',
+    S: 'GTS_PDFX',
+    OutputConditionIdentifier: new String(condition.identifier),
+    OutputCondition: new String(condition.info),
+    Info: new String(condition.info),
+    RegistryName: new String('http://www.color.org'),
+  });
+  intent.end();
+  _root.data.OutputIntents = [intent];
+}
+
+/**
+ * Puts entries themselves into the document's information, as PDF/X asks: the writer makes an object of each of its own
+ * ones, and knows no names there. It makes the dictionary when the document ends.
+ */
+function writeIntoInfo(doc: PDFKit.PDFDocument, entries: Record<string, unknown>): void {
+  let written: PdfObject;
+  Object.defineProperty(doc, '_info', {
+    get: () => written,
+    set(dictionary: PdfObject) {
+      Object.assign(dictionary.data, entries);
+      written = dictionary;
+    },
+  });
+}
+
+let profile: Uint8Array | undefined;
+
+/** The sRGB colour profile that the PDF writer carries. */
+export function srgb(): Uint8Array {
+  const writer = dirname(createRequire(import.meta.url).resolve('pdfkit'));
+  profile ??= readFileSync(join(writer, 'data/sRGB_IEC61966_2_1.icc'));
+  return profile;
 }

@@ -3,7 +3,7 @@ import { imageSize, jpegOrientation } from '../../shared/book/images/index.ts';
 import type { Manifest, PictureResolution } from '../../shared/book/types.ts';
 import { type LayoutContext, runLayout, withoutIndex } from './layoutRun.ts';
 import type { ImageOp } from './pages.ts';
-import { PT } from './text/index.ts';
+import { effectivePpi } from './printImages/index.ts';
 
 /** How sharp the pictures of a book print, in the order of their first use. */
 export async function pictureResolution(
@@ -48,7 +48,3 @@ function storedSize(file: string): StoredSize | undefined {
 
 const printedPpi = (size: StoredSize, { w, h }: Pick<ImageOp, 'w' | 'h'>): number =>
   size.isTurned ? effectivePpi(size, h, w) : effectivePpi(size, w, h);
-
-/** Pixels per inch where a picture of a size prints so many points wide and high. */
-const effectivePpi = ({ width, height }: StoredSize, wPt: number, hPt: number): number =>
-  Math.min(width / (wPt / PT), height / (hPt / PT));

@@ -1,5 +1,6 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { prepareReferences } from '../../shared/references/prepare.ts';
+import { decodePicture, encodeJpeg } from '../library/pictureCodec.ts';
 import { codeOf } from '../libraryError.ts';
 import { setCustomFonts } from './fonts.ts';
 import { type BuildStage, type LayoutContext, layoutPages } from './layoutRun.ts';
@@ -8,7 +9,7 @@ import { buildPdf } from './render/index.ts';
 import type { FromWorker, TypesetJob, TypesetResults, WorkerData } from './typesetJob.ts';
 
 const jobs: { [Kind in keyof TypesetResults]: (job: TypesetJob) => Promise<TypesetResults[Kind]> } = {
-  pdf: (job) => buildPdf(job.manifest, job.texts, job.options, context(job)),
+  pdf: (job) => buildPdf(job.manifest, job.texts, job.options, { ...context(job), decodePicture, encodeJpeg }),
   pages: async (job) => {
     const { pages, ...rest } = await layoutPages(job.manifest, job.texts, job.options, context(job));
     // What the pages look like stays here: only their texts are searched.

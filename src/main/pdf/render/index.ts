@@ -5,20 +5,25 @@ import type { Manifest } from '../../../shared/book/types.ts';
 import { APP_NAME } from '../../../shared/brand.ts';
 import type { PdfBuildNotices } from '../../../shared/pdf/types.ts';
 import type { BookReferences } from '../../../shared/references/bookReferences.ts';
-import { type Ink, inkOf, newDocument } from '../conformance.ts';
+import { addPage, type Ink, inkOf, newDocument } from '../conformance.ts';
 import { fillContents } from '../contents.ts';
 import { assignFolios } from '../folios.ts';
 import { type LayoutContext, type LayoutRun, registerBookFonts, runLayout } from '../layoutRun.ts';
 import type { LayoutPage } from '../pages.ts';
+import { type DecodePicture, type EncodeJpeg, picturePainter } from '../picturePainter.ts';
 import { PT } from '../text/index.ts';
+import { drawCover } from './cover.ts';
 import { drawDraftLine, drawWatermark } from './draft.ts';
 import { pageFurniture } from './furniture.ts';
-import { type Canvas, drawOp, type PageSide } from './operations.ts';
+import { type Canvas, drawOps, type PageSide } from './operations.ts';
 import { TextPainter } from './text.ts';
 
 export interface PdfBuildOptions extends LayoutContext {
   /** Written into the file as the program that made it. */
   appName?: string;
+  /** Without them, pictures that need preparing are missing, and JPEGs are stored without loss. */
+  decodePicture?: DecodePicture;
+  encodeJpeg?: EncodeJpeg;
 }
 
 /** A finished print PDF, with what its build met. */
@@ -41,7 +46,7 @@ export async function buildPdf(
   rawOpts: unknown,
   options: PdfBuildOptions = {},
 ): Promise<PdfBuildResult> {
-  const { appName = APP_NAME, coverPath, onProgress, refs } = options;
+  const { coverPath, onProgress, refs, decodePicture } = options;
   const run = await runLayout(m, texts, rawOpts, options);
   const { result, o, M, W, H, base, gutterIn, insideIn } = run;
   const { L } = result;
@@ -49,13 +54,13 @@ export async function buildPdf(
   fillContents(result, labels, o, M);
 
   onProgress?.(PROGRESS.start, 'render');
-  const canvas = newCanvas(run, m, appName);
+  const canvas = newCanvas(run, m, options);
   const { doc } = canvas;
   const inside = (insideIn + gutterIn) * PT;
   for (const [at, page] of L.pages.entries()) {
-    doc.addPage({ size: [W, H], margin: 0 });
+    addPage(doc, o, W, H);
     if (page.role === 'cover') {
-      drawCover(canvas, coverPath);
+      if (coverPath) await drawCover(canvas, coverPath, decodePicture);
       continue;
     }
     const isRecto = at % 2 === 0;
@@ -75,18 +80,22 @@ export async function buildPdf(
     insideTotal: insideIn + gutterIn,
     trim: run.trim,
     indexEntries: result.indexCount,
-    missingImages: [...new Set([...L.missingImages, ...canvas.missingImages])],
+    missingImages: missingPictures(L, canvas),
     missingChars: [...canvas.texts.missing],
     notesIncluded: run.notesIncluded,
     copyrightFit: L.copyrightFit ?? null,
-    picturesReduced: 0,
-    picturesRaised: 0,
+    picturesReduced: canvas.pictures?.reduced.size ?? 0,
+    picturesRaised: canvas.pictures?.raised.size ?? 0,
     missingSources: refs?.missing ?? [],
     references: refs ? referenceCounts(L.pages, refs) : null,
   };
 }
 
-function newCanvas(run: LayoutRun, m: Manifest, appName: string): Canvas {
+function newCanvas(
+  run: LayoutRun,
+  m: Manifest,
+  { appName = APP_NAME, decodePicture, encodeJpeg }: PdfBuildOptions,
+): Canvas {
   const { o } = run;
   const doc = newDocument(m, o, appName);
   registerBookFonts(doc, run);
@@ -98,9 +107,7 @@ function newCanvas(run: LayoutRun, m: Manifest, appName: string): Canvas {
     m,
     texts: new TextPainter(doc),
     ink,
-    paintPicture: ({ file, w, h }, x, y) => {
-      doc.image(file, x, y, { width: w, height: h });
-    },
+    pictures: picturePainter(doc, o, decodePicture, encodeJpeg),
     border: border ? { width: border.width, ink: borderInk(border.color, o.output, ink(100)) as Ink } : undefined,
     missingImages: new Set(),
   };
@@ -111,7 +118,7 @@ async function drawPage(canvas: Canvas, page: LayoutPage, side: PageSide, label:
   const black = ink(100);
   drawWatermark(canvas);
   doc.fillColor(black).strokeColor(black);
-  for (const op of page.ops) await drawOp(canvas, op, side);
+  await drawOps(canvas, page.ops, side);
   const { number, head } = pageFurniture(run, m, page, side.isRecto, label);
   if (head) texts.examine(head);
   for (const text of [head, number]) if (text) texts.draw(text, side.left + text.x, text.y);
@@ -119,10 +126,11 @@ async function drawPage(canvas: Canvas, page: LayoutPage, side: PageSide, label:
   drawDraftLine(canvas);
 }
 
-/** The cover fills its page. */
-function drawCover({ doc, run }: Canvas, coverPath: string | null | undefined): void {
-  const { W, H } = run;
-  doc.image(coverPath!, 0, 0, { cover: [W, H], align: 'center', valign: 'center' });
+/** What the layout left out and what could not be drawn, in the order of first use. */
+function missingPictures(L: LayoutRun['result']['L'], { missingImages }: Canvas): string[] {
+  const missing = new Set([...missingImages, ...L.missingImages]);
+  const cover = [...missingImages].filter((src) => !L.imageInfo.has(src));
+  return [...cover, ...[...L.imageInfo.keys()].filter((src) => missing.has(src))];
 }
 
 /** How many notes and sources a book prints. A note that goes on over pages counts once. */

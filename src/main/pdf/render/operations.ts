@@ -1,14 +1,12 @@
 import { isPdfX } from '../../../shared/book/pdfOptions/index.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
-import { oneLine, textOf } from '../../../shared/book/values.ts';
-import type { Ink } from '../conformance.ts';
+import { cutText, oneLine, textOf } from '../../../shared/book/values.ts';
+import { type Ink, openPicture } from '../conformance.ts';
 import type { LayoutRun } from '../layoutRun.ts';
 import { drawLogo } from '../logo.ts';
 import type { BannerOp, CommentOp, DrawOp, ImageOp, PageComment, RuleOp, TextOp } from '../pages.ts';
+import type { PicturePainter } from '../picturePainter.ts';
 import type { TextPainter } from './text.ts';
-
-/** Draws a picture's file into a box on the current page, upright. */
-export type PaintPicture = (op: ImageOp, x: number, y: number) => void | Promise<void>;
 
 /** A document that a laid-out book is drawn into. */
 export interface Canvas {
@@ -17,7 +15,8 @@ export interface Canvas {
   readonly m: Manifest;
   readonly texts: TextPainter;
   readonly ink: (k: number) => Ink;
-  readonly paintPicture: PaintPicture;
+  /** Absent when the document draws every picture from its file. */
+  readonly pictures: PicturePainter | undefined;
   /** The line around pictures. */
   readonly border: { width: number; ink: Ink } | undefined;
   /** The pictures that could not be drawn, by their path in the chapter. */
@@ -30,12 +29,21 @@ export interface PageSide {
   readonly left: number;
 }
 
-/** Draws one operation of the layout onto the current page. */
-export async function drawOp(canvas: Canvas, op: DrawOp, side: PageSide): Promise<void> {
-  if (op.t === 'text') return drawText(canvas, op, side);
+/** Draws the operations of a page onto the current one. */
+export async function drawOps(canvas: Canvas, ops: readonly DrawOp[], side: PageSide): Promise<void> {
+  for (const op of ops) {
+    if (op.t === 'image') await drawPicture(canvas, op, side);
+    else drawOp(canvas, op, side);
+  }
+}
+
+function drawOp(canvas: Canvas, op: Exclude<DrawOp, ImageOp>, side: PageSide): void {
+  if (op.t === 'text') {
+    drawText(canvas, op, side);
+    return;
+  }
   canvas.texts.end();
-  if (op.t === 'image') await drawPicture(canvas, op, side);
-  else if (op.t === 'rule') drawRule(canvas, op, side);
+  if (op.t === 'rule') drawRule(canvas, op, side);
   else if (op.t === 'note') drawComment(canvas, op, side);
   else drawBanner(canvas, op, side);
 }
@@ -62,13 +70,15 @@ const drawRule = ({ doc }: Canvas, { x1, x2, y, w = 0.6 }: RuleOp, { left }: Pag
 };
 
 async function drawPicture(canvas: Canvas, op: ImageOp, { left }: PageSide): Promise<void> {
-  const { doc, border, paintPicture, missingImages } = canvas;
+  const { doc, border, pictures, missingImages } = canvas;
   const { w, h, boxW, boxH, rotate, flipH, flipV } = op;
+  canvas.texts.end();
   doc.save();
   doc.translate(left + op.x + boxW / 2, op.y + boxH / 2);
   doc.scale(flipH ? -1 : 1, flipV ? -1 : 1).rotate(rotate);
   try {
-    await paintPicture(op, -w / 2, -h / 2);
+    if (pictures) await pictures.paint(op, -w / 2, -h / 2);
+    else doc.image(openPicture(doc, op.file), -w / 2, -h / 2, { width: w, height: h });
     if (border) {
       const line = Math.min(border.width, w / 2, h / 2);
       doc.rect((line - w) / 2, (line - h) / 2, w - line, h - line);
@@ -102,7 +112,7 @@ function drawComment({ doc, run, m }: Canvas, { y, note }: CommentOp, { isRecto,
 function commentText({ text, quote }: PageComment): string {
   const passage = oneLine(quote);
   if (!passage) return textOf(text);
-  const shown = passage.length > LONGEST_QUOTE ? `${passage.slice(0, LONGEST_QUOTE - 2)}…` : passage;
+  const shown = passage.length > LONGEST_QUOTE ? `${cutText(passage, LONGEST_QUOTE - 2)}…` : passage;
   return `${textOf(text)}\n\n— on “${shown}”`;
 }
 

@@ -1,0 +1,120 @@
+import { readFile } from 'node:fs/promises';
+import { type ImageSize, imageSize, jpegOrientation } from '../../shared/book/images/index.ts';
+import { PPI_SLACK } from '../../shared/book/images/resolution.ts';
+import { pictureMode, pictureSettings, reducesPictures, upscalesPictures } from '../../shared/book/pdfOptions/index.ts';
+import type { PdfOptions } from '../../shared/book/types.ts';
+import { newObject, openPicture, type PdfObject, srgb } from './conformance.ts';
+import type { ImageOp } from './pages.ts';
+import {
+  type ColorSpace,
+  type ConvertedPixels,
+  drawImageObject,
+  effectivePpi,
+  grayForPrint,
+  jpegFrame,
+  jpegObject,
+  type PicturePixels,
+  PRINT_PPI,
+  pixelImageObject,
+  printSize,
+  resample,
+  toRgb,
+} from './printImages/index.ts';
+
+/** Reads a picture file's pixels as they are stored, whatever its EXIF orientation. */
+export type DecodePicture = (bytes: Uint8Array) => PicturePixels | Promise<PicturePixels>;
+export type EncodeJpeg = (pixels: ConvertedPixels) => Uint8Array | null | Promise<Uint8Array | null>;
+
+export interface PicturePainter {
+  /** Draws a picture upright into its size, with its top left corner at a place on the current page. */
+  paint(op: PrintedPicture, x: number, y: number): Promise<void>;
+  /** The pictures set at a lower or at a higher resolution than they have, by their path in the chapter. */
+  readonly reduced: ReadonlySet<string>;
+  readonly raised: ReadonlySet<string>;
+}
+
+type PrintedPicture = Pick<ImageOp, 'file' | 'src' | 'w' | 'h'>;
+
+/** A picture of the document; one without an object is drawn from its file by the PDF writer. */
+interface PreparedPicture {
+  readonly name: string;
+  readonly object: PdfObject | undefined;
+  readonly orientation: number;
+}
+
+/** Prepares the pictures of a book for its PDF; nothing when the PDF writer can draw all of them from their files. */
+export function picturePainter(
+  doc: PDFKit.PDFDocument,
+  o: PdfOptions,
+  decode?: DecodePicture,
+  encodeJpeg?: EncodeJpeg,
+): PicturePainter | undefined {
+  const { output } = o;
+  const isGray = pictureMode(o) === 'gray';
+  const limit = reducesPictures(o) ? PRINT_PPI : 0;
+  const raise = upscalesPictures(o) ? PRINT_PPI : 0;
+  if (!isGray && output !== 'x3' && output !== 'pdfa' && !limit && !raise) return undefined;
+
+  const reduced = new Set<string>();
+  const raised = new Set<string>();
+  const prepared = new Map<string, Promise<PreparedPicture>>();
+  let tagged: ColorSpace | undefined;
+  const colorSpace = (): ColorSpace => {
+    if (output !== 'x3') return 'DeviceRGB';
+    tagged ??= ['ICCBased', srgbObject(doc)];
+    return tagged;
+  };
+
+  const isOffResolution = (size: ImageSize, wPt: number, hPt: number): boolean => {
+    const ppi = effectivePpi(size, wPt, hPt);
+    return (limit > 0 && ppi > limit + PPI_SLACK) || (ppi > 0 && ppi < raise - PPI_SLACK);
+  };
+
+  const objectOf = async (bytes: Uint8Array, src: string, wPt: number, hPt: number): Promise<PdfObject | undefined> => {
+    const size = imageSize(bytes);
+    const frame = size.type === 'jpeg' ? jpegFrame(bytes) : undefined;
+    if (!isGray && !(decode && isOffResolution(size, wPt, hPt))) {
+      // The colours of PDF/X-3 carry a profile, and those of PDF/A are red, green and blue.
+      if (output === 'x3' && frame?.components === 3) return jpegObject(doc, bytes, frame, colorSpace());
+      if (output !== 'x3' && !(output === 'pdfa' && frame?.components === 4)) return undefined;
+    }
+
+    if (!decode) throw new Error('Pictures can be prepared for print only in the app.');
+    const pixels = await decode(bytes);
+    const img = isGray
+      ? grayForPrint(pixels, pictureSettings(o, src), wPt, hPt, limit, raise)
+      : resample(toRgb(pixels), printSize(pixels, wPt, hPt, limit, raise));
+    if (img.width < pixels.width) reduced.add(src);
+    if (img.width > pixels.width) raised.add(src);
+    const jpeg = !isGray && frame && (await encodeJpeg?.(img));
+    return jpeg ? jpegObject(doc, jpeg, img, colorSpace()) : pixelImageObject(doc, img, colorSpace());
+  };
+
+  const prepare = async ({ file, src, w, h }: PrintedPicture, name: string): Promise<PreparedPicture> => {
+    const bytes = await readFile(file);
+    const orientation = jpegOrientation(bytes);
+    const [wPt, hPt] = orientation >= 5 ? [h, w] : [w, h];
+    return { name, object: await objectOf(bytes, src, wPt, hPt), orientation };
+  };
+
+  return {
+    reduced,
+    raised,
+    async paint(op, x, y) {
+      const { file, w, h } = op;
+      const key = `${Math.round(w)} ${Math.round(h)} ${file}`;
+      const known = prepared.get(key) ?? prepare(op, `MlPic${prepared.size + 1}`);
+      prepared.set(key, known);
+      const { name, object, orientation } = await known;
+      if (object) drawImageObject(doc, object, name, x, y, w, h, orientation);
+      else doc.image(openPicture(doc, file), x, y, { width: w, height: h });
+    },
+  };
+}
+
+/** The sRGB profile as an object of the document, for colours that are tagged with it. */
+function srgbObject(doc: PDFKit.PDFDocument): PdfObject {
+  const object = newObject(doc, { N: 3 });
+  object.end(srgb());
+  return object;
+}

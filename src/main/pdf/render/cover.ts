@@ -1,0 +1,26 @@
+import { readFile } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { jpegOrientation } from '../../../shared/book/images/index.ts';
+import { openPicture } from '../conformance.ts';
+import type { DecodePicture } from '../picturePainter.ts';
+import { jpegFrame, pngFile, toRgb } from '../printImages/index.ts';
+import type { Canvas } from './operations.ts';
+
+/** Fills the current page with the cover, its middle in the middle. One that cannot be drawn leaves the page empty. */
+export async function drawCover(
+  { doc, run, missingImages }: Canvas,
+  coverPath: string,
+  decodePicture?: DecodePicture,
+): Promise<void> {
+  const { W, H, o } = run;
+  try {
+    const bytes = await readFile(coverPath);
+    // PDF/A knows no printing inks.
+    const isInks = o.output === 'pdfa' && jpegFrame(bytes)?.components === 4;
+    const picture = isInks && decodePicture ? pngFile(toRgb(await decodePicture(bytes))) : bytes;
+    const upright = openPicture(doc, picture, jpegOrientation(bytes));
+    doc.image(upright, 0, 0, { cover: [W, H], align: 'center', valign: 'center' });
+  } catch {
+    missingImages.add(basename(coverPath));
+  }
+}
