@@ -1,9 +1,10 @@
-import { existsSync } from 'node:fs';
+import { closeSync, existsSync, openSync, readSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, isAbsolute, join } from 'node:path';
 import { PDF_FONTS } from '../../shared/book/pdfOptions/index.ts';
 import type { CustomFont, FontChoice, FontData, FontStyleKey } from '../../shared/pdf/types.ts';
+import { pathInside } from '../library/paths.ts';
 
 /** A face's file, and which face it is inside a font collection. */
 export interface FontFace {
@@ -59,10 +60,27 @@ const installed = (file: string | undefined): FontFace | undefined => {
   return src ? { src, family: IN_COLLECTION[file] } : undefined;
 };
 
+/** What font files begin with: TrueType, OpenType, Apple's TrueType, a collection. */
+const SIGNATURES = new Set(['00010000', '4f54544f', '74727565', '74746366']);
+
+/** Whether a path leads to a font. The paths of added fonts come from a file that others may have written. */
+function isFont(path: string): boolean {
+  if (/^[\\/]{2}/.test(path)) return false; // another computer's
+  try {
+    const file = openSync(path, 'r');
+    const start = Buffer.alloc(4);
+    readSync(file, start);
+    closeSync(file);
+    return SIGNATURES.has(start.toString('hex'));
+  } catch {
+    return false;
+  }
+}
+
 function customFace({ files }: CustomFont, style: FontStyleKey): FontFace | undefined {
   const { file, postscript } = files[style] ?? {};
-  const src = file && (isAbsolute(file) ? file : join(custom.dir, file));
-  return src && existsSync(src) ? { src, family: postscript || undefined } : undefined;
+  const src = file && (isAbsolute(file) ? file : pathInside(custom.dir, file));
+  return src && isFont(src) ? { src, family: postscript || undefined } : undefined;
 }
 
 /** The files of a font; none when it cannot be used here. An unknown id gives the first font of our own. */

@@ -1,0 +1,41 @@
+import assert from 'node:assert/strict';
+import { copyFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { fontAvailability, resolveFontFamily, setCustomFonts } from '../../../src/main/pdf/fonts.ts';
+
+test('an added font is one that its bookshelf holds, and nothing else that its settings name', (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'marrowleaf-fonts-'));
+  t.after(() => {
+    setCustomFonts([], '');
+    rmSync(folder, { recursive: true });
+  });
+  const dir = join(folder, 'fonts');
+  mkdirSync(dir);
+  const regular = resolveFontFamily('Literata')!.R.src;
+  copyFileSync(regular, join(dir, 'R.ttf'));
+  copyFileSync(regular, join(folder, 'outside.ttf'));
+  writeFileSync(join(dir, 'text.ttf'), 'no font');
+  const cases: Record<string, boolean> = {
+    'R.ttf': true,
+    [regular]: true,
+    '../outside.ttf': false,
+    'text.ttf': false,
+    'gone.ttf': false,
+    '//server/share/R.ttf': false,
+  };
+  const fonts = Object.keys(cases).map((file, at) => ({
+    id: `custom:${at}`,
+    label: file,
+    files: { R: { file, postscript: '' } },
+  }));
+  setCustomFonts(fonts, dir);
+  const added = fontAvailability().filter(({ custom }) => custom);
+  assert.deepEqual(
+    Object.fromEntries(added.map((font) => [font.label.replace(' (custom)', ''), font.available])),
+    cases,
+  );
+  const { R, I, B, BI } = resolveFontFamily('custom:0')!;
+  assert.deepEqual([I, B, BI], [R, R, R]);
+});
