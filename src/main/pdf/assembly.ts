@@ -5,7 +5,8 @@ import { computeLabels } from '../../shared/book/structure/index.ts';
 import type { BookNotes, CaptionStyle, Manifest, PdfOptions } from '../../shared/book/types.ts';
 import type { IndexTerm } from '../../shared/pdf/types.ts';
 import type { BookReferences } from '../../shared/references/bookReferences.ts';
-import { LibraryError } from '../libraryError.ts';
+import { assignFolios } from './folios.ts';
+import { buildIndex } from './indexRefs.ts';
 import { Layout, type LayoutOptions } from './layout/index.ts';
 import type { LayoutPage, PageGeometry } from './pages.ts';
 import { type BackSection, type ChapterSection, type FrontSection, type PrintSection, sections } from './sections.ts';
@@ -136,7 +137,7 @@ export async function layoutBook(
   L.flushNotes();
   L.dropEmptyPage();
 
-  if (index) throw new LibraryError('NOT_BUILT', 'The index of the print PDF is not built yet.');
+  if (index) printIndex(layout, index, o);
   if (L.banner && !L.bannerPlaced) {
     L.ctx = { section: 'back', chapter: '', part: '' };
     L.newPage('colophon');
@@ -144,6 +145,19 @@ export async function layoutBook(
   }
   L.finishFootnotes();
   return layout;
+}
+
+/** Puts the index after everything else: no page that it points to moves. */
+function printIndex(layout: BookLayout, { terms, ...choices }: IndexRequest, o: PdfOptions): void {
+  const { L, startPage } = layout;
+  const { groups, count } = buildIndex(terms, L.pages, assignFolios(L.pages, o).labels, choices);
+  layout.indexCount = count;
+  if (count === 0) return;
+  L.indexSection(groups);
+  startPage.set(
+    INDEX_ID,
+    L.pages.findIndex(({ isIndex }) => isIndex),
+  );
 }
 
 /** The pages before the first section. */

@@ -1,17 +1,9 @@
 import type { Run } from '../../shared/book/types.ts';
 import type { BackNotes, SourceList } from '../../shared/references/bookReferences.ts';
 import { DisplayPages } from './displayPages.ts';
+import type { IndexGroup } from './indexRefs.ts';
 import type { LayoutLine, LayoutPage } from './pages.ts';
 import { breakLines, tokenize } from './text/index.ts';
-
-/** The entries of the index under one letter; `runs` hold a heading with its page references, as printed. */
-export interface IndexGroup {
-  readonly letter: string;
-  readonly entries: readonly {
-    readonly runs: readonly Run[];
-    readonly subs: readonly { readonly runs: readonly Run[] }[];
-  }[];
-}
 
 /** What rounding may do to a position on the page. */
 const TOLERANCE = 0.01;

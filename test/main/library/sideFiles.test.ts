@@ -143,3 +143,16 @@ test('the words of today are counted from the first look', async (t) => {
   assert.equal((await library.dayStats(at('Tide'), 450)).today, 0);
   assert.equal((await json('Tide/.stats.json')).start, 500);
 });
+
+test('of an index that was changed by hand, only what makes sense is read', async (t) => {
+  const { library, put } = await book(t);
+  const terms = [{ heading: ' Sea ', find: ['sea', 7, ''], aliases: 'none' }, 'sea', { heading: '' }];
+  await put({ 'Tide/index.json': { terms, entries: 90, preview: null, categories: { people: false, places: 'no' } } });
+  const index = await library.readIndex('b1');
+  assert.deepEqual(index?.terms, [
+    { heading: 'Sea', sub: '', category: '', find: ['sea', '7'], aliases: [], seeAlso: [] },
+  ]);
+  assert.deepEqual([index?.entries, index?.preview, index?.categories], [0, [], { people: false }]);
+  await put({ 'Tide/index.json': ['sea'] });
+  assert.equal(await library.readIndex('b1'), null);
+});

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isSet } from '../../../shared/book/values.ts';
+import { cleanIndex } from '../../../shared/pdf/indexData.ts';
 import type { IndexData } from '../../../shared/pdf/types.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { retry } from '../disk.ts';
@@ -14,7 +15,7 @@ import { readSideFile } from './file.ts';
 const FILE = 'index.json';
 
 export const readIndex = async (library: Library, id: string): Promise<IndexData | null> =>
-  (await readSideFile((await locate(library, id)).dir, FILE)) as IndexData | null;
+  cleanIndex(await readSideFile((await locate(library, id)).dir, FILE));
 
 export async function _saveIndex(
   shelf: Bookshelf,

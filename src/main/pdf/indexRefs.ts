@@ -1,0 +1,227 @@
+import type { Run } from '../../shared/book/types.ts';
+import type { IndexTerm } from '../../shared/pdf/types.ts';
+import type { LayoutPage } from './pages.ts';
+
+/** Finds the pages of a book's index terms in its laid-out pages. The terms say what to look for, never where. */
+
+/** A term to find; without phrases, it is looked for by its subheading or heading. */
+export type TermToFind = Pick<IndexTerm, 'heading'> & Partial<IndexTerm>;
+
+export interface IndexEntry {
+  readonly heading: string;
+  /** Headings with the same key are one entry; entries are sorted by it. */
+  readonly key: string;
+  /** The entry as it is printed. */
+  readonly runs: readonly Run[];
+  readonly subs: readonly { readonly runs: readonly Run[] }[];
+}
+
+/** The entries under one letter, "#" for all that begin with none of A to Z. */
+export interface IndexGroup {
+  readonly letter: string;
+  readonly entries: readonly IndexEntry[];
+}
+
+/** An index in printing order. */
+export interface BuiltIndex {
+  readonly groups: readonly IndexGroup[];
+  /** The number of entries. */
+  readonly count: number;
+}
+
+export interface IndexChoices {
+  /** Category id to whether its terms go in; absent, all do. */
+  readonly categories?: Readonly<Record<string, boolean>>;
+  /** "See" and "See also". */
+  readonly crossRefs?: boolean;
+}
+
+type SearchedPage = Pick<LayoutPage, 'role' | 'section' | 'text' | 'isIndex'>;
+
+/** What the terms of one heading have brought together; sets keep the order in which things were added. */
+interface Gathered {
+  readonly heading: string;
+  readonly pages: Set<number>;
+  /** By subheading. */
+  readonly subs: Map<string, Set<number>>;
+  readonly aliases: Set<string>;
+  readonly related: Set<string>;
+}
+
+const collator = new Intl.Collator();
+
+/** Makes an index of the terms that are found. `labels` holds the page numbers as printed, empty for none. */
+export function buildIndex(
+  terms: readonly TermToFind[],
+  pages: readonly SearchedPage[],
+  labels: readonly string[],
+  { categories, crossRefs = true }: IndexChoices = {},
+): BuiltIndex {
+  const wanted = terms.filter(({ category }) => !category || categories?.[category] !== false);
+  const found = gather(wanted, new PageSearch(pages, labels));
+  const entries = [...found].flatMap(([key, entry]) => [
+    printedEntry(key, entry, labels, crossRefs ? seeAlso(key, entry, found) : ''),
+    ...(crossRefs ? seeEntries(entry, found) : []),
+  ]);
+  const firsts = new Map<string, IndexEntry>();
+  for (const entry of entries) if (!firsts.has(entry.key)) firsts.set(entry.key, entry);
+  const sorted = [...firsts.values()].sort((a, b) => collator.compare(a.key, b.key));
+  return { groups: byLetter(sorted), count: sorted.length };
+}
+
+/** The terms by the sort key of their heading, without what is found nowhere. */
+function gather(terms: readonly TermToFind[], search: PageSearch): Map<string, Gathered> {
+  const entries = new Map<string, Gathered>();
+  for (const term of terms) {
+    const heading = term.heading.trim();
+    if (!heading) continue;
+    const key = sortKey(heading);
+    const entry = entries.get(key) ?? {
+      heading,
+      pages: new Set(),
+      subs: new Map(),
+      aliases: new Set(),
+      related: new Set(),
+    };
+    entries.set(key, entry);
+
+    const sub = term.sub?.trim() ?? '';
+    const pages = sub ? (entry.subs.get(sub) ?? new Set()) : entry.pages;
+    for (const phrase of term.find?.length ? term.find : [sub || heading]) {
+      for (const page of search.pagesOf(phrase)) pages.add(page);
+    }
+    if (sub && pages.size > 0) entry.subs.set(sub, pages);
+    for (const alias of trimmed(term.aliases)) entry.aliases.add(alias);
+    for (const related of trimmed(term.seeAlso)) entry.related.add(related);
+  }
+  return new Map([...entries].filter(([, { pages, subs }]) => pages.size > 0 || subs.size > 0));
+}
+
+const trimmed = (texts: readonly string[] = []): string[] => texts.map((text) => text.trim()).filter(Boolean);
+
+function printedEntry(
+  key: string,
+  { heading, pages, subs }: Gathered,
+  labels: readonly string[],
+  related: string,
+): IndexEntry {
+  const withPages = (text: string, on: ReadonlySet<number>) =>
+    on.size > 0
+      ? `${text}, ${formatPages(
+          [...on].sort((a, b) => a - b),
+          labels,
+        )}`
+      : text;
+  const text = withPages(heading, pages);
+  return {
+    heading,
+    key,
+    runs: related ? [{ text: `${text}. ` }, { text: 'See also', i: true }, { text: ` ${related}` }] : [{ text }],
+    subs: [...subs]
+      .sort(([a], [b]) => collator.compare(sortKey(a), sortKey(b)))
+      .map(([sub, on]) => ({ runs: [{ text: withPages(sub, on) }] })),
+  };
+}
+
+/** The related headings that are printed in this index, as they are printed. */
+function seeAlso(key: string, { related }: Gathered, found: ReadonlyMap<string, Gathered>): string {
+  const keys = new Set(Array.from(related, sortKey));
+  return [...keys].flatMap((other) => (other === key ? [] : (found.get(other)?.heading ?? []))).join('; ');
+}
+
+/** Entries that lead from other names of a heading to it. */
+const seeEntries = ({ heading, aliases }: Gathered, found: ReadonlyMap<string, Gathered>): IndexEntry[] =>
+  Array.from(aliases, (alias) => ({
+    heading: alias,
+    key: sortKey(alias),
+    runs: [{ text: `${alias}. ` }, { text: 'See', i: true as const }, { text: ` ${heading}` }],
+    subs: [],
+  })).filter(({ key }) => !found.has(key));
+
+function byLetter(entries: readonly IndexEntry[]): IndexGroup[] {
+  const groups: { letter: string; entries: IndexEntry[] }[] = [];
+  for (const entry of entries) {
+    const initial = entry.key.charAt(0).toUpperCase();
+    const letter = /^[A-Z]$/.test(initial) ? initial : '#';
+    if (groups.at(-1)?.letter !== letter) groups.push({ letter, entries: [] });
+    groups.at(-1)!.entries.push(entry);
+  }
+  return groups;
+}
+
+/** The numbers of ascending pages, with a dash between the first and the last of those that follow each other. */
+export function formatPages(pages: readonly number[], labels: readonly string[]): string {
+  const stretches: string[][] = [];
+  for (const page of pages) {
+    const label = labels[page]!;
+    const last = stretches.at(-1)?.at(-1) ?? '';
+    const follows = /^\d+$/.test(last) && /^\d+$/.test(label) && Number(label) === Number(last) + 1;
+    if (follows) stretches.at(-1)!.push(label);
+    else stretches.push([label]);
+  }
+  return stretches.map((stretch) => (stretch.length > 1 ? `${stretch[0]}–${stretch.at(-1)}` : stretch[0])).join(', ');
+}
+
+/** A text with one form of quotes, dashes and spaces. */
+const normalized = (text: string): string =>
+  text
+    .replace(/[\u2018\u2019\u02bc]/g, "'")
+    .replace(/[\u201c\u201d]/g, '"')
+    .replace(/[\u2010-\u2014]/g, '-')
+    .replace(/\s+/g, ' ');
+
+const sortKey = (heading: string): string =>
+  normalized(heading)
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/^(the|an?) /, '')
+    .replace(/[^\p{L}\p{N} ]/gu, '')
+    .trim();
+
+/** What finds a phrase, whole and in any case; nothing for an empty one. */
+export function phraseRegex(phrase: string): RegExp | undefined {
+  const text = normalized(phrase).trim();
+  if (!text) return undefined;
+  const literal = text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&').replaceAll(' ', '\\s+');
+  return new RegExp(`(?<![\\p{L}\\p{N}])${literal}(?![\\p{L}\\p{N}])`, 'iu');
+}
+
+/** The words of a text in one form for all of their cases. */
+const wordsOf = (text: string): string[] =>
+  text
+    .toLowerCase()
+    .toUpperCase()
+    .match(/[\p{L}\p{N}]+/gu) ?? [];
+
+/** The pages that an index can point to, ready to be searched for many phrases. */
+class PageSearch {
+  readonly #texts = new Map<number, string>();
+  /** Where each word stands: a phrase is looked for only where its rarest word is. */
+  readonly #pagesByWord = new Map<string, number[]>();
+
+  constructor(pages: readonly SearchedPage[], labels: readonly string[]) {
+    for (const [at, { role, section, text, isIndex }] of pages.entries()) {
+      const isText = (role === 'text' || role === 'opener') && section !== 'cover';
+      if (!isText || isIndex || !labels[at]) continue;
+      const searched = normalized(text);
+      this.#texts.set(at, searched);
+      for (const word of new Set(wordsOf(searched))) {
+        const places = this.#pagesByWord.get(word);
+        if (places) places.push(at);
+        else this.#pagesByWord.set(word, [at]);
+      }
+    }
+  }
+
+  pagesOf(phrase: string): number[] {
+    const text = normalized(phrase).trim();
+    const words = wordsOf(text);
+    const places = words.map((word) => this.#pagesByWord.get(word) ?? []);
+    const isOneWord = words.length === 1 && words[0]!.length === text.length;
+    if (isOneWord) return places[0]!;
+    const pattern = phraseRegex(text);
+    const fewest = places.sort((a, b) => a.length - b.length)[0] ?? [...this.#texts.keys()];
+    return pattern ? fewest.filter((page) => pattern.test(this.#texts.get(page)!)) : [];
+  }
+}
