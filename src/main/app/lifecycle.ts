@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import packageJson from '../../../package.json' with { type: 'json' };
+import { APP_NAME } from '../../shared/brand.ts';
 import { INVOKE } from '../../shared/channels/index.ts';
 import { type Desktop, Shell, scriptedDesktop, systemDesktop, takeInstanceLock } from '../../shell/index.ts';
 import { messageOf } from '../libraryError.ts';
@@ -77,7 +78,7 @@ async function loadBase(): Promise<ProgramBase> {
   const loaded = await stores.loadSettings().catch((error) => {
     console.error('[settings]', error);
     stores.holdSettings();
-    const warning = `Marrowleaf could not load or save its settings (${messageOf(error)}), so it is using the default settings for now.`;
+    const warning = `${APP_NAME} could not load or save its settings (${messageOf(error)}), so it is using the default settings for now.`;
     return { settings: defaultSettings(), warning };
   });
   return { version: packageJson.version, browser: { product: '', engine: '' }, desktop, stores, ...loaded };

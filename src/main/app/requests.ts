@@ -156,10 +156,12 @@ export function relay<E extends Extract<EventName, 'library:changed' | 'book:cha
   event: E,
   payload: EventPayload<E>,
 ): void {
-  const { bookId, scope } = payload as { bookId?: string; scope?: SetScope };
   const { cloud } = program;
-  const note = scope?.kind === 'series' ? cloud?.noteSeriesDiskChange(scope.id) : undefined;
-  const id = bookId ?? (scope?.kind === 'book' ? scope.id : undefined);
-  void (note ?? (id ? cloud?.noteDiskChange(id) : undefined))?.catch(() => {});
+  const { bookId, scope } = payload as { bookId?: string; scope?: SetScope };
+  const id = bookId ?? scope?.id;
+  if (id) {
+    const noted = scope?.kind === 'series' ? cloud?.noteSeriesDiskChange(id) : cloud?.noteDiskChange(id);
+    noted?.catch(() => {});
+  }
   send(program, event, ...([payload] as never));
 }

@@ -1,5 +1,6 @@
 import { copyFile, mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { APP_NAME } from '../../shared/brand.ts';
 import type { ComputerChoices } from '../../shared/settings/types.ts';
 import { isMissing } from '../library/disk.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
@@ -37,7 +38,7 @@ const backupFile = () => `${computerFile()}.bak`;
 
 async function read(file: string): Promise<ComputerSettings> {
   const data = JSON.parse(await readFile(file, 'utf8'));
-  if (typeof data?.bookshelf !== 'string') throw new Error('It is not a settings file of Marrowleaf.');
+  if (typeof data?.bookshelf !== 'string') throw new Error(`It is not a settings file of ${APP_NAME}.`);
   const recent = Array.isArray(data.recent) ? data.recent.filter((path: unknown) => typeof path === 'string') : [];
   return { ...data, recent, settings: Object(data.settings) };
 }
@@ -58,14 +59,14 @@ export async function readComputer(): Promise<ComputerReading> {
     const data = await read(backupFile()).catch(() => undefined);
     if (codeOf(error)) {
       const instead = data ? 'The copy from before their last save is used' : 'Default settings are used';
-      const warning = `This computer's Marrowleaf settings could not be read right now (${messageOf(error)}). ${instead}, and nothing is saved until Marrowleaf starts again.`;
+      const warning = `This computer's ${APP_NAME} settings could not be read right now (${messageOf(error)}). ${instead}, and nothing is saved until ${APP_NAME} starts again.`;
       return { data, warning, isLocked: true };
     }
     const copy = await keepBroken(file).catch(() => '');
     if (data) return { data };
     const kept = copy && ` A copy of the damaged file was kept: ${copy}`;
     return {
-      warning: `This computer's Marrowleaf settings could not be read (${messageOf(error)}), so they are back to their defaults: if your books are not shown, open your bookshelf again with Change… on the bookshelf.${kept}`,
+      warning: `This computer's ${APP_NAME} settings could not be read (${messageOf(error)}), so they are back to their defaults: if your books are not shown, open your bookshelf again with Change… on the bookshelf.${kept}`,
     };
   }
 }

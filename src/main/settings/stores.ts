@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { dirname, isAbsolute, resolve } from 'node:path';
+import { APP_NAME } from '../../shared/brand.ts';
 import { offlineMode } from '../../shared/offline.ts';
 import type { ComputerChoices, Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/secrets.ts';
@@ -51,7 +52,8 @@ const KEYS_ELSEWHERE =
 export class SettingsStores {
   #protection: Protection | undefined;
   #computer: ComputerSettings = noComputer();
-  #guard: KeyGuard;
+  /** What is known of the API keys in each bookshelf's file, by its folder in lower case. */
+  #guards = new Map<string, KeyGuard>();
   #isHeld = false;
   /** Bookshelves whose settings could not be read in this run, by their folder in lower case. */
   #unreadable = new Set<string>();
@@ -59,7 +61,6 @@ export class SettingsStores {
 
   constructor(protection: Protection | undefined) {
     this.#protection = protection;
-    this.#guard = { protection, plainInFile: new Map() };
   }
 
   /** Whether API keys can be protected on disk. */
@@ -88,7 +89,11 @@ export class SettingsStores {
 
   /** The names of API keys that last only as long as the program runs, since nothing here can protect them. */
   unsavedKeys(settings: Settings): string[] {
-    return keysOnlyInMemory(settings, this.#guard);
+    return keysOnlyInMemory(settings, this.#guardOf(settings.libraryPath));
+  }
+
+  #guardOf(shelf: string): KeyGuard {
+    return this.#guards.get(shelf.toLowerCase()) ?? { protection: this.#protection, plainInFile: new Map() };
   }
 
   /** Saves a record as it is when its turn comes. Fails only when `computer.json` cannot be written. */
@@ -104,7 +109,7 @@ export class SettingsStores {
 
   async #save(settings: Settings): Promise<SaveResult> {
     if (this.#isHeld)
-      return { shelf: false, held: true, error: 'the settings could not be read when Marrowleaf started' };
+      return { shelf: false, held: true, error: `the settings could not be read when ${APP_NAME} started` };
     const shelf = resolve(settings.libraryPath || this.#computer.bookshelf || defaultBookshelf());
     // A bookshelf that was left meanwhile still gets its settings, but decides nothing about this computer.
     if (samePath(shelf, this.#computer.bookshelf || shelf)) {
@@ -114,8 +119,9 @@ export class SettingsStores {
     if (this.#unreadable.has(shelf.toLowerCase()))
       return { shelf: false, error: 'the bookshelf cannot be reached right now' };
     try {
-      await writeAtomic(settingsPath(shelf), serializeSettings(shelfPart(settings), this.#guard));
-      this.#guard = { ...this.#guard, plainInFile: plainKeys(settings, this.#guard) };
+      const guard = this.#guardOf(shelf);
+      await writeAtomic(settingsPath(shelf), serializeSettings(shelfPart(settings), guard));
+      this.#guards.set(shelf.toLowerCase(), { ...guard, plainInFile: plainKeys(settings, guard) });
       return { shelf: true };
     } catch (error) {
       console.error('[settings] not saved with the bookshelf:', messageOf(error));
@@ -142,7 +148,7 @@ export class SettingsStores {
     this.#computer.bookshelf = shelf;
     const move = await this.#finishMove(shelf);
     if (move.isDone) await this.#writeComputer();
-    const read = await this.#open(shelf);
+    const read = await this.readShelf(shelf);
     const isWritable = read.writable && !move.hold;
     if (!isWritable) this.#unreadable.add(shelf.toLowerCase());
     warnings.push(move.warning, read.warning);
@@ -151,7 +157,7 @@ export class SettingsStores {
       const saved = await this.saveSettings(read.settings);
       if (!saved.shelf && !saved.held)
         warnings.push(
-          `Marrowleaf cannot save settings next to the bookshelf ${shelf} (${saved.error}). Open a bookshelf in a folder you can write to with Change… on the bookshelf.`,
+          `${APP_NAME} cannot save settings next to the bookshelf ${shelf} (${saved.error}). Open a bookshelf in a folder you can write to with Change… on the bookshelf.`,
         );
     }
     return { settings: read.settings, warning: joined(warnings) };
@@ -165,7 +171,7 @@ export class SettingsStores {
     if (locked) {
       this.holdSettings();
       this.#computer.bookshelf = bookshelf;
-      return `Your settings from an older version (${oldSettingsFile()}) could not be read right now (${locked}). Marrowleaf is using default settings and saves nothing until it starts again.`;
+      return `Your settings from an older version (${oldSettingsFile()}) could not be read right now (${locked}). ${APP_NAME} is using default settings and saves nothing until it starts again.`;
     }
     const settings = computerPart(old ?? defaultSettings());
     this.#computer = { version: 1, bookshelf, recent: [], settings, pending: bookshelf };
@@ -183,20 +189,13 @@ export class SettingsStores {
     return move;
   }
 
-  /** Reads the settings of the bookshelf that is saved from now on. */
-  #open(shelf: string): Promise<ShelfReading> {
-    this.#guard = { protection: this.#protection, plainInFile: new Map() };
-    return this.readShelf(shelf, this.#guard);
-  }
-
   /** A bookshelf's settings with this computer's laid over them. */
-  async readShelf(
-    shelf: string,
-    guard: KeyGuard = { protection: this.#protection, plainInFile: new Map() },
-  ): Promise<ShelfReading> {
+  async readShelf(shelf: string): Promise<ShelfReading> {
+    const guard: KeyGuard = { protection: this.#protection, plainInFile: new Map() };
     const found: Omit<ShelfReading, 'keysElsewhere'> = { settings: defaultSettings(), created: false, writable: true };
     try {
       found.settings = parseSettings(await readFile(settingsPath(shelf), 'utf8'), guard);
+      this.#guards.set(shelf.toLowerCase(), guard);
     } catch (error) {
       Object.assign(found, await this.#explain(error, shelf));
     }
@@ -217,7 +216,7 @@ export class SettingsStores {
       return {
         writable: false,
         reason: 'unreachable',
-        warning: `The bookshelf ${shelf} cannot be reached right now (is its drive or network folder connected?). Marrowleaf is using default settings and leaves the bookshelf's own settings alone. Connect it and start Marrowleaf again, or open another bookshelf with Change… on the bookshelf.`,
+        warning: `The bookshelf ${shelf} cannot be reached right now (is its drive or network folder connected?). ${APP_NAME} is using default settings and leaves the bookshelf's own settings alone. Connect it and start ${APP_NAME} again, or open another bookshelf with Change… on the bookshelf.`,
       };
     }
     if (codeOf(error))
@@ -225,7 +224,7 @@ export class SettingsStores {
         writable: false,
         reason: 'unreadable',
         error: message,
-        warning: `The settings of the bookshelf ${shelf} could not be read right now (${message}). Marrowleaf is using default settings and leaves the file as it is; start Marrowleaf again to use them.`,
+        warning: `The settings of the bookshelf ${shelf} could not be read right now (${message}). ${APP_NAME} is using default settings and leaves the file as it is; start ${APP_NAME} again to use them.`,
       };
     try {
       await keepBroken(settingsPath(shelf));
@@ -234,7 +233,7 @@ export class SettingsStores {
         writable: false,
         reason: 'unreadable',
         error: message,
-        warning: `The settings file of this bookshelf could not be read (${message}), and no copy of it could be kept (${messageOf(copyError)}). Marrowleaf is using default settings and leaves the file as it is.`,
+        warning: `The settings file of this bookshelf could not be read (${message}), and no copy of it could be kept (${messageOf(copyError)}). ${APP_NAME} is using default settings and leaves the file as it is.`,
       };
     }
     return {
@@ -254,14 +253,13 @@ export class SettingsStores {
       if (this.#isHeld)
         throw new LibraryError(
           'NOT_SAVED',
-          'Marrowleaf could not read its settings when it started, so it opens no other bookshelf this session. Start Marrowleaf again, then try once more.',
+          `${APP_NAME} could not read its settings when it started, so it opens no other bookshelf this session. Start ${APP_NAME} again, then try once more.`,
         );
-      const before = { computer: this.#computer, guard: this.#guard, unreadable: new Set(this.#unreadable) };
+      const before = { computer: this.#computer, unreadable: new Set(this.#unreadable) };
       try {
         return await this.#loadOther(resolve(folder), leaving);
       } catch (error) {
         this.#computer = before.computer;
-        this.#guard = before.guard;
         this.#unreadable = before.unreadable;
         await this.#writeComputer().catch(() => {});
         throw error instanceof LibraryError ? error : new LibraryError('NOT_SAVED', messageOf(error));
@@ -283,7 +281,7 @@ export class SettingsStores {
       settings: computerPart(leaving),
     };
     const move = await this.#finishMove(shelf);
-    const read = await this.#open(shelf);
+    const read = await this.readShelf(shelf);
     if (move.hold)
       fail(
         `Your settings from an older version (${oldSettingsFile()}) could not be read right now, so that bookshelf was not opened (they move next to it when it opens). Try again in a moment.`,
@@ -297,7 +295,7 @@ export class SettingsStores {
     const saved = await this.#save(read.settings);
     if (!saved.shelf)
       fail(
-        `Marrowleaf cannot save settings next to that bookshelf (${saved.error}). Choose a folder you can write to.`,
+        `${APP_NAME} cannot save settings next to that bookshelf (${saved.error}). Choose a folder you can write to.`,
       );
     return { ...read, warning: joined([move.warning, read.warning, read.keysElsewhere && KEYS_ELSEWHERE]) };
   }

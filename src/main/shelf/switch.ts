@@ -1,5 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { isAbsolute, resolve } from 'node:path';
+import { APP_NAME } from '../../shared/brand.ts';
 import type { SwitchedShelf } from '../../shared/settings/types.ts';
 import { addWarning, type Program } from '../app/program.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
@@ -22,7 +23,7 @@ export async function switchBookshelf(program: Program, folder: string): Promise
   } catch (error) {
     throw new LibraryError(
       'NOT_SAVED',
-      `Marrowleaf cannot use that folder (${messageOf(error)}). Choose a folder you can write to.`,
+      `${APP_NAME} cannot use that folder (${messageOf(error)}). Choose a folder you can write to.`,
     );
   }
 
