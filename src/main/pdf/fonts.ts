@@ -1,10 +1,12 @@
-import { closeSync, existsSync, openSync, readSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, isAbsolute, join } from 'node:path';
 import { PDF_FONTS } from '../../shared/book/pdfOptions/index.ts';
+import { isRecord } from '../../shared/book/values.ts';
 import type { CustomFont, FontChoice, FontData, FontStyleKey } from '../../shared/pdf/types.ts';
 import { pathInside } from '../library/paths.ts';
+import { isFontFile } from './fontFile.ts';
 
 /** A face's file, and which face it is inside a font collection. */
 export interface FontFace {
@@ -43,9 +45,15 @@ const FONT_DIRS = [
 
 const custom: { fonts: CustomFont[]; dir: string } = { fonts: [], dir: '' };
 
+/** An own font's id names its folder among the bookshelf's fonts, and can name nothing else. */
+export const CUSTOM_FONT_ID = /^custom:[a-z0-9-]+$/;
+
+const isCustomFont = (font: unknown): font is CustomFont =>
+  isRecord(font) && CUSTOM_FONT_ID.test(String(font.id)) && isRecord(font.files);
+
 /** Puts the open bookshelf's own fonts in force, with the folder that holds their files. */
 export function setCustomFonts(fonts: unknown, dir: string): void {
-  custom.fonts = Array.isArray(fonts) ? fonts : [];
+  custom.fonts = Array.isArray(fonts) ? fonts.filter(isCustomFont) : [];
   custom.dir = dir;
 }
 
@@ -60,27 +68,13 @@ const installed = (file: string | undefined): FontFace | undefined => {
   return src ? { src, family: IN_COLLECTION[file] } : undefined;
 };
 
-/** What font files begin with: TrueType, OpenType, Apple's TrueType, a collection. */
-const SIGNATURES = new Set(['00010000', '4f54544f', '74727565', '74746366']);
-
-/** Whether a path leads to a font. The paths of added fonts come from a file that others may have written. */
-function isFont(path: string): boolean {
-  if (/^[\\/]{2}/.test(path)) return false; // another computer's
-  try {
-    const file = openSync(path, 'r');
-    const start = Buffer.alloc(4);
-    readSync(file, start);
-    closeSync(file);
-    return SIGNATURES.has(start.toString('hex'));
-  } catch {
-    return false;
-  }
-}
+/** On another computer: to look there would sign in to it, and the paths come from a file that others may have written. */
+const isRemote = (path: string): boolean => /^[\\/]{2}/.test(path);
 
 function customFace({ files }: CustomFont, style: FontStyleKey): FontFace | undefined {
   const { file, postscript } = files[style] ?? {};
   const src = file && (isAbsolute(file) ? file : pathInside(custom.dir, file));
-  return src && isFont(src) ? { src, family: postscript || undefined } : undefined;
+  return src && !isRemote(src) && isFontFile(src) ? { src, family: postscript || undefined } : undefined;
 }
 
 /** The files of a font; none when it cannot be used here. An unknown id gives the first font of our own. */
@@ -120,11 +114,23 @@ export const fontAvailability = (): FontChoice[] => [
   })),
 ];
 
+/** The window gets no larger font files, and no collections, which it could not show. */
+const MAX_SHOWN_BYTES = 8 * 1024 * 1024;
+
 /** The faces that the window shows a font with; none for a font that cannot be used. */
 export async function fontData(id: string): Promise<FontData | null> {
   const family = resolveFontFamily(id);
   if (!family) return null;
-  const styles = ['R', 'I', 'B'] as const;
-  const texts = await Promise.all(styles.map((style) => readFile(family[style].src, 'base64')));
-  return Object.fromEntries(styles.map((style, at) => [style, texts[at]]));
+  const faces = await Promise.all(
+    (['R', 'I', 'B'] as const).map(async (style): Promise<[string, string][]> => {
+      const { src } = family[style];
+      const size = await stat(src).then(
+        (file) => file.size,
+        () => MAX_SHOWN_BYTES,
+      );
+      const isShown = size < MAX_SHOWN_BYTES && !src.toLowerCase().endsWith('.ttc');
+      return isShown ? [[style, await readFile(src, 'base64')]] : [];
+    }),
+  );
+  return Object.fromEntries(faces.flat());
 }

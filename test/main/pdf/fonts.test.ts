@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { copyFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -17,11 +17,13 @@ test('an added font is one that its bookshelf holds, and nothing else that its s
   copyFileSync(regular, join(dir, 'R.ttf'));
   copyFileSync(regular, join(folder, 'outside.ttf'));
   writeFileSync(join(dir, 'text.ttf'), 'no font');
+  writeFileSync(join(dir, 'cut.ttf'), readFileSync(regular).subarray(0, 5000));
   const cases: Record<string, boolean> = {
     'R.ttf': true,
     [regular]: true,
     '../outside.ttf': false,
     'text.ttf': false,
+    'cut.ttf': false,
     'gone.ttf': false,
     '//server/share/R.ttf': false,
   };
@@ -30,7 +32,8 @@ test('an added font is one that its bookshelf holds, and nothing else that its s
     label: file,
     files: { R: { file, postscript: '' } },
   }));
-  setCustomFonts(fonts, dir);
+  const strange = ['custom:..', 'custom:', 'custom:a/b', 'other'].map((id) => ({ ...fonts[0], id }));
+  setCustomFonts([...fonts, ...strange, null], dir);
   const added = fontAvailability().filter(({ custom }) => custom);
   assert.deepEqual(
     Object.fromEntries(added.map((font) => [font.label.replace(' (custom)', ''), font.available])),
