@@ -32,7 +32,7 @@ export function FigurePicture({ figure, address, natural, onLoad }: FigurePictur
     <div className="figure-frame" style={frame}>
       <img
         src={address}
-        alt={figure.caption}
+        alt={figure.caption || 'Picture'}
         style={picture}
         onLoad={({ currentTarget }) =>
           onLoad({ width: currentTarget.naturalWidth, height: currentTarget.naturalHeight })
