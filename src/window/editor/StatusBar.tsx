@@ -3,8 +3,8 @@ import { formatCount } from '../app/format.ts';
 import { Icon } from '../kit/Icon.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useChapter } from './chapterContext.ts';
-import type { SavingView } from './chapterSaving.ts';
 import { hostedParts } from './hostedParts.ts';
+import type { SavingView } from './savingTypes.ts';
 
 const { TextStatus } = hostedParts;
 

@@ -3,12 +3,13 @@ import { Placeholder } from '@tiptap/extensions';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
 import { addPictures } from './addPictures.ts';
-import { ChapterSaving, type ChapterSavingOptions, type LiveText } from './chapterSaving.ts';
+import { ChapterSaving } from './chapterSaving.ts';
 import { type EditorCounts, rangeCounts } from './counts.ts';
 import { editorKeys } from './editorKeys.ts';
 import type { FigureOptions } from './figure.ts';
 import { parseChapter } from './fromMarkdown.ts';
 import { pictureIntake } from './pictureIntake.ts';
+import type { ChapterSavingOptions, LiveText } from './savingTypes.ts';
 import { editorExtensions } from './schema.ts';
 import { docToMarkdown } from './toMarkdown.ts';
 

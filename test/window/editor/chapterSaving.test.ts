@@ -4,10 +4,11 @@ import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { IpcError, type ipcInvoke } from '../../../src/window/app/request.ts';
 import { ChapterSaving, chapterLeft } from '../../../src/window/editor/chapterSaving.ts';
+import type { TextLayers } from '../../../src/window/editor/savingTypes.ts';
 import { newProgram } from '../../main/program.ts';
 
 /** A chapter on a real bookshelf, in an editor that is nothing but a text. A null text: the file is missing. */
-async function openChapter(t: TestContext, md: string | null) {
+async function openChapter(t: TestContext, md: string | null, layers: TextLayers = {}) {
   t.mock.method(console, 'error', () => {});
   const program = await newProgram(t);
   const { id: bookId, body } = await program.library.createBook({ title: 'Tide' });
@@ -52,6 +53,7 @@ async function openChapter(t: TestContext, md: string | null) {
   const saving = new ChapterSaving({
     bookId,
     chapterId,
+    layers,
     initialMd: stage.text,
     chapterLabel: () => 'Chapter 1',
     text: {
@@ -317,4 +319,22 @@ test('formatting that the editor cannot keep is told of once, and again when the
   chapter.saving.applyExternalChange('No link.\n');
   chapter.saving.applyExternalChange('A [link](https://a.example).\n');
   assert.ok(warns());
+});
+
+test('what lies over the text is stored along with it, and laid over a text from disk', async (t) => {
+  const log: string[] = [];
+  const note = (event: string) => () => void log.push(event);
+  const chapter = await openChapter(t, 'Before.\n', {
+    flush: async () => log.push('flush'),
+    textSaved: note('text saved'),
+    store: note('store'),
+    noteBeforeReload() {
+      const before = chapter.text;
+      return () => void log.push(`${before.trim()} → ${chapter.text.trim()}`);
+    },
+  });
+  chapter.type('After.\n');
+  await chapter.saving.flush();
+  chapter.saving.applyExternalChange('Theirs.\n');
+  assert.deepEqual(log, ['flush', 'text saved', 'store', 'After. → Theirs.']);
 });
