@@ -10,3 +10,5 @@ export const PRODUCT_URL = `${COMPANY_URL}/marrowleaf`;
 export const MANUAL_URL = `${PRODUCT_URL}/manual`;
 export const COPYRIGHT_YEARS = '2026';
 export const COPYRIGHT_NOTICE = `© ${COPYRIGHT_YEARS} ${COMPANY}. All rights reserved.`;
+/** The words of the banner that exports can carry. */
+export const BANNER_TEXT = `Built with ${APP_NAME}`;
