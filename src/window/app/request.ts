@@ -22,6 +22,9 @@ export class IpcError extends Error {
   }
 }
 
+/** What a failure says. */
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
 /** Asks the main process; fails with an `IpcError`. */
 export async function ipcInvoke<C extends Channel>(channel: C, ...args: ChannelArgs<C>): Promise<ChannelResult<C>> {
   const reply = (await bookApi.invoke(channel, ...args).catch((error) => {

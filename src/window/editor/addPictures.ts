@@ -3,7 +3,7 @@ import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model';
 import { Selection, type Transaction } from '@tiptap/pm/state';
 import { dropPoint } from '@tiptap/pm/transform';
 import { figureDefaults } from '../../shared/book/images/index.ts';
-import type { ipcInvoke } from '../app/request.ts';
+import { type ipcInvoke, messageOf } from '../app/request.ts';
 import type { Toast } from '../kit/toast.ts';
 import { imageFileBytes } from './pictures.ts';
 
@@ -40,8 +40,7 @@ export async function addPictures(
       else insertAt(editor, figure, place);
       place = behindNewFigure(editor.state.doc, before);
     } catch (error) {
-      const reason = error instanceof Error ? error.message : error;
-      toast(`Could not add ${file.name || 'the picture'}: ${reason}`, { kind: 'error' });
+      toast(`Could not add ${file.name || 'the picture'}: ${messageOf(error)}`, { kind: 'error' });
     }
   }
   editor.off('transaction', follow);

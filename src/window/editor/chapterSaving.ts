@@ -1,7 +1,7 @@
 import { normalizeMd, unkeptMarkdown } from '../../shared/book/markdown/index.ts';
 import type { ChapterSaveResult, ChapterText } from '../../shared/library/types.ts';
 import { trackSave } from '../app/flush.ts';
-import { IpcError } from '../app/request.ts';
+import { IpcError, messageOf } from '../app/request.ts';
 import type { ChapterSavingOptions, ExternalUpdateOptions, SavingView } from './savingTypes.ts';
 import { hasUnseenFormats, markFormatsSeen, unkeptFormatsSeen } from './unkeptFormats.ts';
 import { type KeepingTools, LONG_NOTICE, UnsavedText } from './unsavedText.ts';
@@ -151,7 +151,9 @@ export class ChapterSaving {
 
   #retry(error: unknown): void {
     if (this.#hasLeft) return; // leaving tries once more, and speaks for itself
-    this.#tell(`Could not save the chapter: ${messageOf(error)}. Retrying shortly.`, { kind: 'error' });
+    this.#tell(`Could not save the chapter: ${messageOf(error).replace(/\.$/, '')}. Retrying shortly.`, {
+      kind: 'error',
+    });
     this.#scheduleAutosave(RETRY_MS);
   }
 
@@ -353,5 +355,3 @@ export class ChapterSaving {
 function refusalIn(error: unknown): { md?: string; kept?: string } | undefined {
   return error instanceof IpcError && error.code === 'CHANGED_ON_DISK' ? Object(error.details) : undefined;
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
