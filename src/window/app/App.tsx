@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { lazy, Suspense, useEffect, useMemo, useState } from 'react';
 import type { MenuCommand } from '../../shared/app/types.ts';
 import { isModalOpen } from '../kit/modals.ts';
 import { Spinner } from '../kit/Spinner.tsx';
@@ -14,7 +14,6 @@ import { useMenuState } from './useMenuState.ts';
 import { useSettings } from './useSettings.ts';
 
 const {
-  BookScreen = NotBuiltScreen,
   CharactersScreen = NotBuiltScreen,
   SettingsDialog = NotBuilt,
   AboutDialog = NotBuilt,
@@ -27,6 +26,10 @@ const {
   UpdatePrompt,
   CloudDialogHost,
 } = screens;
+
+/** The editor is the largest part of the window. It comes while the writer looks at the bookshelf. */
+const loadBookScreen = () => import('../editor/BookScreen.tsx');
+const BookScreen = lazy(async () => ({ default: (await loadBookScreen()).BookScreen }));
 
 /** The dialogs that tell something about the program, in the order in which they lie on each other. */
 const INFO_DIALOGS = [
@@ -89,12 +92,12 @@ export function App() {
   useIpcEvent('app:terms', actions.openTerms);
   useIpcEvent('app:flush', () => void flushAll().then(notifyFlushed));
 
-  if (!context)
-    return (
-      <div className="boot">
-        <Spinner size={22} />
-      </div>
-    );
+  const hasStarted = !!context;
+  useEffect(() => {
+    if (hasStarted) requestIdleCallback(loadBookScreen);
+  }, [hasStarted]);
+
+  if (!context) return <Boot />;
   return (
     <AppContextValue value={context}>
       <AppMenu view={view.name} />
@@ -109,11 +112,13 @@ export function App() {
         />
       )}
       {view.name === 'book' && (
-        <BookScreen
-          key={view.id}
-          bookId={view.id}
-          requested={view.chapterId ? { chapterId: view.chapterId, tick: view.tick } : undefined}
-        />
+        <Suspense fallback={<Boot />}>
+          <BookScreen
+            key={view.id}
+            bookId={view.id}
+            requested={view.chapterId ? { chapterId: view.chapterId, tick: view.tick } : undefined}
+          />
+        </Suspense>
       )}
       {settingsTab && <SettingsDialog initialTab={settingsTab} onClose={() => setSettingsTab(undefined)} />}
       {INFO_DIALOGS.map(
@@ -137,3 +142,9 @@ export function App() {
     </AppContextValue>
   );
 }
+
+const Boot = () => (
+  <div className="boot">
+    <Spinner size={22} />
+  </div>
+);

@@ -1,13 +1,25 @@
 import type { ComponentType } from 'react';
+import type { OpenElsewhereInfo } from '../../shared/cloud/types.ts';
 import type { BookSummary } from '../../shared/library/types.ts';
 
 interface Closable {
   onClose: () => void;
 }
 
-/** What the window is made of besides the bookshelf, with the properties that each screen or dialog is given. */
+/** A dialog that changes many chapters at once: before it reads them they are saved, and afterwards read again. */
+interface FixUp extends Closable {
+  bookId: string;
+  beforeScan: () => Promise<void>;
+  afterChange: () => Promise<void>;
+}
+
+interface Badge {
+  /** Beside other buttons: no more than an icon. */
+  compact?: boolean;
+}
+
+/** What the window is made of besides the bookshelf and the open book, with the properties that each screen or dialog is given. */
 interface Screens {
-  BookScreen: ComponentType<{ bookId: string; requested?: { chapterId: string; tick: number } | undefined }>;
   CharactersScreen: ComponentType<{
     bookId: string;
     bookTitle: string;
@@ -26,7 +38,10 @@ interface Screens {
   BookDetailsDialog: ComponentType<Closable & { bookId: string; onSaved: () => void }>;
   /** Without a book: the series of the whole bookshelf. */
   SeriesDialog: ComponentType<Closable & { bookId?: string | undefined; onChanged: () => Promise<void> }>;
-  ExportDialog: ComponentType<Closable & { bookId: string }>;
+  /** What it waits for before it reads the book. */
+  ExportDialog: ComponentType<Closable & { bookId: string; beforeExport?: () => Promise<void> }>;
+  SceneBreaksDialog: ComponentType<FixUp>;
+  DiaryDatesDialog: ComponentType<FixUp>;
 
   /** Always there; each decides itself whether it shows. */
   PdfConversionBar: ComponentType;
@@ -35,8 +50,10 @@ interface Screens {
   CloudDialogHost: ComponentType;
   PrivacyNoticeBanner: ComponentType;
   CloudNoticeBanner: ComponentType;
-  OfflineBadge: ComponentType;
-  CloudBadge: ComponentType;
+  OfflineBadge: ComponentType<Badge>;
+  CloudBadge: ComponentType<Badge>;
+  /** Shows nothing without something to say. */
+  OpenElsewhereBanner: ComponentType<Closable & { info: OpenElsewhereInfo | null }>;
 }
 
 /** The screens that stand. Nothing in the window offers one that does not. */

@@ -36,7 +36,7 @@ export function ChapterSheet({ reveal, figureInfo, onOpen, onCounts, ...props }:
       bookId: props.bookId,
       chapterId: props.chapterId,
       initialMd: props.initialMd,
-      autoFocus: props.autoFocus ?? false,
+      autoFocus: props.autoFocus === 'text',
       smartQuotes: settings.smartQuotes,
       chapterLabel: () => label(),
       autosaveSeconds: () => autosaveSeconds(),

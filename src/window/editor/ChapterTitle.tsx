@@ -1,14 +1,19 @@
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { trackSave } from '../app/flush.ts';
 import type { ChapterEditorProps } from './chapterEditorProps.ts';
 
-interface ChapterTitleProps extends Pick<ChapterEditorProps, 'title' | 'titlePlaceholder' | 'canRename' | 'onRename'> {
+interface ChapterTitleProps
+  extends Pick<ChapterEditorProps, 'title' | 'titlePlaceholder' | 'canRename' | 'onRename' | 'autoFocus'> {
   /** The writer is through with the title and goes on to the text. */
   onDone: () => void;
 }
 
 /** The chapter's title on its page. It is stored when the writer leaves it. */
-export function ChapterTitle({ title, titlePlaceholder, canRename, onRename, onDone }: ChapterTitleProps) {
+export function ChapterTitle({ title, titlePlaceholder, canRename, onRename, autoFocus, onDone }: ChapterTitleProps) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => {
+    if (autoFocus === 'title') field.current?.focus();
+  }, [autoFocus]);
   const [text, setText] = useState(title);
   const [given, setGiven] = useState(title);
   const committed = useRef(title);
@@ -35,6 +40,7 @@ export function ChapterTitle({ title, titlePlaceholder, canRename, onRename, onD
 
   return (
     <textarea
+      ref={field}
       className="chapter-title"
       rows={1}
       aria-label="Chapter title"

@@ -39,8 +39,8 @@ export interface ChapterEditorProps {
   titlePlaceholder: string;
   canRename: boolean;
   onRename: (title: string) => Promise<unknown>;
-  /** Puts the cursor at the end of the text at once. */
-  autoFocus?: boolean;
+  /** Puts the cursor into the title, or at the end of the text, at once. */
+  autoFocus?: 'title' | 'text' | undefined;
   onWords: (words: number) => void;
   /** The words of the other chapters, for the book's total. */
   otherWords: number;

@@ -12,6 +12,8 @@ interface HostedParts {
   SidePanel: ComponentType;
   /** In the line at the bottom, after the counts and before the book's total. */
   TextStatus: ComponentType;
+  /** In a chapter's row of the rail: how work on it stands. The chapter need not be the open one. */
+  ChapterMarks: ComponentType<{ bookId: string; chapterId: string }>;
   /** Pop-overs and dialogs of the text. */
   Layers: ComponentType;
 }

@@ -1,0 +1,130 @@
+import './book.css';
+import { useEffect, useEffectEvent, useMemo, useRef, useState, useSyncExternalStore } from 'react';
+import { useApp } from '../app/context.ts';
+import { registerFlush } from '../app/flush.ts';
+import { NotBuilt } from '../app/NotBuilt.tsx';
+import { ipcInvoke } from '../app/request.ts';
+import { screens } from '../app/screens.ts';
+import { useIpcEvent } from '../app/useIpcEvent.ts';
+import { isModalOpen } from '../kit/modals.ts';
+import { Spinner } from '../kit/Spinner.tsx';
+import { useToast } from '../kit/toast.ts';
+import { BookBar, type BookDialog } from './BookBar.tsx';
+import { BookSession } from './bookSession.ts';
+import { ChapterEditor } from './ChapterEditor.tsx';
+import { ChapterRail } from './ChapterRail.tsx';
+import { DatesHint } from './DatesHint.tsx';
+import { EmptyPage } from './EmptyPage.tsx';
+import { figureInfo } from './figureInfo.ts';
+
+interface BookScreenProps {
+  bookId: string;
+  /** The chapter that another screen asked for; a new tick makes it a new request. */
+  requested?: { chapterId: string; tick: number } | undefined;
+}
+
+/** One open book: its bar, its chapters, and the page of the one that is written on. */
+export function BookScreen({ bookId, requested }: BookScreenProps) {
+  const { goShelf } = useApp();
+  const toast = useToast();
+  const [session] = useState(() => new BookSession({ bookId, request: ipcInvoke, toast, goShelf }));
+  const view = useSyncExternalStore(session.subscribe, session.getView);
+  const [dialog, setDialog] = useState<BookDialog>();
+  useSession(session, requested);
+
+  useIpcEvent('book:changed', (change) => void session.takeChange(change, { isEditingDetails: dialog === 'details' }));
+  useIpcEvent('menu:command', (command) => {
+    if ((command === 'export' || command === 'details') && !isModalOpen()) setDialog(command);
+  });
+
+  const { book, chapter, places } = view;
+  const manifest = book?.manifest;
+  const length = useMemo(
+    () => places.reduce((sum, place) => sum + (book?.words[place.chapter.id] ?? 0), 0),
+    [places, book?.words],
+  );
+  // Only with a new record: a few words more or less make no other page.
+  const figures = useMemo(() => manifest && figureInfo(manifest, length), [manifest]);
+
+  if (!book || !view.isOpen)
+    return (
+      <div className="boot" role="status">
+        <Spinner size={22} />
+        {view.isFetching && <p>Getting the latest version from Google Drive…</p>}
+      </div>
+    );
+
+  const rail = <ChapterRail session={session} view={view} />;
+  const { OpenElsewhereBanner } = screens;
+  return (
+    <div className="book">
+      <DatesHint session={session} view={view} isReviewing={dialog === 'dates'} onReview={() => setDialog('dates')} />
+      {OpenElsewhereBanner && <OpenElsewhereBanner info={view.elsewhere} onClose={session.dismissElsewhere} />}
+      <BookBar book={book} session={session} onDialog={setDialog} />
+      {chapter ? (
+        <ChapterEditor
+          ref={session.holdEditor}
+          bookId={bookId}
+          chapterId={chapter.id}
+          initialMd={chapter.md}
+          {...chapter.head}
+          canRename
+          onRename={(title) => session.applyStructureOp({ type: 'update', id: chapter.id, title })}
+          autoFocus={chapter.focus}
+          onWords={session.countWords}
+          otherWords={length - (book.words[chapter.id] ?? 0)}
+          onSaved={session.chapterSaved}
+          figureInfo={figures}
+          reveal={chapter.reveal}
+          rail={rail}
+        />
+      ) : (
+        <EmptyPage session={session} view={view} rail={rail} />
+      )}
+      <BookDialogs {...{ bookId, session, dialog }} onClose={() => setDialog(undefined)} />
+    </div>
+  );
+}
+
+/** Keeps the book open as long as its screen is shown. */
+function useSession(session: BookSession, requested: BookScreenProps['requested']): void {
+  const handled = useRef(requested?.tick);
+  const open = useEffectEvent(() => void session.open(requested?.chapterId));
+  useEffect(() => {
+    open();
+    const stopFlushing = registerFlush(session.flushEditor);
+    return () => {
+      stopFlushing();
+      session.leave();
+    };
+  }, [session]);
+  useEffect(() => {
+    if (!requested || requested.tick === handled.current) return;
+    handled.current = requested.tick;
+    void session.requestChapter(requested.chapterId);
+  }, [session, requested]);
+}
+
+interface BookDialogsProps {
+  bookId: string;
+  session: BookSession;
+  dialog: BookDialog | undefined;
+  onClose: () => void;
+}
+
+function BookDialogs({ bookId, session, dialog, onClose }: BookDialogsProps) {
+  const { BookDetailsDialog = NotBuilt, ExportDialog = NotBuilt, SceneBreaksDialog, DiaryDatesDialog } = screens;
+  const fixUp = { bookId, onClose, beforeScan: session.flushEditor, afterChange: () => session.reload() };
+  switch (dialog) {
+    case 'details':
+      return <BookDetailsDialog bookId={bookId} onClose={onClose} onSaved={() => session.reload()} />;
+    case 'export':
+      return <ExportDialog bookId={bookId} onClose={onClose} beforeExport={session.flushEditor} />;
+    case 'sceneBreaks':
+      return SceneBreaksDialog && <SceneBreaksDialog {...fixUp} />;
+    case 'dates':
+      return DiaryDatesDialog && <DiaryDatesDialog {...fixUp} />;
+    default:
+      return null;
+  }
+}

@@ -1,0 +1,85 @@
+import { type MouseEvent, memo, useRef, useState, useSyncExternalStore } from 'react';
+import type { ChapterEntry, ChapterLabel } from '../../shared/book/types.ts';
+import { textOf } from '../../shared/book/values.ts';
+import { countOf, formatCount } from '../app/format.ts';
+import { DropdownMenu } from '../kit/DropdownMenu.tsx';
+import { Icon } from '../kit/Icon.tsx';
+import { Menu } from '../kit/Menu.tsx';
+import { hostedParts } from './hostedParts.ts';
+import type { RailActions } from './railActions.ts';
+import { chapterMenu } from './railMenus.ts';
+
+interface ChapterRowProps {
+  chapter: ChapterEntry;
+  label: ChapterLabel | undefined;
+  actions: RailActions;
+  isCurrent: boolean;
+  /** Its file is not on disk. */
+  isMissing: boolean;
+  openComments: number;
+  onKeyboardPick: (id: string) => void;
+}
+
+const { ChapterMarks } = hostedParts;
+
+/** One chapter or page of the rail: a tab on the edge of the sheet. */
+export const ChapterRow = memo(({ chapter, label, actions, ...row }: ChapterRowProps) => {
+  const { id } = chapter;
+  const { session } = actions;
+  const words = useSyncExternalStore(session.subscribe, () => session.wordsOf(id));
+  const button = useRef<HTMLButtonElement>(null);
+  const [menuAt, setMenuAt] = useState<{ x: number; y: number }>();
+  const menu = () => chapterMenu(chapter, actions);
+  const { title, name } = namesOf(chapter, label);
+  const isBody = label?.kind === 'chapter';
+
+  const pick = (event: MouseEvent) => {
+    if (event.detail === 0) row.onKeyboardPick(id);
+    void session.openChapter(id);
+  };
+  const openMenu = (event: MouseEvent) => {
+    event.preventDefault();
+    setMenuAt({ x: event.clientX, y: event.clientY });
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the right click opens what the last button in it opens, too
+    <div
+      className={`tab-row ${isBody ? '' : 'matter'} ${row.isCurrent ? 'current' : ''} ${row.isMissing ? 'missing' : ''}`}
+      data-rail-row
+      onContextMenu={openMenu}
+    >
+      <button
+        ref={button}
+        type="button"
+        title={words ? `${name} · ${formatCount(words)} words` : name}
+        aria-current={row.isCurrent || undefined}
+        onClick={pick}
+      >
+        {isBody && (label.unnumbered ? <b title="Not numbered">–</b> : <b>{label.number}</b>)}
+        <span className="cut">{title}</span>
+      </button>
+      {ChapterMarks && <ChapterMarks bookId={session.bookId} chapterId={id} />}
+      {row.openComments > 0 && <i title={countOf(row.openComments, 'open comment')}>{row.openComments}</i>}
+      <DropdownMenu className="rail-more" title="Chapter actions" items={menu}>
+        <Icon name="dots" size={14} />
+      </DropdownMenu>
+      {menuAt && (
+        <Menu
+          items={menu}
+          anchor={{ left: menuAt.x, right: menuAt.x, top: menuAt.y, bottom: menuAt.y }}
+          label="Chapter actions"
+          returnFocus={button.current}
+          onClose={() => setMenuAt(undefined)}
+        />
+      )}
+    </div>
+  );
+});
+
+/** What a row shows of a chapter, and what its tooltip calls it. */
+function namesOf(chapter: ChapterEntry, label: ChapterLabel | undefined): { title: string; name: string } {
+  const given = textOf(chapter.title);
+  if (label?.kind !== 'chapter' || label.unnumbered) return { title: given || 'Untitled', name: given || 'Untitled' };
+  return { title: given || label.label, name: given ? `${label.label}: ${given}` : label.label };
+}

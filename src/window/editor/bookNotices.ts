@@ -1,0 +1,50 @@
+import type { ForeignText } from '../../shared/library/types.ts';
+import type { ToastOptions } from '../kit/toast.ts';
+
+/** A notice as it is shown. */
+export type Notice = [message: string, options: ToastOptions];
+
+const OLD_FORMAT: ToastOptions = { title: 'Older text format' };
+const LONG = 15_000;
+const MOST_NAMES = 5;
+
+/** "One, Two and Three"; beyond five names, how many more there are. */
+function listOf(names: string[]): string {
+  const shown = names.slice(0, MOST_NAMES);
+  const last = names.length > MOST_NAMES ? `${names.length - MOST_NAMES} more` : shown.pop();
+  return shown.length ? `${shown.join(', ')} and ${last}` : (last ?? '');
+}
+
+const headingsOf = (texts: ForeignText[]) => texts.map(({ heading }) => heading);
+
+export const adoptedNotice = (titles: string[]): Notice => [
+  `Added from disk: ${titles.join(', ')}`,
+  { title: 'New chapter files found' },
+];
+
+export function convertedNotice(texts: ForeignText[]): Notice {
+  const list = listOf(headingsOf(texts));
+  const message =
+    texts.length === 1
+      ? `“${list}” was saved in an older text format, so Marrowleaf converted it to the standard one (UTF-8). If any letters or symbols look wrong, the original file is in the book folder’s .versions folder.`
+      : `These chapters were saved in an older text format, so Marrowleaf converted them to the standard one (UTF-8): ${list}. If any letters or symbols look wrong, the original files are in the book folder’s .versions folder.`;
+  return [message, { title: 'Chapter files converted', timeout: LONG }];
+}
+
+export function unsureNotice(texts: ForeignText[]): Notice {
+  const list = listOf(headingsOf(texts).map((heading) => `“${heading}”`));
+  const [verb, each, which] = texts.length > 1 ? ['were', 'Each is', 'that chapter'] : ['was', 'It is', 'the chapter'];
+  return [
+    `${list} ${verb} saved in an older text format, or in several mixed together, so Marrowleaf may show some letters or symbols wrong: check them before you edit. ${each} saved in the standard format (UTF-8) the next time you save ${which}, keeping the original file in the book folder’s .versions folder.`,
+    { ...OLD_FORMAT, timeout: LONG },
+  ];
+}
+
+/** Another program saved a chapter in an older text format while the book is open. */
+export function savedElsewhereNotice(heading: string | undefined, isUnsure: boolean): Notice {
+  const name = heading ? `“${heading}”` : 'a chapter';
+  const message = isUnsure
+    ? `Another program just saved ${name} in an older text format, or in several mixed together, so Marrowleaf may show some letters or symbols wrong: check them before you edit the chapter. It is saved in the standard format (UTF-8) the next time the chapter is saved, keeping the original file in the book folder’s .versions folder.`
+    : `Another program just saved ${name} in an older text format. Marrowleaf shows it correctly and saves it in the standard format (UTF-8) the next time the chapter is saved, keeping the original file in the book folder’s .versions folder.`;
+  return [message, OLD_FORMAT];
+}

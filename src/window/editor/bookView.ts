@@ -1,0 +1,117 @@
+import { allChapters, computeLabels } from '../../shared/book/structure/index.ts';
+import type { BookNotes, ChapterPlace } from '../../shared/book/types.ts';
+import type { OpenElsewhereInfo } from '../../shared/cloud/types.ts';
+import type { OpenedBook } from '../../shared/library/types.ts';
+import type { RevealRequest } from './chapterEditorProps.ts';
+import { type ChapterHead, chapterHead, type Labels } from './chapterHead.ts';
+
+/** How a chapter opens. */
+export interface Opening {
+  /** Where the cursor goes at once in a chapter just made; in others it waits for the writer. */
+  focus?: 'title' | 'text';
+  reveal?: RevealRequest;
+}
+
+/** The chapter in the editor. */
+export interface OpenedChapter extends Opening {
+  id: string;
+  /** The text as it was read. */
+  md: string;
+  head: ChapterHead;
+}
+
+/** What the book screen shows. A new object whenever anything in it changes. */
+export interface BookView {
+  book?: OpenedBook;
+  labels: Labels;
+  /** The book in reading order. */
+  places: readonly ChapterPlace[];
+  chapter?: OpenedChapter | undefined;
+  /** The first chapter is there, or it is known that there is none. */
+  isOpen: boolean;
+  /** A chapter is being read while none is in the editor. */
+  isReading: boolean;
+  /** Cloud sync fetches the latest version before the book opens. */
+  isFetching: boolean;
+  elsewhere: OpenElsewhereInfo | null;
+  comments: BookNotes;
+  /** A new number whenever the book's pictures may have changed. */
+  picturesKey: number;
+  /** Diary entries that begin with a bare date, when the writer should be asked about them; else 0. */
+  bareDates: number;
+}
+
+/** Holds what is known of an open book, and tells whoever draws it of changes. */
+export class BookState {
+  readonly #listeners = new Set<() => void>();
+  #view: BookView = {
+    labels: new Map(),
+    places: [],
+    isOpen: false,
+    isReading: false,
+    isFetching: false,
+    elsewhere: null,
+    comments: {},
+    picturesKey: 0,
+    bareDates: 0,
+  };
+  /** What the editor counts while the writer types. It stands apart from the view, which would be new at every pause. */
+  #liveWords: number | undefined;
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
+
+  readonly getView = (): BookView => this.#view;
+
+  show(changes: Partial<BookView>): void {
+    this.#view = { ...this.#view, ...changes };
+    this.#tellListeners();
+  }
+
+  #tellListeners(): void {
+    for (const listener of this.#listeners) listener();
+  }
+
+  /** Shows changes of the book, with all that follows from a new record. */
+  showBook(changes: Partial<OpenedBook>, { picturesMayDiffer = false } = {}): void {
+    const before = this.#view;
+    const book = { ...before.book, ...changes } as OpenedBook;
+    const view = book.manifest === before.book?.manifest ? {} : this.#fromRecord(book);
+    const isNewOrder = view.places && orderOf(view.places) !== orderOf(before.places);
+    const picturesKey = before.picturesKey + (picturesMayDiffer || isNewOrder ? 1 : 0);
+    this.show({ book, ...view, picturesKey });
+  }
+
+  #fromRecord({ manifest }: OpenedBook): Partial<BookView> {
+    const labels = computeLabels(manifest, manifest);
+    const { chapter } = this.#view;
+    // A chapter that has left the book keeps its head until another is there in its place.
+    const head = chapter && (chapterHead(manifest, labels, chapter.id) ?? chapter.head);
+    return { labels, places: allChapters(manifest), ...(chapter && head && { chapter: { ...chapter, head } }) };
+  }
+
+  showChapter(chapter: OpenedChapter | undefined): void {
+    this.#liveWords = undefined;
+    this.show({ chapter, isReading: false });
+  }
+
+  /** The open chapter has so many words on its page. */
+  readonly countWords = (words: number): void => {
+    if (words === this.#liveWords) return;
+    this.#liveWords = words;
+    this.#tellListeners();
+  };
+
+  /** A chapter's words; those of the open one as they stand on the page. */
+  wordsOf(chapterId: string): number {
+    const live = chapterId === this.#view.chapter?.id ? this.#liveWords : undefined;
+    return live ?? this.#view.book?.words[chapterId] ?? 0;
+  }
+
+  /** The words of the whole book, as they stand on the page. */
+  readonly bookWords = (): number => this.#view.places.reduce((sum, { chapter }) => sum + this.wordsOf(chapter.id), 0);
+}
+
+const orderOf = (places: readonly ChapterPlace[]): string => places.map(({ chapter }) => chapter.id).join();

@@ -1,0 +1,45 @@
+import type { OpenElsewhereInfo } from '../../shared/cloud/types.ts';
+import type { ipcInvoke } from '../app/request.ts';
+
+const FETCH_LIMIT_MS = 12_000;
+const CLOSED_AFTER_MS = 1000;
+
+/** Books left a moment ago. Cloud sync hears of it unless the writer comes back at once. */
+const leaving = new Map<string, ReturnType<typeof setTimeout>>();
+
+/**
+ * Lets cloud sync bring a book up to date before it opens, but does not wait for ever. `onFetching` is called when there
+ * is a cloud to wait for. Answers on which other computer the book is open, if on any.
+ */
+export async function enterBook(
+  request: typeof ipcInvoke,
+  bookId: string,
+  onFetching: () => void,
+): Promise<OpenElsewhereInfo | null> {
+  clearTimeout(leaving.get(bookId));
+  leaving.delete(bookId);
+  let isWaiting = true;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise<null>((done) => {
+    timer = setTimeout(done, FETCH_LIMIT_MS, null);
+  });
+  const fetched = request('cloud:beforeOpen', bookId).catch(() => null);
+  request('cloud:status').then(
+    ({ enabled, state }) => isWaiting && enabled && state !== 'locked' && onFetching(),
+    () => {},
+  );
+  const answer = await Promise.race([fetched, late]);
+  isWaiting = false;
+  clearTimeout(timer);
+  return answer?.elsewhere ?? null;
+}
+
+/** The writer has left a book. */
+export function leaveBook(request: typeof ipcInvoke, bookId: string): void {
+  clearTimeout(leaving.get(bookId));
+  const tellCloud = () => {
+    leaving.delete(bookId);
+    request('cloud:bookClosed', bookId).catch(() => {});
+  };
+  leaving.set(bookId, setTimeout(tellCloud, CLOSED_AFTER_MS));
+}

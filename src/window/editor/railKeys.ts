@@ -1,0 +1,48 @@
+/** What the arrow keys step through: lines of the rail, from which they reach the buttons in them. */
+const ROWS = '[data-rail-row]';
+
+export const isOnScreen = (element: Element): boolean => element.getClientRects().length > 0;
+
+const buttonsOf = (row: Element): HTMLElement[] =>
+  row.matches('button') ? [row as HTMLElement] : [...row.querySelectorAll('button')].filter(isOnScreen);
+
+/** Makes one button of the rail the one that Tab reaches. */
+export function setTabStop(body: Element, stop: Element | null | undefined): void {
+  for (const button of body.querySelectorAll('button')) {
+    const tabIndex = button === stop ? 0 : -1;
+    if (button.tabIndex !== tabIndex) button.tabIndex = tabIndex;
+  }
+}
+
+/** Moves the focus through the rail: up and down between its lines, left and right between the buttons of one. */
+export function railKeyDown(event: KeyboardEvent, body: Element): void {
+  const { key, altKey, ctrlKey, metaKey, target } = event;
+  const button = target instanceof Element ? target.closest('button') : null;
+  if (altKey || ctrlKey || metaKey || !button || !body.contains(button)) return;
+  const rows = [...body.querySelectorAll(ROWS)].filter(isOnScreen);
+  const at = rows.indexOf(button.closest(ROWS)!);
+  const row = rows[at];
+  if (!row) return;
+
+  const within = buttonsOf(row);
+  const place = within.indexOf(button);
+  const firstIn = (next: Element | undefined) => next && buttonsOf(next)[0];
+  const goals: Record<string, () => HTMLElement | undefined> = {
+    ArrowDown: () => firstIn(rows[at + 1]),
+    ArrowUp: () => firstIn(rows[at - 1]),
+    Home: () => firstIn(rows[0]),
+    End: () => firstIn(rows.at(-1)),
+    ArrowRight: () => within[place + 1],
+    ArrowLeft: () => within[place - 1],
+  };
+  const goal = Object.hasOwn(goals, key) && goals[key];
+  if (!goal) return;
+  event.preventDefault();
+  goal()?.focus();
+}
+
+/** Where someone who comes to the rail wants to be: at the open chapter. */
+export const currentButton = (body: Element): HTMLElement | null =>
+  body.querySelector<HTMLElement>('.tab-row.current button') ??
+  body.querySelector<HTMLElement>('.tab-row button') ??
+  body.querySelector<HTMLElement>('button');

@@ -1,0 +1,41 @@
+import { type FocusEvent, type KeyboardEvent, type RefObject, useCallback, useLayoutEffect, useRef } from 'react';
+import { currentButton, isOnScreen, railKeyDown, setTabStop } from './railKeys.ts';
+
+interface Parts {
+  toggle: RefObject<HTMLElement | null>;
+  body: RefObject<HTMLElement | null>;
+}
+
+/** Makes the rail one stop of Tab, walked through with the arrow keys. Answers what its body listens with. */
+export function useRailFocus({ toggle, body }: Parts, chapterId: string | undefined) {
+  const stop = useRef<Element>(null);
+  const keyboardPick = useRef<string>(undefined);
+
+  useLayoutEffect(() => {
+    if (!body.current) return;
+    if (!body.current.contains(stop.current)) stop.current = currentButton(body.current);
+    setTabStop(body.current, stop.current);
+  });
+
+  useLayoutEffect(() => {
+    if (!chapterId || keyboardPick.current !== chapterId) return;
+    keyboardPick.current = undefined;
+    // The chapters may have folded with the focus in them: whoever picks with the keyboard stays here.
+    const focused = document.activeElement;
+    if (focused && focused !== document.body && isOnScreen(focused)) return;
+    const goal = toggle.current && isOnScreen(toggle.current) ? toggle.current : stop.current;
+    if (goal instanceof HTMLElement) goal.focus({ preventScroll: true });
+  }, [chapterId, toggle]);
+
+  return {
+    noteKeyboardPick: useCallback((id: string) => {
+      keyboardPick.current = id;
+    }, []),
+    onFocus: ({ target, currentTarget }: FocusEvent) => {
+      if (!(target instanceof HTMLButtonElement) || !currentTarget.contains(target)) return; // a menu of the rail
+      stop.current = target;
+      setTabStop(currentTarget, target);
+    },
+    onKeyDown: ({ nativeEvent, currentTarget }: KeyboardEvent) => railKeyDown(nativeEvent, currentTarget),
+  };
+}
