@@ -81,15 +81,19 @@ test('a page reaches the main process alone, and stays where it is', async () =>
   await ask(`{
     open("https://example.org/opened");
     const link = document.body.appendChild(document.createElement("a"));
-    for (const [target, href] of [["_blank", "https://example.org/new"], ["", "https://example.org/here"]]) {
-      Object.assign(link, { target, href });
-      link.click();
-    }
+    link.href = "https://example.org/link";
+    link.click();
+    link.dispatchEvent(new MouseEvent("click", { ctrlKey: true, bubbles: true, cancelable: true }));
+    link.target = "_blank";
+    link.click();
+    location = "https://example.org/gone";
+    history.back();
   }`);
   await sleep(200);
   assert.deepEqual(
     links,
-    ['opened', 'new', 'here'].map((name) => `https://example.org/${name}`),
+    ['opened', 'link', 'link'].map((name) => `https://example.org/${name}`),
+    'new windows only',
   );
   assert.equal(await ask('location.href'), PAGE);
 });

@@ -32,5 +32,6 @@ export const createWindow = (settings: Settings, shell: Shell): Promise<ShellWin
     ...placeOf(settings.window),
     background: themeFor(settings.colorScheme, settings.customColors).bg,
     holdClose: true,
+    allowDownloads: true,
     allow: { requests: INVOKE, events: EVENTS },
   });

@@ -1,10 +1,15 @@
 import assert from 'node:assert/strict';
-import { test } from 'node:test';
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { after, test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { startProgram } from './program.ts';
 
+const program = await startProgram({ books: { 'Tide/One.md': 'The sea.' } });
+after(() => program[Symbol.asyncDispose]());
+const { page } = program;
+
 test('the menu bar is worked from the keyboard alone, and its keys from anywhere', async () => {
-  await using program = await startProgram({ books: { 'Tide/One.md': 'The sea.' } });
-  const { page } = program;
   const { keyboard } = page;
   const title = (name: string) => page.getByRole('menubar').getByRole('menuitem', { name });
   const item = (name: string | RegExp) => page.getByRole('menu').getByRole('menuitem', { name });
@@ -44,8 +49,7 @@ test('the menu bar is worked from the keyboard alone, and its keys from anywhere
 });
 
 test('a right click offers what can be done with the text there, and does it', async () => {
-  await using program = await startProgram();
-  const { page } = program;
+  await page.keyboard.press('Escape');
   const choose = (name: string) => page.getByRole('menu').getByRole('menuitem', { name }).click();
   const [filter] = await page.locator('input').all();
   assert.ok(filter);
@@ -60,4 +64,34 @@ test('a right click offers what can be done with the text there, and does it', a
   await page.waitForFunction((field) => (field as HTMLInputElement).value === 'tide', await filter.elementHandle());
   await page.getByRole('button', { name: 'New book' }).first().click({ button: 'right' });
   assert.equal(await page.getByRole('menu').count(), 0);
+});
+
+test('a file dropped beside every target, and the way back, leave the page where it is', async () => {
+  const address = page.url();
+  const file = join(program.documents, 'dropped.html');
+  await writeFile(file, 'elsewhere');
+  const session = await page.context().newCDPSession(page);
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session.send('Input.dispatchDragEvent', {
+      type,
+      x: 300,
+      y: 700,
+      data: { items: [], files: [file], dragOperationsMask: 1 },
+    });
+  assert.equal((await session.send('Page.getNavigationHistory')).entries.length, 1);
+  await sleep(300);
+  assert.equal(page.url(), address);
+});
+
+test('a file that the page makes is saved', async () => {
+  const saved = page.waitForEvent('download');
+  await page.evaluate(() => {
+    const link = document.createElement('a');
+    link.href = URL.createObjectURL(new Blob(['key']));
+    link.download = 'Recovery key.txt';
+    link.click();
+  });
+  const download = await saved;
+  assert.equal(download.suggestedFilename(), 'Recovery key.txt');
+  assert.equal(await readFile(await download.path(), 'utf8'), 'key');
 });
