@@ -68,6 +68,23 @@ test('a text from disk comes in around the cursor; only the writer’s own edits
   assert.deepEqual(result, { wasDirty: true, isSame: true, md: 'Zero.\n\nOne.\n\nTwo, changed.\n\nThree.\n' });
 });
 
+test('Ctrl+Alt+8 inserts a scene break, but AltGr+8 types what the keyboard has there', async () => {
+  const written = await page.evaluate(() =>
+    [false, true].map((modifierAltGraph) => {
+      const { editor } = open('One.\n');
+      editor.commands.focus('end');
+      const keys = { key: '8', code: 'Digit8', keyCode: 56, ctrlKey: true, altKey: true, modifierAltGraph };
+      const event = new KeyboardEvent('keydown', { ...keys, bubbles: true, cancelable: true });
+      editor.view.dom.dispatchEvent(event);
+      return [event.defaultPrevented, subject.docToMarkdown(editor.state.doc)];
+    }),
+  );
+  assert.deepEqual(written, [
+    [true, 'One.\n\n* * *\n'],
+    [false, 'One.\n'],
+  ]);
+});
+
 test('several pictures stand in their order where they were dropped, while the writer types above', async () => {
   const md = await page.evaluate(async () => {
     const { editor, addPictures } = open('First.\n\nSecond paragraph.\n\nThird.\n');
