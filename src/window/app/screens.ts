@@ -1,6 +1,8 @@
 import type { ComponentType } from 'react';
 import type { OpenElsewhereInfo } from '../../shared/cloud/types.ts';
 import type { BookSummary } from '../../shared/library/types.ts';
+import type { BookDetailsDialogProps } from '../details/BookDetailsDialog.tsx';
+import { later } from './later.ts';
 
 interface Closable {
   onClose: () => void;
@@ -35,7 +37,7 @@ interface Screens {
   /** Without a file it asks for one. */
   ImportDialog: ComponentType<Closable & { file?: string | undefined; onImported: (book: { id: string }) => void }>;
   ReplaceManuscriptDialog: ComponentType<Closable & { book: BookSummary; onReplaced: () => void }>;
-  BookDetailsDialog: ComponentType<Closable & { bookId: string; onSaved: () => void }>;
+  BookDetailsDialog: ComponentType<BookDetailsDialogProps>;
   /** Without a book: the series of the whole bookshelf. */
   SeriesDialog: ComponentType<Closable & { bookId?: string | undefined; onChanged: () => Promise<void> }>;
   /** What it waits for before it reads the book. */
@@ -57,4 +59,6 @@ interface Screens {
 }
 
 /** The screens that stand. Nothing in the window offers one that does not. */
-export const screens: Partial<Screens> = {};
+export const screens: Partial<Screens> = {
+  BookDetailsDialog: later(async () => (await import('../details/BookDetailsDialog.tsx')).BookDetailsDialog),
+};

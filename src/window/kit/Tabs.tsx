@@ -53,12 +53,14 @@ export function Tabs<Id extends string>({ label, tabs, chosen, onChoose }: TabsP
 interface TabPanelProps {
   id: string;
   className?: string;
+  /** Shown, but out of reach for now. */
+  inert?: boolean;
   children: ReactNode;
 }
 
-export function TabPanel({ id, className, children }: TabPanelProps) {
+export function TabPanel({ id, className, inert, children }: TabPanelProps) {
   return (
-    <div role="tabpanel" aria-labelledby={`tab-${id}`} className={className}>
+    <div role="tabpanel" aria-labelledby={`tab-${id}`} className={className} inert={inert}>
       {children}
     </div>
   );

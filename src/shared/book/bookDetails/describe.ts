@@ -4,6 +4,7 @@ import { languageLabel } from '../languages.ts';
 import { BACK_PLACES, MARKERS, NUMBERINGS, PLACEMENTS, REFERENCE_FORMATS } from '../references/index.ts';
 import type { ContributorEntry, IsbnEntry } from '../types.ts';
 import { cutText, isRecord, oneLine, textOf } from '../values.ts';
+import { CAPTION_ALIGNMENTS, CAPTION_FONTS, CHAPTER_NUMBER_STYLES, PART_NUMBER_STYLES } from './choices.ts';
 import { type DetailKey, FIELDS } from './fields.ts';
 
 type Labels = ReadonlyMap<unknown, string>;
@@ -16,13 +17,13 @@ const placements = labelsOf(PLACEMENTS);
 
 /** How details with a fixed set of values show each of them. */
 const OPTION_LABELS: { readonly [key in DetailKey]?: Labels } = {
-  chapterNumberStyle: labels({ digits: 'Chapter 1, Chapter 2…', words: 'Chapter One, Chapter Two…' }),
-  partNumberStyle: labels({ words: 'Part One, Part Two…', digits: 'Part 1, Part 2…' }),
+  chapterNumberStyle: labelsOf(CHAPTER_NUMBER_STYLES),
+  partNumberStyle: labelsOf(PART_NUMBER_STYLES),
   copyrightHolder: labelsOf(COPYRIGHT_HOLDERS),
   pcnMode: labels({ date: 'Date-based', increment: 'Self-incrementing', fixed: 'Fixed' }),
-  'captionStyle.font': labels({ body: 'Same as the body text', display: 'Same as the display font (titles)' }),
+  'captionStyle.font': labelsOf(CAPTION_FONTS),
   'captionStyle.style': labelsOf(CAPTION_STYLES),
-  'captionStyle.align': labels({ left: 'Left', center: 'Centered', right: 'Right' }),
+  'captionStyle.align': labelsOf(CAPTION_ALIGNMENTS),
   'references.format': labelsOf(REFERENCE_FORMATS.map(({ id, name }) => ({ id, label: name }))),
   'references.citationPlacement': placements,
   'references.notePlacement': placements,

@@ -1,5 +1,6 @@
 /** The details of a book as its dialog edits them, and how a save and an outside change of them merge. */
 export { canon, same } from '../json.ts';
+export * from './choices.ts';
 export { describeDetail, detailNames } from './describe.ts';
 export { type DetailField, type DetailKey, type DetailTab, FIELDS, type FlatDetails, KEYS } from './fields.ts';
 export { type BookDetailsForm, detailOf, detailsFromForm, formFromManifest } from './form.ts';

@@ -1,0 +1,202 @@
+import './details.css';
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
+import type { DetailTab } from '../../shared/book/bookDetails/index.ts';
+import type { Manifest } from '../../shared/book/types.ts';
+import { textOf } from '../../shared/book/values.ts';
+import { ipcInvoke } from '../app/request.ts';
+import { screens } from '../app/screens.ts';
+import { useIpcEvent } from '../app/useIpcEvent.ts';
+import { useShowError } from '../app/useShowError.ts';
+import { Modal } from '../kit/Modal.tsx';
+import { Spinner } from '../kit/Spinner.tsx';
+import { type TabItem, TabPanel, Tabs } from '../kit/Tabs.tsx';
+import { useToast } from '../kit/toast.ts';
+import { BookTab } from './BookTab.tsx';
+import { CaptionStyleTab } from './CaptionStyleTab.tsx';
+import { CopyrightPageEditor } from './CopyrightPageEditor.tsx';
+import { DetailsMessages } from './DetailsMessages.tsx';
+import { isDirty } from './detailsState.ts';
+import type { BookDetailsStep } from './detailsStep.ts';
+import { OpenDetails } from './openDetails.ts';
+import { ReferencesTab } from './ReferencesTab.tsx';
+
+export interface BookDetailsDialogProps {
+  bookId: string;
+  onClose: () => void;
+  /** Told of the saved record, and without one when only the cover has changed. */
+  onSaved?: ((manifest?: Manifest) => void) | undefined;
+  step?: BookDetailsStep | undefined;
+}
+
+const TITLE = 'Book details';
+const WIDTH = 860;
+
+/** The dialog in which the writer edits what is known of a book, while other programs may change it too. */
+export function BookDetailsDialog(props: BookDetailsDialogProps) {
+  const { bookId, step, onClose } = props;
+  const showError = useShowError();
+  const [details, setDetails] = useState<OpenDetails>();
+
+  const giveUp = useEffectEvent((error: unknown) => {
+    showError(error);
+    onClose();
+  });
+  const draft = useEffectEvent(() => step?.draft);
+  useEffect(() => {
+    let opened: OpenDetails | undefined;
+    let isClosed = false;
+    const open = async () => {
+      const book = await ipcInvoke('book:get', bookId);
+      if (isClosed) return;
+      opened = new OpenDetails({ bookId, request: ipcInvoke, book, draft: draft() });
+      setDetails(opened);
+      void opened.loadSeries();
+      await opened.loadPreview();
+    };
+    open().catch((error) => isClosed || giveUp(error));
+    return () => {
+      isClosed = true;
+      opened?.close();
+    };
+  }, [bookId]);
+
+  if (details) return <DetailsWindow details={details} {...props} />;
+  return (
+    <Modal title={TITLE} width={WIDTH} className="details" onClose={onClose}>
+      <div className="boot">
+        <Spinner size={22} />
+      </div>
+    </Modal>
+  );
+}
+
+const TABS: TabItem<DetailTab>[] = [
+  { id: 'details', label: 'Book' },
+  { id: 'copyright', label: 'Copyright page' },
+  { id: 'references', label: 'Citations and notes' },
+  { id: 'pictures', label: 'Picture captions' },
+];
+const STEP_TABS = TABS.slice(0, 2);
+
+function DetailsWindow({ details, bookId, step, onSaved, onClose }: BookDetailsDialogProps & { details: OpenDetails }) {
+  const toast = useToast();
+  const view = useSyncExternalStore(details.subscribe, details.getView);
+  const { state, tab, error, isSaving } = view;
+  useIpcEvent('book:changed', (change) => details.bookChanged(change));
+
+  const save = async () => {
+    const done = await details.save(step?.onProceed);
+    if (!done) return;
+    if (done.saved) {
+      toast('Book details saved.', { kind: 'success' });
+      onSaved?.(done.saved);
+    }
+    onClose();
+  };
+
+  return (
+    <Modal
+      title={step?.title ?? TITLE}
+      width={WIDTH}
+      className="details"
+      dirty={isDirty(state)}
+      closeOnOverlay={!step}
+      onClose={step && isSaving ? undefined : onClose}
+      footer={
+        <>
+          {step && (
+            <>
+              <button type="button" className="btn" disabled={isSaving} onClick={() => step.onBack(state)}>
+                Back
+              </button>
+              <span className="gap" />
+            </>
+          )}
+          <button type="button" className="btn" disabled={!!step && isSaving} onClick={onClose}>
+            Cancel
+          </button>
+          <button type="button" className="btn main" disabled={isSaving} onClick={save}>
+            {isSaving && <Spinner />}
+            {step?.proceedLabel ?? 'Save details'}
+          </button>
+        </>
+      }
+    >
+      <DetailsMessages details={details} state={state} step={step} />
+      <Tabs label={TITLE} tabs={step ? STEP_TABS : TABS} chosen={tab} onChoose={details.showTab} />
+      <TabPanel id={tab} inert={isSaving}>
+        <CurrentTab details={details} bookId={bookId} onSaved={onSaved} />
+      </TabPanel>
+      <p className="error" role="alert">
+        {error}
+      </p>
+    </Modal>
+  );
+}
+
+type CurrentTabProps = Pick<BookDetailsDialogProps, 'bookId' | 'onSaved'> & { details: OpenDetails };
+
+function CurrentTab({ details, bookId, onSaved }: CurrentTabProps) {
+  const { edits } = details;
+  const showError = useShowError();
+  const { state, manifest, preview, coverRev, series, counts, tab } = useSyncExternalStore(
+    details.subscribe,
+    details.getView,
+  );
+  const [choosesSeries, setChoosesSeries] = useState(false);
+  const { SeriesDialog } = screens;
+  const { form } = state;
+
+  switch (tab) {
+    case 'details':
+      return (
+        <>
+          <BookTab
+            bookId={bookId}
+            form={form}
+            edits={edits}
+            coverRev={coverRev}
+            series={series}
+            onChooseSeries={SeriesDialog && (() => setChoosesSeries(true))}
+            onCoverChanged={() => {
+              details.refreshCover().catch(showError);
+              onSaved?.();
+            }}
+          />
+          {SeriesDialog && choosesSeries && (
+            <SeriesDialog
+              bookId={bookId}
+              onChanged={async () => {
+                await details.loadSeries();
+                await details.refresh();
+              }}
+              onClose={() => {
+                setChoosesSeries(false);
+                void details.loadSeries();
+              }}
+            />
+          )}
+        </>
+      );
+    case 'copyright':
+      return <CopyrightPageEditor {...edits} form={form} m={manifest} preview={preview} />;
+    case 'references':
+      return (
+        <ReferencesTab
+          value={form.references}
+          onChange={(patch) => edits.putIn('references', patch)}
+          back={manifest.back.map(({ id, title }) => ({ id, title: textOf(title) }))}
+          counts={counts}
+        />
+      );
+    case 'pictures':
+      return (
+        <CaptionStyleTab
+          value={form.captionStyle}
+          onChange={(patch) => edits.putIn('captionStyle', patch)}
+          fonts={preview?.fonts ?? []}
+          pdf={manifest.pdf}
+        />
+      );
+  }
+}

@@ -1,0 +1,77 @@
+import { useId } from 'react';
+import { ISBN_TYPES } from '../../shared/book/copyright.ts';
+import type { IsbnEntry } from '../../shared/book/types.ts';
+import { Select } from '../kit/Field.tsx';
+import { EntryRows } from './EntryRows.tsx';
+import { isbnWarning } from './isbnWarning.ts';
+
+interface IsbnListEditorProps {
+  value: IsbnEntry[];
+  onChange: (isbns: IsbnEntry[]) => void;
+  disabled?: boolean;
+  /** The type of every added ISBN. Without one, the first is a paperback and the others have none. */
+  newType?: string;
+}
+
+/** The book's ISBNs, each with the edition that it belongs to. */
+export function IsbnListEditor({ value, onChange, disabled = false, newType = '' }: IsbnListEditorProps) {
+  const firstType = value.length ? '' : 'paperback';
+  return (
+    <EntryRows
+      value={value}
+      onChange={onChange}
+      newRow={() => ({ type: newType || firstType, custom: '', value: '' })}
+      addLabel="Add ISBN"
+      removeTitle="Remove this ISBN"
+      disabled={disabled}
+    >
+      {(isbn, change) => <IsbnFields isbn={isbn} disabled={disabled} onChange={change} />}
+    </EntryRows>
+  );
+}
+
+interface IsbnFieldsProps {
+  isbn: IsbnEntry;
+  disabled: boolean;
+  onChange: (patch: Partial<IsbnEntry>) => void;
+}
+
+function IsbnFields({ isbn: { type, custom, value }, disabled, onChange }: IsbnFieldsProps) {
+  const note = useId();
+  const warning = isbnWarning(value);
+  return (
+    <>
+      <Select
+        aria-label="ISBN type"
+        value={type}
+        options={ISBN_TYPES}
+        disabled={disabled}
+        onChange={(chosen) => onChange({ type: chosen })}
+      />
+      {type === 'custom' && (
+        <input
+          className="input"
+          aria-label="Name of the type"
+          placeholder="Type, e.g. Collector’s edition"
+          value={custom}
+          disabled={disabled}
+          onChange={({ target }) => onChange({ custom: target.value })}
+        />
+      )}
+      <input
+        className="input"
+        aria-label="ISBN"
+        placeholder="978-…"
+        value={value}
+        disabled={disabled}
+        onChange={({ target }) => onChange({ value: target.value })}
+        {...(warning && { title: warning, 'aria-invalid': true, 'aria-describedby': note })}
+      />
+      {warning && !disabled && (
+        <p id={note} className="error">
+          {warning}
+        </p>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,19 @@
+import type { BookDetailsForm } from '../../shared/book/bookDetails/index.ts';
+import { seriesLineText } from '../../shared/book/series.ts';
+import type { SeriesInfo } from '../../shared/characters/answers.ts';
+
+/** Where a book stands in its series: the line that names it, and a remark beside it. */
+export function seriesPlace(
+  bookId: string,
+  form: Pick<BookDetailsForm, 'series' | 'seriesNumber'>,
+  allSeries: readonly SeriesInfo[],
+): { line: string; remark: string } {
+  for (const series of allSeries) {
+    if (series.broken !== undefined || !series.books.some(({ id }) => id === bookId)) continue;
+    const line = seriesLineText(series.name, form.seriesNumber, series.numbering);
+    return { line, remark: form.seriesNumber ? '' : '(unnumbered)' };
+  }
+  return form.series
+    ? { line: form.series, remark: '(not set up as a series yet)' }
+    : { line: '', remark: 'Not in a series' };
+}
