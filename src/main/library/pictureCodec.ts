@@ -12,7 +12,7 @@ const JPEG = { chromaSubsampling: '4:4:4' };
 export const pictureCodec: PictureCodec = {
   async decode(bytes) {
     try {
-      return await upright(isBmp(bytes) ? await openBmp(bytes) : await open(bytes));
+      return await upright(await openAny(bytes));
     } catch {
       return null;
     }
@@ -32,17 +32,31 @@ export const pictureCodec: PictureCodec = {
 /** The JPEG encoder of the print PDF. */
 export const encodeJpeg = (pixels: Pixels): Promise<Uint8Array | null> => pictureCodec.encodeJpeg(pixels, 92);
 
-/** The picture decoder of the print PDF: a picture's pixels as stored, four bytes each, blue, green, red and alpha. */
-export async function decodePicture(bytes: Uint8Array): Promise<{ width: number; height: number; data: Uint8Array }> {
+/** Pixels as the print PDF takes them: four bytes each, blue, green, red and alpha. */
+interface DecodedPixels {
+  width: number;
+  height: number;
+  data: Uint8Array;
+}
+
+/** The picture decoder of the print PDF: a picture's pixels as they are stored, however the camera was held. */
+export async function decodePicture(bytes: Uint8Array): Promise<DecodedPixels> {
   try {
-    const picture = isBmp(bytes) ? await openBmp(bytes) : await open(bytes);
-    const pixels = picture.toColourspace('srgb').ensureAlpha().raw();
-    const { data, info } = await pixels.toBuffer({ resolveWithObject: true });
-    swapRedAndBlue(data);
-    return { width: info.width, height: info.height, data };
+    return await pixelsOf(await openAny(bytes));
   } catch {
     throw new LibraryError('BAD_IMAGE', 'A picture in the book could not be read.');
   }
+}
+
+/** The pixels of a small upright copy of a picture, at most `width` wide. */
+export const decodeSmall = async (bytes: Uint8Array, width: number): Promise<DecodedPixels> =>
+  pixelsOf((await openAny(bytes)).autoOrient().resize({ width, withoutEnlargement: true }));
+
+async function pixelsOf(picture: Sharp): Promise<DecodedPixels> {
+  const pixels = picture.toColourspace('srgb').ensureAlpha().raw();
+  const { data, info } = await pixels.toBuffer({ resolveWithObject: true });
+  swapRedAndBlue(data);
+  return { width: info.width, height: info.height, data };
 }
 
 function swapRedAndBlue(data: Uint8Array): void {
@@ -55,7 +69,9 @@ function swapRedAndBlue(data: Uint8Array): void {
 
 const isBmp = (bytes: Uint8Array) => bytes[0] === 0x42 && bytes[1] === 0x4d;
 
-const open = async (bytes: Uint8Array) => (await import('sharp')).default(bytes, { failOn: 'error' });
+const openAny = (bytes: Uint8Array): Promise<Sharp> => (isBmp(bytes) ? openBmp(bytes) : open(bytes));
+
+const open = async (bytes: Uint8Array): Promise<Sharp> => (await import('sharp')).default(bytes, { failOn: 'error' });
 
 async function openBmp(bytes: Uint8Array): Promise<Sharp> {
   const [{ default: sharp }, { decode }] = await Promise.all([import('sharp'), import('@cwasm/nsbmp')]);

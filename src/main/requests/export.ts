@@ -23,6 +23,10 @@ export function exportHandlers(program: Program): Handlers<keyof typeof exportRe
       return null;
     },
 
+    async 'pdf:picturePreview'(id, src, settings) {
+      const { picturePreview } = await import('../pdf/picturePreview.ts');
+      return picturePreview(await library.imageFile(id, src), settings);
+    },
     'pdf:fonts': fontAvailability,
     'fonts:list': fontAvailability,
     'fonts:data': fontData,

@@ -6,6 +6,7 @@ import { after, before, test } from 'node:test';
 import { PDFName } from 'pdf-lib';
 import sharp, { type Sharp } from 'sharp';
 import { decodePicture, encodeJpeg } from '../../../src/main/library/pictureCodec.ts';
+import { picturePreview } from '../../../src/main/pdf/picturePreview.ts';
 import { buildPdf, runLayout } from '../../../src/main/pdf/typeset.ts';
 import { printed } from './printed.ts';
 import { manifest } from './proof.ts';
@@ -139,4 +140,21 @@ test('a cover fills its page, in red, green and blue for an archive', async () =
   assert.ok(colourAt(198 - 612 / 4, 306)[1]! < 60, 'the disc, cut by the left edge');
   assert.ok(colourAt(380, 600)[1]! > 200);
   assert.equal(entry(0, 'ColorSpace'), '/DeviceRGB');
+});
+
+test('the preview shows a small upright picture, and how it prints in black and white', async () => {
+  const preview = await picturePreview(join(folder, 'images/exif6.jpg'), { auto: false, brightness: -100 });
+  const [before, after] = await Promise.all(
+    [preview.before, preview.after].map(async (url) => {
+      const picture = sharp(Buffer.from(url.replace(/^data:image\/png;base64,/, ''), 'base64')).removeAlpha();
+      const { data, info } = await picture.toColourspace('srgb').raw().toBuffer({ resolveWithObject: true });
+      assert.deepEqual([info.width, info.height], [360, 240]);
+      return data.subarray(0, 3);
+    }),
+  );
+  assert.ok(before![0]! > 200 && before![1]! < 60, 'the red corner');
+  assert.ok(after![0]! < 10 && after![0] === after![1]);
+  for (const file of [null, join(folder, 'images/damaged.png')]) {
+    await assert.rejects(picturePreview(file), { code: 'BAD_IMAGE', message: 'This picture could not be read.' });
+  }
 });
