@@ -26,6 +26,8 @@ export type DecodePicture = (bytes: Uint8Array) => PicturePixels | Promise<Pictu
 export type EncodeJpeg = (pixels: ConvertedPixels) => Uint8Array | null | Promise<Uint8Array | null>;
 
 export interface PicturePainter {
+  /** Begins with a picture that is painted soon. */
+  prepare(op: PrintedPicture): void;
   /** Draws a picture upright into its size, with its top left corner at a place on the current page. */
   paint(op: PrintedPicture, x: number, y: number): Promise<void>;
   /** The pictures set at a lower or at a higher resolution than they have, by their path in the chapter. */
@@ -97,15 +99,23 @@ export function picturePainter(
     return { name, object: await objectOf(bytes, src, wPt, hPt), orientation };
   };
 
+  const preparedOnce = (op: PrintedPicture): Promise<PreparedPicture> => {
+    const key = `${Math.round(op.w)} ${Math.round(op.h)} ${op.file}`;
+    const known = prepared.get(key) ?? prepare(op, `MlPic${prepared.size + 1}`);
+    prepared.set(key, known);
+    return known;
+  };
+
   return {
     reduced,
     raised,
+    prepare(op) {
+      // What fails here fails again when it is painted.
+      preparedOnce(op).catch(() => {});
+    },
     async paint(op, x, y) {
       const { file, w, h } = op;
-      const key = `${Math.round(w)} ${Math.round(h)} ${file}`;
-      const known = prepared.get(key) ?? prepare(op, `MlPic${prepared.size + 1}`);
-      prepared.set(key, known);
-      const { name, object, orientation } = await known;
+      const { name, object, orientation } = await preparedOnce(op);
       if (object) drawImageObject(doc, object, name, x, y, w, h, orientation);
       else doc.image(openPicture(doc, file), x, y, { width: w, height: h });
     },

@@ -18,7 +18,7 @@ const jobs: { [Kind in keyof TypesetResults]: (job: TypesetJob) => Promise<Types
   resolution: (job) => pictureResolution(job.manifest, job.texts, job.options, context(job)),
 };
 
-const post = (message: FromWorker): void => parentPort?.postMessage(message);
+const post = (message: FromWorker, transfer: ArrayBuffer[] = []): void => parentPort?.postMessage(message, transfer);
 
 const context = ({ context: given, manifest, texts }: TypesetJob): LayoutContext => ({
   ...given,
@@ -29,7 +29,9 @@ const context = ({ context: given, manifest, texts }: TypesetJob): LayoutContext
 const { kind, job, fonts } = workerData as WorkerData;
 setCustomFonts(fonts.fonts, fonts.dir);
 try {
-  post({ result: await jobs[kind](job) });
+  const result = await jobs[kind](job);
+  // A finished file is handed over, not copied.
+  post({ result }, 'buffer' in result ? [result.buffer.buffer as ArrayBuffer] : []);
 } catch (error) {
   const { message, details } = error as { message: string; details?: unknown };
   post({ failure: { code: codeOf(error), message, details } });

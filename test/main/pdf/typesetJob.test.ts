@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
+import sharp from 'sharp';
 import { typeset } from '../../../src/main/pdf/typesetJob.ts';
+import { printed } from './printed.ts';
 import { manifest } from './proof.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'typeset-'));
@@ -28,4 +30,17 @@ test('a book is laid out in another thread, which reports and can be stopped', a
   const throwing = { onProgress: () => assert.fail(stop) };
   await assert.rejects(typeset('pages', job, throwing), stop);
   await assert.rejects(typeset('pages', job, { signal: AbortSignal.timeout(1) }), { name: 'TimeoutError' });
+});
+
+test('a PDF is made there too, with its pictures prepared', async () => {
+  mkdirSync(join(folder, 'images'));
+  const picture = sharp({ create: { width: 3000, height: 900, channels: 3, background: 'teal' } });
+  await picture.jpeg().toFile(join(folder, 'images/teal.jpg'));
+  const texts = { a: '![](images/teal.jpg)\n\n![](images/none.png)' };
+  const context = { imageDir: folder };
+  const result = await typeset('pdf', { ...job, texts, options: { output: 'x1a' }, context });
+  assert.deepEqual([result.picturesReduced, result.missingImages], [1, ['images/none.png']]);
+  const file = await printed(result.buffer);
+  assert.equal(file.pages.length, result.pages);
+  assert.equal(file.pictures(result.pages - 1).size, 1);
 });

@@ -58,6 +58,8 @@ export async function buildPdf(
   const { doc } = canvas;
   const inside = (insideIn + gutterIn) * PT;
   for (const [at, page] of L.pages.entries()) {
+    // While one page waits for its pictures, those of the next are decoded.
+    for (const op of L.pages[at + 1]?.ops ?? []) if (op.t === 'image') canvas.pictures?.prepare(op);
     addPage(doc, o, W, H);
     if (page.role === 'cover') {
       if (coverPath) await drawCover(canvas, coverPath, decodePicture);
