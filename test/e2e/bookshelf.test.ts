@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict';
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import type { Locator, Page } from 'playwright-core';
+import sharp from 'sharp';
 import { type Program, startProgram } from './program.ts';
 
 let program: Program;
@@ -30,7 +31,7 @@ const choose = async (title: string, item: string) => {
   await card(title).getByTitle('Book actions').click();
   await page.getByRole('menuitem', { name: item, exact: true }).click();
 };
-const titles = () => page.locator('.book-card:not(.new-book) h2').allTextContents();
+const titles = () => page.locator('.book-card:not(.new-book, [hidden]) h2').allTextContents();
 const booksIn = async (folder: string) => (await readdir(folder)).filter((name) => !/^[._]|\.md$/.test(name)).sort();
 
 test('a book is made from the keyboard, and refused without a title', async () => {
@@ -93,10 +94,35 @@ test('pinned books stand in front, and the filter finds the others', async () =>
   assert.equal((await titles())[0], 'Tide');
 
   await page.getByLabel('Filter books').fill('LAMP');
-  await card('Tide').waitFor({ state: 'detached' });
+  await card('Tide').waitFor({ state: 'hidden' });
   assert.deepEqual(await titles(), ['Lamps']);
   await page.getByLabel('Filter books').fill('');
 });
+
+test('a picture dropped on a book becomes its cover', async () => {
+  const picture = join(program.documents, 'Front.PNG');
+  await sharp({ create: { width: 400, height: 600, channels: 3, background: '#204060' } })
+    .toFormat('png')
+    .toFile(picture);
+  const text = join(program.documents, 'notes.txt');
+  await writeFile(text, 'No picture.');
+
+  await drop(text, card('Lamps').locator('.cover'));
+  await notice('Drop a JPEG or PNG image to use it as the cover.').waitFor();
+  await drop(picture, card('Lamps').locator('.cover'));
+  await notice('Cover updated for "Lamps".').waitFor();
+  await page.waitForFunction('document.querySelector("img.cover")?.naturalWidth > 0');
+});
+
+/** Drops a file as the desktop does. */
+async function drop(file: string, target: Locator): Promise<void> {
+  const box = (await target.boundingBox())!;
+  const session = await page.context().newCDPSession(page);
+  const data = { items: [], files: [file], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session.send('Input.dispatchDragEvent', { type, x: box.x + 20, y: box.y + 20, data });
+  await session.detach();
+}
 
 test('Escape closes the newest layer and the focus goes back to where it was', async () => {
   const focused = () => page.evaluate('document.activeElement.title || document.activeElement.textContent');

@@ -2,7 +2,14 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { BookList, BookSummary, BrokenBook } from '../../src/shared/library/types.ts';
 import { coverColor } from '../../src/window/shelf/coverColor.ts';
-import { bookSizeText, greeting, greetingForHour, heroBook, shownBooks } from '../../src/window/shelf/shelfList.ts';
+import {
+  bookSizeText,
+  greeting,
+  greetingForHour,
+  heroBook,
+  passesFilter,
+  standingBooks,
+} from '../../src/window/shelf/shelfList.ts';
 
 const book = (title: string, more: Partial<BookSummary> = {}) =>
   ({ id: title, title, author: '', pinned: '', location: 'active', ...more }) as BookSummary;
@@ -26,7 +33,10 @@ const list: BookList = {
   archived: [book('Old', { location: 'archive', pinned: '2026-01-01' }), book('Older', { location: 'archive' })],
   root: '/books',
 };
-const titles = (tab: 'active' | 'archived', filter = '') => shownBooks(list, tab, filter).map(({ title }) => title);
+const titles = (tab: 'active' | 'archived', filter = '') =>
+  standingBooks(list, tab, heroBook(list, tab, filter))
+    .filter((one) => passesFilter(one, filter))
+    .map(({ title }) => title);
 
 test('the book in hand is the readable one changed last, and the others stand with the pinned in front', () => {
   assert.equal(heroBook(list, 'active', '')?.title, 'River');

@@ -16,22 +16,33 @@ interface CardProps<Book = BookSummary> {
   actions: ShelfActions;
 }
 
-/** One book on the shelf. */
-export const BookCard = memo(({ book, actions }: CardProps<ShelfBook>) => {
+/** One book on the shelf. What the filter leaves out is only hidden, so that typing builds no card anew. */
+export const BookCard = memo(({ book, actions, hidden }: CardProps<ShelfBook> & { hidden: boolean }) => (
+  <article className={`book-card ${isArchived(book) ? 'archived' : ''}`} hidden={hidden}>
+    <Card book={book} actions={actions} />
+  </article>
+));
+
+const isArchived = (book: ShelfBook) => !book.broken && book.location === 'archive';
+
+function Card({ book, actions }: CardProps<ShelfBook>) {
   if (book.broken) return <BrokenCard book={book} actions={actions} />;
-  return book.location === 'archive' ? (
-    <ArchivedCard book={book} actions={actions} />
-  ) : (
-    <ActiveCard book={book} actions={actions} />
-  );
-});
+  const Kind = isArchived(book) ? ArchivedCard : ActiveCard;
+  return <Kind book={book} actions={actions} />;
+}
 
 function ActiveCard({ book, actions }: CardProps) {
   const drop = useCoverDrop((picture) => actions.dropCover(book, picture));
   const { title, pinned } = book;
   return (
-    <article className={`book-card ${drop.isTarget ? 'drop' : ''}`}>
-      <button type="button" className="stand" title="Open book" onClick={() => actions.open(book)} {...drop.handlers}>
+    <>
+      <button
+        type="button"
+        className={`stand ${drop.isTarget ? 'drop' : ''}`}
+        title="Open book"
+        onClick={() => actions.open(book)}
+        {...drop.handlers}
+      >
         <BookCover book={book} />
       </button>
       <button
@@ -59,13 +70,13 @@ function ActiveCard({ book, actions }: CardProps) {
         )}
         <DropdownMenu className="icon-btn small" title="Book actions" items={() => bookMenu(book, actions)} />
       </footer>
-    </article>
+    </>
   );
 }
 
 function ArchivedCard({ book, actions }: CardProps) {
   return (
-    <article className="book-card archived">
+    <>
       <span className="stand" title="Archived — use Restore to put it back on the bookshelf">
         <BookCover book={book} />
       </span>
@@ -78,14 +89,14 @@ function ArchivedCard({ book, actions }: CardProps) {
         </button>
         <DropdownMenu className="icon-btn small" title="Book actions" items={() => bookMenu(book, actions)} />
       </footer>
-    </article>
+    </>
   );
 }
 
 function BrokenCard({ book, actions }: CardProps<BrokenBook>) {
   const { title, error } = book;
   return (
-    <article className="book-card broken">
+    <>
       <button type="button" className="stand" title="Open book" onClick={() => actions.showError(error)}>
         <BookCover book={{ ...book, coverRev: 0 }} />
       </button>
@@ -95,7 +106,7 @@ function BrokenCard({ book, actions }: CardProps<BrokenBook>) {
         </h2>
         <p className="error">{error}</p>
       </div>
-    </article>
+    </>
   );
 }
 

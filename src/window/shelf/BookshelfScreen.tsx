@@ -1,6 +1,6 @@
 import './shelf.css';
 import { useEffect, useEffectEvent, useState } from 'react';
-import type { BookList } from '../../shared/library/types.ts';
+import type { BookList, BookSummary } from '../../shared/library/types.ts';
 import { useApp } from '../app/context.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { screens } from '../app/screens.ts';
@@ -12,7 +12,7 @@ import { BookshelfSwitcher } from './BookshelfSwitcher.tsx';
 import { HeroCard } from './HeroCard.tsx';
 import { NewBookTile } from './NewBookTile.tsx';
 import { type ShelfDialog, ShelfDialogs } from './ShelfDialogs.tsx';
-import { greeting, heroBook, latestAuthor, type ShelfTab, shownBooks } from './shelfList.ts';
+import { greeting, heroBook, latestAuthor, passesFilter, type ShelfTab, standingBooks } from './shelfList.ts';
 import { TopBar } from './TopBar.tsx';
 import { useBookList } from './useBookList.ts';
 import { type ShelfActions, useShelfActions } from './useShelfActions.ts';
@@ -109,7 +109,7 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
                   onImport={() => setDialog({ name: 'import' })}
                 />
               )}
-              <Books list={list} tab={tab} filter={filter} actions={actions} />
+              <Books list={list} tab={tab} hero={hero} filter={filter} actions={actions} />
             </TabPanel>
           </>
         ) : (
@@ -158,14 +158,25 @@ function Greeting({ list, onNewBook }: { list: BookList | undefined; onNewBook: 
 interface BooksProps {
   list: BookList;
   tab: ShelfTab;
+  hero: BookSummary | undefined;
   filter: string;
   actions: ShelfActions;
 }
 
-function Books({ list, tab, filter, actions }: BooksProps) {
-  const books = shownBooks(list, tab, filter);
-  if (books.length) return books.map((book) => <BookCard key={book.id} book={book} actions={actions} />);
-  if (tab === 'archived' && !list.archived.length)
+function Books({ list, tab, hero, filter, actions }: BooksProps) {
+  const books = standingBooks(list, tab, hero).map((book) => ({ book, hidden: !passesFilter(book, filter) }));
+  return (
+    <>
+      {books.map(({ book, hidden }) => (
+        <BookCard key={book.id} book={book} actions={actions} hidden={hidden} />
+      ))}
+      {books.every(({ hidden }) => hidden) && <Nothing isEmpty={!books.length} tab={tab} filter={filter} />}
+    </>
+  );
+}
+
+function Nothing({ isEmpty, tab, filter }: { isEmpty: boolean; tab: ShelfTab; filter: string }) {
+  if (tab === 'archived' && isEmpty)
     return (
       <p className="nothing">
         No archived books. Archive a book from its menu to tidy your bookshelf without deleting it.

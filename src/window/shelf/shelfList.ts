@@ -10,15 +10,20 @@ export function heroBook(list: BookList, tab: ShelfTab, filter: string): BookSum
   return list.active.find((book) => !book.broken);
 }
 
-/** The books of a tab in the order in which they stand: pinned ones first, the earliest pinned at the front. */
-export function shownBooks(list: BookList, tab: ShelfTab, filter: string): ShelfBook[] {
-  const hero = heroBook(list, tab, filter);
-  const wanted = filter.toLowerCase();
-  const passes = (book: ShelfBook) =>
-    book !== hero && `${book.title} ${(!book.broken && book.author) || ''}`.toLowerCase().includes(wanted);
-  if (tab === 'archived') return list.archived.filter(passes);
+/**
+ * The books on the shelf in the order in which they stand: pinned ones first, the earliest pinned at the front. The book
+ * in hand is not among them.
+ */
+export function standingBooks(list: BookList, tab: ShelfTab, hero?: ShelfBook): ShelfBook[] {
+  if (tab === 'archived') return list.archived;
   const pinned = list.active.filter(pinnedAt).sort((a, b) => (pinnedAt(a) < pinnedAt(b) ? -1 : 1));
-  return [...pinned, ...list.active.filter((book) => !pinnedAt(book))].filter(passes);
+  return [...pinned, ...list.active.filter((book) => !pinnedAt(book))].filter((book) => book !== hero);
+}
+
+/** Whether a book's title or author holds the filter's text. */
+export function passesFilter(book: ShelfBook, filter: string): boolean {
+  const author = book.broken ? '' : book.author;
+  return `${book.title} ${author ?? ''}`.toLowerCase().includes(filter.toLowerCase());
 }
 
 const pinnedAt = (book: ShelfBook) => (book.broken ? '' : book.pinned);
