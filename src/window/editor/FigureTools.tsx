@@ -1,5 +1,11 @@
 import { useEffect, useState } from 'react';
-import { captionTurn, effectiveDpi, isQuarterTurn, PICTURE_PPI } from '../../shared/book/images/index.ts';
+import {
+  captionTurn,
+  effectiveDpi,
+  isQuarterTurn,
+  normalizeFigure,
+  PICTURE_PPI,
+} from '../../shared/book/images/index.ts';
 import type { Figure } from '../../shared/book/types.ts';
 import { formatCount } from '../app/format.ts';
 import { ipcInvoke } from '../app/request.ts';
@@ -33,6 +39,9 @@ const CAPTION_PLACES = [
   { id: 'flow', label: 'turned with it, in the text' },
   { id: 'page', label: 'turned with it, on a page of its own' },
 ] as const satisfies { id: Figure['turnCaption']; label: string }[];
+
+/** In percent of the text width. */
+const NARROWEST = 10;
 
 /** A turn by a step, in the range that is stored: four quarter turns lead back to the start. */
 export function turnBy(rotate: number, step: number): number {
@@ -74,7 +83,10 @@ export function FigureTools(props: FigureToolsProps) {
           min={-180}
           max={180}
           value={rotate}
-          onCommit={(typed) => onChange({ rotate: typed || 0 })}
+          onCommit={(rotate) => {
+            onChange({ rotate });
+            return normalizeFigure({ rotate }).rotate;
+          }}
         />
         <ToolButton icon="flipH" title="Flip horizontally" isOn={flipH} onClick={() => onChange({ flipH: !flipH })} />
         <ToolButton icon="flipV" title="Flip vertically" isOn={flipV} onClick={() => onChange({ flipV: !flipV })} />
@@ -82,11 +94,15 @@ export function FigureTools(props: FigureToolsProps) {
         <NumberField
           title="Width as a share of the text width"
           unit="%"
-          min={10}
+          min={NARROWEST}
           max={100}
           step={5}
           value={width}
-          onCommit={(typed) => onChange({ width: typed || 10 })}
+          onCommit={(typed) => {
+            const width = typed || NARROWEST;
+            onChange({ width });
+            return normalizeFigure({ width }).width;
+          }}
         />
         <hr />
         <ToolButton icon="trash" title="Remove the picture" isDanger onClick={onRemove} />

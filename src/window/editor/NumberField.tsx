@@ -7,8 +7,11 @@ interface NumberFieldProps {
   max: number;
   step?: number;
   value: number;
-  /** The number typed, 0 for none: when the writer leaves the field or presses Enter, and at each step. */
-  onCommit: (typed: number) => void;
+  /**
+   * Takes the number typed, 0 for none, when the writer leaves the field or presses Enter, and at each step. Answers
+   * what it came to.
+   */
+  onCommit: (typed: number) => number;
 }
 
 /** A small field for a number. What is half typed changes nothing. */
@@ -16,10 +19,7 @@ export function NumberField({ title, unit, value, onCommit, ...range }: NumberFi
   const input = useRef<HTMLInputElement>(null);
   const [text, setText] = useState(String(value));
   useEffect(() => setText(String(value)), [value]);
-  const commit = useEffectEvent(() => {
-    onCommit(Number(text) || 0);
-    setText(String(value)); // what was typed may come to the value that was there
-  });
+  const commit = useEffectEvent(() => setText(String(onCommit(Number(text) || 0))));
   useEffect(() => {
     // React's own change event comes with every character.
     const field = input.current!;

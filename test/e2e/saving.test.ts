@@ -1,0 +1,52 @@
+import assert from 'node:assert/strict';
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { after, test } from 'node:test';
+import { startProgram } from './program.ts';
+
+const SCENE = 'It was late.\n\n* * *\n';
+const program = await startProgram({ books: { 'Tide/01 Ebb.md': 'Before.\n', 'Tide/02 Flood.md': SCENE } });
+after(() => program[Symbol.asyncDispose]());
+const { page } = program;
+const book = join(program.bookshelf, 'Tide');
+const text = page.getByRole('textbox', { name: 'Chapter text' });
+
+const ebb = join(book, '01 Ebb.md');
+const flood = join(book, '02 Flood.md');
+
+test('what another program wrote stays until the writer chooses, and after that in a copy', async () => {
+  await page.getByRole('button', { name: 'Continue writing' }).last().click();
+  await text.getByText('Before.').click();
+  await page.keyboard.type('MINE');
+  await writeFile(ebb, 'THEIRS');
+  const keepMine = page.getByRole('button', { name: 'Keep my version' });
+  await keepMine.waitFor();
+  assert.equal(await readFile(ebb, 'utf8'), 'THEIRS');
+
+  await keepMine.click();
+  await page.getByText(/^Saved \d/).waitFor();
+  assert.match(await readFile(ebb, 'utf8'), /MINE/);
+  const versions = join(book, '.versions');
+  const kept = await Promise.all((await readdir(versions)).map((name) => readFile(join(versions, name), 'utf8')));
+  assert.ok(kept.includes('THEIRS\n'), kept.join());
+});
+
+test('Ctrl+S brings a deleted chapter back', async () => {
+  const before = await readFile(ebb, 'utf8');
+  await rm(ebb);
+  await text.click();
+  await page.keyboard.press('Control+s');
+  await page.getByText(/^Saved \d/).waitFor();
+  for (let now = ''; now !== before; ) now = await readFile(ebb, 'utf8').catch(() => '');
+});
+
+test('a look into a chapter is no edit: a change from outside comes in without a question', async () => {
+  await page.locator('.rail').getByRole('button', { name: /Flood/ }).first().click();
+  await text.locator('hr').waitFor();
+  await text.getByText('It was late.').click();
+  await text.locator('hr').click();
+  await writeFile(flood, 'It was early.\n\n* * *\n');
+  await text.getByText('It was early.').waitFor();
+  assert.equal(await page.getByRole('alert').count(), 0);
+  assert.equal(await page.getByText('Unsaved changes').count(), 0);
+});
