@@ -22,8 +22,12 @@ test('a chosen picture is stored in the book and stands where the cursor is', as
   await page.getByRole('button', { name: 'Continue writing' }).last().click();
   await text.getByText('One.').click();
   await page.keyboard.press('End');
-  const wide = await sharp({ create: { width: 900, height: 600, channels: 3, background: '#468' } }).webp().toBuffer();
-  await page.locator('.tools input[type="file"]').setInputFiles({ name: 'Low water.webp', mimeType: 'image/webp', buffer: wide });
+  const wide = await sharp({ create: { width: 900, height: 600, channels: 3, background: '#468' } })
+    .webp()
+    .toBuffer();
+  await page
+    .locator('.tools input[type="file"]')
+    .setInputFiles({ name: 'Low water.webp', mimeType: 'image/webp', buffer: wide });
   await text.getByRole('img').click();
   assert.equal(await savedPicture(), '![](PICTURE "wrap=none width=60")');
   const [stored] = await readdir(join(program.bookshelf, 'Tide/images'));
