@@ -77,9 +77,11 @@ export function chapterMenu(chapter: ChapterEntry, actions: RailActions): MenuIt
     return { ...choice(label, isHere, change(op)), disabled: isHere };
   };
   const number = (label: string, value: boolean) =>
-    choice(label, unnumbered === value, () => {
-      if (unnumbered !== value) void session.applyStructureOp({ type: 'update', id, unnumbered: value });
-    });
+    choice(
+      label,
+      unnumbered === value,
+      () => unnumbered !== value && session.applyStructureOp({ type: 'update', id, unnumbered: value }),
+    );
 
   return [
     { label: 'Rename…', icon: 'edit', onClick: () => actions.rename(chapter) },

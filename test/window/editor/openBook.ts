@@ -1,0 +1,108 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { TestContext } from 'node:test';
+import { allChapters } from '../../../src/shared/book/structure/index.ts';
+import type { Channel } from '../../../src/shared/channels/index.ts';
+import { IpcError, type ipcInvoke } from '../../../src/window/app/request.ts';
+import { BookSession } from '../../../src/window/editor/bookSession.ts';
+import { ChapterSaving } from '../../../src/window/editor/chapterSaving.ts';
+import type { ChapterEditorHandle } from '../../../src/window/editor/savingTypes.ts';
+import { putFiles } from '../../main/library/shelf.ts';
+import { newProgram } from '../../main/program.ts';
+import { drawn, tree } from '../../shared/book/trees.ts';
+
+/**
+ * A book of this tree ("front | a P(b c) | back") open on a real bookshelf. Its editors are nothing but texts, saved as
+ * the real ones are.
+ */
+export async function openBook(t: TestContext, names: string, { at }: { at?: string } = {}) {
+  t.mock.method(console, 'error', () => {});
+  const program = await newProgram(t);
+  const folder = join(program.library.root(), 'Tide');
+  const book = { id: 'tide', title: 'Tide', ...tree(names) };
+  const texts = allChapters(book).map(({ chapter: { id, file } }) => [file, `${id}, as it was.\n`]);
+  await putFiles(folder, { 'book.json': book, ...Object.fromEntries(texts) });
+
+  const stage = {
+    program,
+    folder,
+    told: [] as string[],
+    /** What a request waits for after it was answered, by channel and chapter: "chapter:read one". */
+    slow: {} as Record<string, Promise<unknown>>,
+    /** Requests that the main process has answered, in the same form. */
+    answered: [] as string[],
+    wentToShelf: 0,
+    text: '',
+    type(text: string) {
+      stage.text = text;
+      saving?.edited();
+    },
+    fileOf: (id: string) => readFile(join(folder, `chapters/${id}.md`), 'utf8'),
+    /** The tree on the screen, and the chapter in the editor. */
+    shows: () => `${drawn(session.getView().book!.manifest)}: ${session.getView().chapter?.id}`,
+    /** The tree on disk. */
+    record: async () => drawn(JSON.parse(await readFile(join(folder, 'book.json'), 'utf8'))),
+  };
+  const request = async (channel: Channel, ...args: string[]) => {
+    const reply = await program.ask(channel, ...(args as never));
+    const name = `${channel} ${args[1]}`;
+    stage.answered.push(name);
+    await stage.slow[name];
+    if (!reply.ok) throw new IpcError(reply.error);
+    return reply.data;
+  };
+  const tools = {
+    bookId: book.id,
+    request: request as unknown as typeof ipcInvoke,
+    toast: (message: string) => String(stage.told.push(message)),
+  };
+  const session = new BookSession({ ...tools, goShelf: () => void stage.wentToShelf++ });
+
+  let saving: ChapterSaving | undefined;
+  let shown: string | undefined;
+  session.subscribe(() => {
+    const { chapter } = session.getView();
+    if (chapter?.id === shown) return;
+    shown = chapter?.id;
+    saving?.leave();
+    saving = undefined;
+    if (!chapter) return;
+    stage.text = chapter.md;
+    const live = new ChapterSaving({
+      ...tools,
+      chapterId: chapter.id,
+      initialMd: chapter.md,
+      chapterLabel: () => chapter.head.chapterLabel,
+      text: textOf(stage),
+      autosaveSeconds: () => 600,
+      onSaved: session.chapterSaved,
+      copyText: async () => {},
+    });
+    saving = live;
+    session.holdEditor({
+      flush: () => live.flush(),
+      externalUpdate: (md, options) => live.applyExternalChange(md, options),
+      isDirty: () => live.isDirty(),
+    } as ChapterEditorHandle);
+  });
+  t.after(async () => {
+    await session.flushEditor();
+    session.leave();
+  });
+  await session.open(at);
+  return Object.assign(stage, { session });
+}
+
+/** The text on the stage as its editor sees it; another chapter's text does not reach an editor that was left. */
+function textOf(stage: { text: string }) {
+  return {
+    toMarkdown: () => stage.text,
+    snapshot() {
+      const { text } = stage;
+      return () => text;
+    },
+    replaceWith(md: string) {
+      stage.text = md;
+    },
+  };
+}
