@@ -81,7 +81,7 @@ export const faceOf = (bytes: Uint8Array, postscript?: string): Face => {
   const found = create(bytes as Buffer, postscript) as Font | FontCollection | null;
   if (!found) throw new Error('The font file has no such face.');
   const face = ('fonts' in found ? found.fonts[0]! : found) as Face;
-  const shape = shaperOf(bytes, collectionIndex(bytes, face.postscriptName ?? ''));
+  const shape = shaperOf(bytes, postscript ? collectionIndex(bytes, postscript) : 0);
   const known = new Map<string, ShapedText>();
   face.shape = (text, features) => {
     const key = features ? `${JSON.stringify(features)}${text}` : text;
@@ -115,14 +115,26 @@ const shaperOf = (bytes: Uint8Array, index: number) => {
     harfbuzz.shape(font, buffer, features && featureList(features));
     const infos = buffer.getGlyphInfos();
     const positions = buffer.getGlyphPositions();
-    const advances = positions.map(({ xAdvance }) => xAdvance);
-    const isOffset = positions.some(({ xOffset, yOffset }) => xOffset !== 0 || yOffset !== 0);
+    const glyphs: number[] = [];
+    const advances: number[] = [];
+    let width = 0;
+    let isPlain = infos.length === text.length;
+    let isOffset = false;
+    for (let at = 0; at < infos.length; at++) {
+      const { codepoint, cluster } = infos[at]!;
+      const { xAdvance, xOffset, yOffset } = positions[at]!;
+      glyphs.push(codepoint);
+      advances.push(xAdvance);
+      width += xAdvance;
+      if (cluster !== at) isPlain = false;
+      if (xOffset !== 0 || yOffset !== 0) isOffset = true;
+    }
     return {
-      glyphs: infos.map(({ codepoint }) => codepoint),
+      glyphs,
       advances,
       offsets: isOffset ? positions.map(({ xOffset, yOffset }) => [xOffset, yOffset] as const) : undefined,
-      characters: charactersOf(text, infos),
-      width: advances.reduce((sum, advance) => sum + advance, 0),
+      characters: isPlain ? undefined : charactersOf(text, infos),
+      width,
     };
   };
 };
@@ -133,8 +145,7 @@ const featureList = (features: Features): harfbuzz.Feature[] =>
     : Object.entries(features).map(([tag, on]) => new harfbuzz.Feature(tag, Number(on)));
 
 /** The characters that each glyph stands for: those of its cluster, for the cluster's first glyph. */
-const charactersOf = (text: string, glyphs: readonly harfbuzz.GlyphInfo[]): string[] | undefined => {
-  if (glyphs.length === text.length && glyphs.every(({ cluster }, at) => cluster === at)) return undefined;
+const charactersOf = (text: string, glyphs: readonly harfbuzz.GlyphInfo[]): string[] => {
   const clusters = glyphs.map(({ cluster }) => cluster);
   const starts = [...new Set(clusters)].sort((a, b) => a - b);
   return clusters.map((start, at) =>

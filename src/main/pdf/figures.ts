@@ -267,7 +267,8 @@ export class FigurePages extends LinePages {
 
   /** The picture that text at the current slot runs beside. */
   activeFloat(): FloatState | undefined {
-    return this.float?.page === this.page && this.float.endLine > this.line ? this.float : undefined;
+    const { float } = this;
+    return float && float.page === this.page && float.endLine > this.line ? float : undefined;
   }
 
   /** Starts the picture that waits for room, when there is room now; `force` makes room for all that wait. */
