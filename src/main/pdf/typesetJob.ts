@@ -33,7 +33,8 @@ export interface TypesetControl {
   signal?: AbortSignal;
 }
 
-export interface WorkerData {
+/** What goes to the thread, and what comes back. */
+export interface ToWorker {
   kind: keyof TypesetResults;
   job: TypesetJob;
   fonts: { fonts: CustomFont[]; dir: string };
@@ -49,40 +50,86 @@ export type FromWorker =
  * generation holds the largest books with pictures.
  */
 const LIMITS = { maxYoungGenerationSizeMb: 64, maxOldGenerationSizeMb: 2048 };
+/** How long a thread waits for another job. It is twice as fast by then, so a preview follows its settings at once. */
+const IDLE_MS = 60_000;
+
+let idle: { worker: Worker; end: NodeJS.Timeout } | undefined;
+
+const release = (worker: Worker): void => {
+  for (const event of ['message', 'error', 'exit']) worker.removeAllListeners(event);
+};
+
+function takeWorker(): Worker {
+  if (idle) {
+    const { worker, end } = idle;
+    clearTimeout(end);
+    idle = undefined;
+    release(worker);
+    worker.ref();
+    return worker;
+  }
+  return new Worker(new URL('./typesetWorker.ts', import.meta.url), {
+    resourceLimits: LIMITS,
+    // The thread's modules are compiled once, not for every start of it.
+    env: { NODE_COMPILE_CACHE: join(userData(), 'compiled'), ...process.env },
+  });
+}
+
+/** Keeps one thread for the next job. It does not keep the program from ending. */
+function keepWorker(worker: Worker): void {
+  release(worker);
+  const forget = () => {
+    if (idle?.worker === worker) idle = undefined;
+    void worker.terminate();
+  };
+  worker.on('error', forget);
+  if (idle) {
+    forget();
+    return;
+  }
+  worker.on('exit', forget);
+  worker.unref();
+  idle = { worker, end: setTimeout(forget, IDLE_MS).unref() };
+}
 
 /**
  * Typesets in a thread of its own, so that the program stays free to save and to close meanwhile. A job that is stopped
  * ends at once, wherever it is.
  */
-export function typeset<Kind extends keyof TypesetResults>(
+export async function typeset<Kind extends keyof TypesetResults>(
   kind: Kind,
   job: TypesetJob,
   { onProgress, signal }: TypesetControl = {},
 ): Promise<TypesetResults[Kind]> {
   signal?.throwIfAborted();
-  const workerData: WorkerData = { kind, job, fonts: customFonts() };
-  const worker = new Worker(new URL('./typesetWorker.ts', import.meta.url), {
-    workerData,
-    resourceLimits: LIMITS,
-    // The thread's modules are compiled once, not for every job: it starts twice as fast.
-    env: { NODE_COMPILE_CACHE: join(userData(), 'compiled'), ...process.env },
-  });
-  return new Promise<TypesetResults[Kind]>((resolve, reject) => {
-    signal?.addEventListener('abort', () => reject(signal.reason), { once: true });
-    worker.on('error', reject);
-    worker.on('exit', () =>
-      reject(new LibraryError('TYPESET_FAILED', 'The PDF could not be typeset. Please try again.')),
-    );
-    worker.on('message', (message: FromWorker) => {
-      if ('result' in message) return resolve(message.result as TypesetResults[Kind]);
-      if ('failure' in message) return reject(failureOf(message.failure));
-      try {
-        onProgress?.(...message.progress);
-      } catch (error) {
-        reject(error);
-      }
+  const worker = takeWorker();
+  const stop = new AbortController();
+  try {
+    const result = await new Promise<unknown>((resolve, reject) => {
+      signal?.addEventListener('abort', () => reject(signal.reason), { signal: stop.signal });
+      worker.on('error', reject);
+      worker.on('exit', () =>
+        reject(new LibraryError('TYPESET_FAILED', 'The PDF could not be made. Please try again.')),
+      );
+      worker.on('message', (message: FromWorker) => {
+        if ('result' in message) return resolve(message.result);
+        if ('failure' in message) return reject(failureOf(message.failure));
+        try {
+          onProgress?.(...message.progress);
+        } catch (error) {
+          reject(error);
+        }
+      });
+      worker.postMessage({ kind, job, fonts: customFonts() } satisfies ToWorker);
     });
-  }).finally(() => worker.terminate());
+    keepWorker(worker);
+    return result as TypesetResults[Kind];
+  } catch (error) {
+    void worker.terminate();
+    throw error;
+  } finally {
+    stop.abort();
+  }
 }
 
 const failureOf = ({ code, message, details }: { code: string; message: string; details?: unknown }): Error =>

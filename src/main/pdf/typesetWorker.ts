@@ -1,4 +1,6 @@
-import { parentPort, workerData } from 'node:worker_threads';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
+import { parentPort } from 'node:worker_threads';
 import { prepareReferences } from '../../shared/references/prepare.ts';
 import { decodePicture, encodeJpeg } from '../library/pictureCodec.ts';
 import { codeOf } from '../libraryError.ts';
@@ -6,7 +8,7 @@ import { setCustomFonts } from './fonts.ts';
 import { type BuildStage, type LayoutContext, layoutPages } from './layoutRun.ts';
 import { pictureResolution } from './pictureResolution.ts';
 import { buildPdf } from './render/index.ts';
-import type { FromWorker, TypesetJob, TypesetResults, WorkerData } from './typesetJob.ts';
+import type { FromWorker, ToWorker, TypesetJob, TypesetResults } from './typesetJob.ts';
 
 const jobs: { [Kind in keyof TypesetResults]: (job: TypesetJob) => Promise<TypesetResults[Kind]> } = {
   pdf: (job) => buildPdf(job.manifest, job.texts, job.options, { ...context(job), decodePicture, encodeJpeg }),
@@ -26,13 +28,21 @@ const context = ({ context: given, manifest, texts }: TypesetJob): LayoutContext
   onProgress: (fraction: number, stage: BuildStage) => post({ progress: [fraction, stage] }),
 });
 
-const { kind, job, fonts } = workerData as WorkerData;
-setCustomFonts(fonts.fonts, fonts.dir);
-try {
-  const result = await jobs[kind](job);
-  // A finished file is handed over, not copied.
-  post({ result }, 'buffer' in result ? [result.buffer.buffer as ArrayBuffer] : []);
-} catch (error) {
-  const { message, details } = error as { message: string; details?: unknown };
-  post({ failure: { code: codeOf(error), message, details } });
-}
+/** A finished book is a hundred megabytes that the thread, idle now, would keep until its next job. */
+const collectGarbage = (): void => {
+  setFlagsFromString('--expose-gc');
+  runInNewContext('gc')();
+};
+
+parentPort?.on('message', async ({ kind, job, fonts }: ToWorker) => {
+  setCustomFonts(fonts.fonts, fonts.dir);
+  try {
+    const result = await jobs[kind](job);
+    // A finished file is handed over, not copied.
+    post({ result }, 'buffer' in result ? [result.buffer.buffer as ArrayBuffer] : []);
+  } catch (error) {
+    const { message, details } = error as { message: string; details?: unknown };
+    post({ failure: { code: codeOf(error), message, details } });
+  }
+  collectGarbage();
+});
