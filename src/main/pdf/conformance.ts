@@ -25,6 +25,7 @@ export function newDocument(m: Manifest, o: PdfOptions, appName: string): PDFKit
   const subtitle = textOf(m.subtitle);
   const doc = new PDFDocument({
     autoFirstPage: false,
+    bufferPages: true,
     font: '',
     pdfVersion: isPdfX(o) ? '1.3' : '1.7',
     ...(o.output === 'pdfa' && { subset: 'PDF/A-2b' as const }),

@@ -31,9 +31,6 @@ const FRACTIONS = new Map<number, readonly [string, string]>([
 ]);
 const ANY_FRACTION = /[\u00bc-\u00be\u2150-\u215f\u2189]/;
 
-/** Whether a text has a fraction in it at all, built or not. */
-export const holdsFraction = (text: string): boolean => ANY_FRACTION.test(text);
-
 const FRACTION_SLASH = '\u2044';
 /** The size of built figures, as a part of the text's size. */
 const SCALE = 0.5;
@@ -128,7 +125,7 @@ export const drawsFraction = (font: Font | undefined, cp: number): boolean =>
 
 /** The text cut into plain strings and fractions to build; nothing when there are none. */
 function split(doc: PDFKit.PDFDocument, text: string): (string | Plan)[] | undefined {
-  if (!holdsFraction(text)) return undefined;
+  if (!ANY_FRACTION.test(text)) return undefined;
   const { font } = currentFont(doc);
   if (!font) return undefined;
   const parts: (string | Plan)[] = [];

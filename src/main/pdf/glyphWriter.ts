@@ -1,4 +1,4 @@
-import { codePoints, currentFont, type Face, isFace, letterSpacing, SPACED } from './faces.ts';
+import { codePoints, currentFont, type Face, isFace, SPACED } from './faces.ts';
 import type { FontKey, TextOp } from './pages.ts';
 
 /** What the PDF writer keeps of a font that a document embeds. */
@@ -17,7 +17,7 @@ interface DocumentFont {
   readonly embedded: EmbeddedFont;
   /** By glyph id. */
   readonly glyphs: EmbeddedGlyph[];
-  /** Texts as they are shown, with and without letter spacing; null for one that the PDF writer draws. */
+  /** Texts as they are shown, with and without letter spacing; null for one that cannot be. */
   readonly plain: Map<string, ShownText | null>;
   readonly spaced: Map<string, ShownText | null>;
   readonly space: ShownText | null;
@@ -52,6 +52,9 @@ const STEPS = 1e4;
 /** How far a text may begin before the end of the one before it and still belong to its line, in points. */
 const OVERLAP = 0.01;
 
+/** The glyph that a font shows for a character it lacks. */
+const MISSING = 0;
+
 const round = (value: number): number => Math.round(value * 1e4) / 1e4;
 
 /**
@@ -70,17 +73,15 @@ export class GlyphWriter {
     this.#doc = doc;
   }
 
-  /** Draws a text with its baseline at `y` from the page's top. `end` must follow before anything else is drawn. */
-  write(op: Pick<TextOp, 'font' | 'size' | 'text' | 'cs'>, x: number, y: number): void {
+  /**
+   * Draws a text with its baseline at `y` from the page's top; `end` must follow before anything else is drawn. False,
+   * with nothing drawn, for a text that is more than a row of the face's own glyphs: the PDF writer must draw it.
+   */
+  write(op: Pick<TextOp, 'font' | 'size' | 'text' | 'cs'>, x: number, y: number): boolean {
     const { font, size, text, cs = 0 } = op;
     const embedded = this.#font(font);
     const shown = embedded && shownText(embedded, text, cs !== 0);
-    if (!shown) {
-      this.end();
-      this.#doc.font(font).fontSize(size);
-      this.#doc.text(text, x, y, { lineBreak: false, baseline: 'alphabetic', ...letterSpacing(cs) });
-      return;
-    }
+    if (!shown) return false;
     const pen = this.#pen;
     if (pen && pen.font === font && pen.size === size && pen.cs === cs && pen.y === y && x > pen.end - OVERLAP) {
       this.#moveTo(x, pen, embedded.space);
@@ -89,6 +90,7 @@ export class GlyphWriter {
     }
     this.#line += shown.codes;
     this.#pen!.end += shown.width * size + shown.glyphs * cs;
+    return true;
   }
 
   /** Puts what was written onto the page. */
@@ -160,11 +162,11 @@ function shownText(font: DocumentFont, text: string, apart: boolean): ShownText 
   return shown;
 }
 
-/** A text's glyphs as codes of the embedded font; null when some stand off the line, as accents of their own do. */
+/** A text as codes of the embedded font; null when glyphs are missing or stand off the line, as loose accents do. */
 function encode(font: DocumentFont, text: string, apart: boolean): ShownText | null {
   const { face, embedded, glyphs: known } = font;
   const { glyphs, advances, offsets, characters = text, width } = face.shape(text, apart ? SPACED : undefined);
-  if (offsets) return null;
+  if (offsets || glyphs.includes(MISSING)) return null;
   let codes = '<';
   for (let at = 0; at < glyphs.length; at++) {
     const id = glyphs[at]!;

@@ -49,14 +49,13 @@ function drawOp(canvas: Canvas, op: Exclude<DrawOp, ImageOp>, side: PageSide): v
 }
 
 function drawText({ doc, texts }: Canvas, op: TextOp, { left }: PageSide): void {
-  texts.examine(op);
   if (!op.rot) {
-    texts.draw(op, left + op.x, op.y);
+    texts.drawWords(op, left + op.x, op.y);
     return;
   }
   texts.end();
   doc.save().rotate(op.rot, { origin: [left + (op.ox ?? 0), op.oy ?? 0] });
-  texts.draw(op, left + op.x, op.y);
+  texts.drawWords(op, left + op.x, op.y);
   texts.end();
   doc.restore();
 }

@@ -1,27 +1,32 @@
-import type { Font } from 'fontkit';
 import { currentFont, letterSpacing } from '../faces.ts';
-import { drawsFraction, holdsFraction, textWithFractions } from '../fractions.ts';
+import { drawsFraction, textWithFractions } from '../fractions.ts';
 import { GlyphWriter } from '../glyphWriter.ts';
-import type { FontKey, TextOp } from '../pages.ts';
+import type { TextOp } from '../pages.ts';
 
 export type SetText = Pick<TextOp, 'font' | 'size' | 'text' | 'cs'>;
 
 /** Draws the texts of a book. Whoever draws anything else on the page calls `end` first. */
 export class TextPainter {
-  /** The characters that their faces lack, in the order in which they were met. */
+  /** The characters of the book's own words that their faces lack, in the order in which they were met. */
   readonly missing = new Set<string>();
   readonly #doc: PDFKit.PDFDocument;
   readonly #glyphs: GlyphWriter;
-  readonly #examined = new Map<FontKey, { font: Font | undefined; texts: Set<string> }>();
 
   constructor(doc: PDFKit.PDFDocument) {
     this.#doc = doc;
     this.#glyphs = new GlyphWriter(doc);
   }
 
-  /** Draws a text with its baseline at `y` from the page's top. */
+  /** Draws words of the book with their baseline at `y` from the page's top. */
+  drawWords(words: SetText, x: number, y: number): void {
+    if (this.#glyphs.write(words, x, y)) return;
+    this.#drawSlowly(words, x, y);
+    this.#noteMissing(words.text);
+  }
+
+  /** Draws a text that the program adds, such as a page number. */
   draw(text: SetText, x: number, y: number): void {
-    if (!holdsFraction(text.text) || !this.#drawWithFractions(text, x, y)) this.#glyphs.write(text, x, y);
+    if (!this.#glyphs.write(text, x, y)) this.#drawSlowly(text, x, y);
   }
 
   /** Puts what was drawn onto the page. */
@@ -29,30 +34,20 @@ export class TextPainter {
     this.#glyphs.end();
   }
 
-  /** Notes what the face lacks of a text; each distinct text is looked through once. */
-  examine({ font: key, text }: Pick<TextOp, 'font' | 'text'>): void {
-    let face = this.#examined.get(key);
-    if (!face) {
-      face = { font: currentFont(this.#doc.font(key)).font, texts: new Set() };
-      this.#examined.set(key, face);
-    }
-    const { font, texts } = face;
-    if (!font || texts.has(text)) return;
-    texts.add(text);
-    for (const character of text) {
-      const cp = character.codePointAt(0)!;
-      const isSpace = cp <= 0x20 || cp === 0xa0;
-      if (!isSpace && !font.hasGlyphForCodePoint(cp) && !drawsFraction(font, cp)) this.missing.add(character);
-    }
-  }
-
-  #drawWithFractions({ font, size, text, cs }: SetText, x: number, y: number): boolean {
+  /** Draws a text with fractions to build, loose accents or characters that the face lacks. */
+  #drawSlowly({ font, size, text, cs }: SetText, x: number, y: number): void {
     this.end();
     this.#doc.font(font).fontSize(size);
-    return textWithFractions(this.#doc, text, x, y, {
-      lineBreak: false,
-      baseline: 'alphabetic',
-      ...letterSpacing(cs),
-    });
+    const options = { lineBreak: false, baseline: 'alphabetic' as const, ...letterSpacing(cs) };
+    if (!textWithFractions(this.#doc, text, x, y, options)) this.#doc.text(text, x, y, options);
+  }
+
+  #noteMissing(text: string): void {
+    const { font } = currentFont(this.#doc);
+    for (const character of font ? text : '') {
+      const cp = character.codePointAt(0)!;
+      const isSpace = cp <= 0x20 || cp === 0xa0;
+      if (!isSpace && !font?.hasGlyphForCodePoint(cp) && !drawsFraction(font, cp)) this.missing.add(character);
+    }
   }
 }
