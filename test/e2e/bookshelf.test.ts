@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { cp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import type { Locator, Page } from 'playwright-core';
@@ -111,7 +111,8 @@ test('a picture dropped on a book becomes its cover', async () => {
   await notice('Drop a JPEG or PNG image to use it as the cover.').waitFor();
   await drop(picture, card('Lamps').locator('.cover'));
   await notice('Cover updated for "Lamps".').waitFor();
-  await page.waitForFunction('document.querySelector("img.cover")?.naturalWidth > 0');
+  await page.locator('img.cover').waitFor();
+  await page.evaluate('document.querySelector("img.cover").decode()'); // fails when no picture came
 });
 
 /** Drops a file as the desktop does. */
@@ -123,6 +124,15 @@ async function drop(file: string, target: Locator): Promise<void> {
     await session.send('Input.dispatchDragEvent', { type, x: box.x + 20, y: box.y + 20, data });
   await session.detach();
 }
+
+test('a book that is put into the folder, and one that is taken away, show on the bookshelf', async () => {
+  await cp(join(program.bookshelf, 'Tide'), join(program.documents, 'Ebb'), { recursive: true });
+  await rm(join(program.documents, 'Ebb', 'book.json')); // texts that another program has brought
+  await rename(join(program.documents, 'Ebb'), join(program.bookshelf, 'Ebb'));
+  await card('Ebb').waitFor();
+  await rm(join(program.bookshelf, 'Ebb'), { recursive: true });
+  await card('Ebb').waitFor({ state: 'detached' });
+});
 
 test('Escape closes the newest layer and the focus goes back to where it was', async () => {
   const focused = () => page.evaluate('document.activeElement.title || document.activeElement.textContent');
