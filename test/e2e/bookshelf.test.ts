@@ -159,6 +159,15 @@ test('Escape closes the newest layer and the focus goes back to where it was', a
   assert.equal(await focused(), 'New book');
 });
 
+test('a new book can be begun from an open one', async () => {
+  await page.locator('.hero').getByText('Continue writing').click();
+  await page.getByLabel('Chapter text').waitFor();
+  await page.keyboard.press('Control+n');
+  await dialog('Create a new book').waitFor();
+  await page.locator('.hero').waitFor();
+  await page.keyboard.press('Escape');
+});
+
 test('another bookshelf is opened, with the books brought along', async () => {
   const other = join(program.documents, 'Attic');
   await program.answerDialog(other);

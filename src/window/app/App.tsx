@@ -1,5 +1,6 @@
 import { lazy, Suspense, useEffect, useMemo, useState } from 'react';
 import type { MenuCommand } from '../../shared/app/types.ts';
+import { APP_NAME } from '../../shared/brand.ts';
 import { isModalOpen } from '../kit/modals.ts';
 import { Spinner } from '../kit/Spinner.tsx';
 import { BookshelfScreen, type ShelfRequest } from '../shelf/BookshelfScreen.tsx';
@@ -55,7 +56,7 @@ export function App() {
     // The same view object when it is the bookshelf already, so that its screen is not disturbed.
     const goShelf = () => setView((now) => (now.name === 'shelf' ? now : { name: 'shelf' }));
     return {
-      openSettings: (tab = 'general') => setSettingsTab(tab),
+      openSettings: (tab?: string) => setSettingsTab(tab || 'general'),
       openAbout: show('about'),
       openReleaseNotes: show('releaseNotes'),
       openPrivacy: show('privacy'),
@@ -92,6 +93,9 @@ export function App() {
   useIpcEvent('app:terms', actions.openTerms);
   useIpcEvent('app:flush', () => void flushAll().then(notifyFlushed));
 
+  useEffect(() => {
+    document.title = APP_NAME;
+  }, []);
   const hasStarted = !!context;
   useEffect(() => {
     if (hasStarted) requestIdleCallback(loadBookScreen);

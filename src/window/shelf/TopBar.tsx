@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { APP_NAME } from '../../shared/brand.ts';
 import { useApp } from '../app/context.ts';
 import { screens } from '../app/screens.ts';
 import { AppLogo } from '../kit/AppLogo.tsx';
@@ -13,12 +14,12 @@ export function TopBar({ children }: { children?: ReactNode }) {
       <button
         type="button"
         className="brand"
-        title="About Marrowleaf and settings"
+        title={`About ${APP_NAME} and settings`}
         disabled={!SettingsDialog}
         onClick={() => app.openSettings('about')}
       >
         <AppLogo />
-        Marrowleaf
+        {APP_NAME}
       </button>
       <span className="gap" />
       {OfflineBadge && <OfflineBadge />}
@@ -34,8 +35,8 @@ export function TopBar({ children }: { children?: ReactNode }) {
         <button
           type="button"
           className="icon-btn"
-          title="About Marrowleaf"
-          aria-label="About Marrowleaf"
+          title={`About ${APP_NAME}`}
+          aria-label={`About ${APP_NAME}`}
           onClick={app.openAbout}
         >
           <Icon name="info" />

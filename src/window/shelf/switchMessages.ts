@@ -1,3 +1,4 @@
+import { APP_NAME } from '../../shared/brand.ts';
 import type { LibraryCopy, ShelfInfo } from '../../shared/settings/types.ts';
 import { countOf } from '../app/format.ts';
 
@@ -15,12 +16,12 @@ export function refusal({ isConfig, isBook, inside, contains }: ShelfInfo): stri
 export function switchQuestion({ path, hasSettings, configDir }: ShelfInfo, note: string) {
   const settings = hasSettings
     ? `It has its own settings (in ${configDir}), and from now on those are used: AI keys, appearance, the editor, export and cloud sync.`
-    : 'It has no Marrowleaf settings yet, so it starts with the default settings: AI keys, appearance, the editor, export and cloud sync are set up as in a new installation.';
+    : `It has no ${APP_NAME} settings yet, so it starts with the default settings: AI keys, appearance, the editor, export and cloud sync are set up as in a new installation.`;
   const closing =
     'This computer’s settings (updates, the startup screen, Offline mode) stay as they are, and the bookshelf you leave keeps its settings for when you switch back.';
   return {
     title: 'Open another bookshelf?',
-    message: [`Marrowleaf will open the bookshelf in\n${path}`, settings, closing, note].filter(Boolean).join('\n\n'),
+    message: [`${APP_NAME} will open the bookshelf in\n${path}`, settings, closing, note].filter(Boolean).join('\n\n'),
     confirmLabel: hasSettings ? 'Open it with its settings' : 'Open it with default settings',
     cancelLabel: 'Cancel',
   };
