@@ -80,7 +80,7 @@ test('a draft is marked on every page, across it or at an edge', async () => {
 });
 
 test('characters that a face lacks are named once, fractions are built', async () => {
-  const { missingChars } = await print('Text 漢, ⅐ and 字漢.\u00a0');
+  const { missingChars } = await print('Text 漢, ⅐ and 字漢.\u00a0 Cafe\u0301, soft\u200bly.');
   assert.deepEqual(missingChars, ['漢', '字']);
 });
 
