@@ -5,6 +5,7 @@ export {
   type ContentsSlot,
   layoutBook,
 } from './assembly.ts';
+export { markPdfX, srgb } from './conformance.ts';
 export { assignFolios, type Folios, runningText } from './folios.ts';
 export { caseText, Layout, takeLines } from './layout/index.ts';
 export {
@@ -15,6 +16,12 @@ export {
 } from './layoutRun.ts';
 export { fixPageMarkers, pageMarkers } from './pageMarkers.ts';
 export type * from './pages.ts';
+export {
+  type DecodePicture,
+  type EncodeJpeg,
+  type PicturePainter,
+  picturePainter,
+} from './picturePainter.ts';
 export { pictureResolution } from './pictureResolution.ts';
 export { buildPdf, type PdfBuildOptions, type PdfBuildResult, referenceCounts } from './render/index.ts';
 export { type PrintSection, sections } from './sections.ts';
