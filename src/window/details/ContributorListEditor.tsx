@@ -1,7 +1,7 @@
 import { CONTRIBUTOR_ROLES } from '../../shared/book/copyright.ts';
 import type { ContributorEntry } from '../../shared/book/types.ts';
-import { Select } from '../kit/Field.tsx';
 import { EntryRows } from './EntryRows.tsx';
+import { KindFields } from './KindFields.tsx';
 
 interface ContributorListEditorProps {
   value: ContributorEntry[];
@@ -21,21 +21,15 @@ export function ContributorListEditor({ value, onChange }: ContributorListEditor
       >
         {({ role, custom, name }, change) => (
           <>
-            <Select
-              aria-label="Role"
-              value={role}
+            <KindFields
+              name="Role"
               options={CONTRIBUTOR_ROLES}
-              onChange={(chosen) => change({ role: chosen })}
+              kind={role}
+              onKind={(chosen) => change({ role: chosen })}
+              custom={custom}
+              onCustom={(typed) => change({ custom: typed })}
+              placeholder="Role, e.g. Maps"
             />
-            {role === 'custom' && (
-              <input
-                className="input"
-                aria-label="Name of the role"
-                placeholder="Role, e.g. Maps"
-                value={custom}
-                onChange={({ target }) => change({ custom: target.value })}
-              />
-            )}
             <input
               className="input"
               aria-label="Name"

@@ -1,9 +1,9 @@
 import { useId } from 'react';
 import { ISBN_TYPES } from '../../shared/book/copyright.ts';
 import type { IsbnEntry } from '../../shared/book/types.ts';
-import { Select } from '../kit/Field.tsx';
 import { EntryRows } from './EntryRows.tsx';
 import { isbnWarning } from './isbnWarning.ts';
+import { KindFields } from './KindFields.tsx';
 
 interface IsbnListEditorProps {
   value: IsbnEntry[];
@@ -41,23 +41,16 @@ function IsbnFields({ isbn: { type, custom, value }, disabled, onChange }: IsbnF
   const warning = isbnWarning(value);
   return (
     <>
-      <Select
-        aria-label="ISBN type"
-        value={type}
+      <KindFields
+        name="ISBN type"
         options={ISBN_TYPES}
+        kind={type}
+        onKind={(chosen) => onChange({ type: chosen })}
+        custom={custom}
+        onCustom={(typed) => onChange({ custom: typed })}
+        placeholder="Type, e.g. Collector’s edition"
         disabled={disabled}
-        onChange={(chosen) => onChange({ type: chosen })}
       />
-      {type === 'custom' && (
-        <input
-          className="input"
-          aria-label="Name of the type"
-          placeholder="Type, e.g. Collector’s edition"
-          value={custom}
-          disabled={disabled}
-          onChange={({ target }) => onChange({ custom: target.value })}
-        />
-      )}
       <input
         className="input"
         aria-label="ISBN"
