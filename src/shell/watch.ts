@@ -1,4 +1,4 @@
-import type { Connection } from './pipe.ts';
+import type { Connection } from './connection.ts';
 
 const TICK = 5000;
 /** A page counts as hung after 60 s without any answer. */

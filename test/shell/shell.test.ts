@@ -51,8 +51,8 @@ after(async () => {
 const ask = (code: string) => window.evaluate(`(async () => ${code})().catch((error) => error.message)`);
 
 /** Processes of our browser that were started with this flag. */
-const pids = (flag: string) =>
-  execFileSync('pgrep', ['-f', `${flag}.*${folder}`], { encoding: 'utf8' })
+const pids = (flag: string, profile = folder) =>
+  execFileSync('pgrep', ['-f', `${flag}.*${profile}`], { encoding: 'utf8' })
     .trim()
     .split('\n')
     .map(Number);
@@ -110,11 +110,9 @@ test('a crashed page comes back where it was', async () => {
 test('a killed browser comes back with all its windows', async () => {
   const second = await shell.open({ url: `${PAGE}?second`, width: 500, height: 400 });
   await window.setBounds({ left: 120, top: 90, width: 700, height: 500 });
-  const start = performance.now();
   const loaded = Promise.all([once(window, 'loaded'), once(second, 'loaded')]);
   for (const pid of pids('remote-debugging-pipe')) process.kill(pid, 'SIGKILL');
   await loaded;
-  console.log('back after', Math.round(performance.now() - start), 'ms');
   assert.equal(await ask('location.hash'), '#chapter-2');
   assert.equal(await second.evaluate('location.search'), '?second');
   const { left, top, width, height } = window.place;
@@ -122,11 +120,12 @@ test('a killed browser comes back with all its windows', async () => {
   await second.close();
 });
 
-test('a browser profile that is damaged is set aside, and a new one made', async () => {
+test('a browser profile that is damaged is set aside, and a killed start begins again', async () => {
   const profile = join(folder, 'damaged');
   await mkdir(profile);
   await writeFile(join(profile, 'Default'), 'no folder at all');
   const other = await Shell.create({ profile, serve, allowed: /^https:\/\/program\.invalid\//, onLink: () => {} });
+  other.once('started', () => process.kill(pids('remote-debugging-pipe', profile)[0]!, 'SIGKILL'));
   const shown = await other.open({ url: PAGE, width: 400, height: 300 });
   assert.equal(await shown.evaluate('document.title'), 'Page');
   await other.quit();

@@ -23,7 +23,7 @@ async function act(program: Program, window: ShellWindow, action: MenuAction): P
     await {
       exit: () => window.askToClose(),
       reload: () => window.reload(),
-      devTools: () => window.showDevTools(),
+      devTools: () => window.toggleDevTools(),
       fullScreen: () => window.toggleFullScreen(),
     }[action.shell]();
 }
