@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
+import { inflateSync } from 'node:zlib';
 import PDFDocument from 'pdfkit';
 import { isPdfX, PRINT_CONDITIONS } from '../../shared/book/pdfOptions/index.ts';
 import type { Manifest, PdfOptions } from '../../shared/book/types.ts';
@@ -51,6 +52,8 @@ export interface PdfObject {
 interface Picture {
   orientation?: number;
   obj: PdfObject | null;
+  /** The compressed pixels of a PNG, until it is embedded. */
+  imgData?: Uint8Array | null;
   embed(doc: PDFKit.PDFDocument): void;
 }
 
@@ -85,6 +88,8 @@ export function openPicture(doc: PDFKit.PDFDocument, source: string | Uint8Array
   const picture = internals(doc).openImage(source);
   if (orientation) picture.orientation = orientation;
   try {
+    // The writer would copy them unread, and damaged ones spoil the file.
+    if (picture.imgData) inflateSync(picture.imgData);
     if (!picture.obj) picture.embed(doc);
   } catch (error) {
     // A document with an object left open never ends.

@@ -53,7 +53,7 @@ const STEPS = 1e4;
 const OVERLAP = 0.01;
 
 /** The glyph that a font shows for a character it lacks. */
-const MISSING = 0;
+export const MISSING = 0;
 
 const round = (value: number): number => Math.round(value * 1e4) / 1e4;
 

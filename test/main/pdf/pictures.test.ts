@@ -48,9 +48,11 @@ before(async () => {
   await save('small.jpg', scene().resize(90).jpeg());
   await save('small.png', scene().resize(90).png());
   await save('inks.jpg', scene().resize(90).toColourspace('cmyk').jpeg());
-  const damaged = await sharp(SCENE).ensureAlpha().png().toBuffer();
-  damaged.fill(0xaa, 100, 400);
-  writeFileSync(join(folder, 'images/damaged.png'), damaged);
+  for (const [name, picture] of Object.entries({ damaged: sharp(SCENE).ensureAlpha(), opaque: scene() })) {
+    const damaged = await picture.png().toBuffer();
+    damaged.fill(0xaa, 100, 400);
+    writeFileSync(join(folder, `images/${name}.png`), damaged);
+  }
 });
 
 const ways = { 'from its file': { reduce: false }, 'at 300 ppi': {}, 'in gray': { mode: 'gray', auto: false } };
@@ -125,10 +127,10 @@ test('a picture is prepared once for each size, and counted once', async () => {
 
 test('a picture that cannot be drawn is reported, and the book is printed without it', async () => {
   const cover = join(folder, 'images/damaged.png');
-  const names = ['damaged.png', 'small.jpg', 'none.png', 'damaged.png'];
+  const names = ['damaged.png', 'small.jpg', 'none.png', 'opaque.png', 'damaged.png'];
   for (const pictures of [{ reduce: false }, { mode: 'gray' }]) {
     const { missingImages, objects } = await print(names, { pictures, includeCover: true }, cover);
-    assert.deepEqual(missingImages, ['damaged.png', 'images/damaged.png', 'images/none.png']);
+    assert.deepEqual(missingImages, ['damaged.png', 'images/damaged.png', 'images/none.png', 'images/opaque.png']);
     assert.ok(objects.length >= 1);
   }
 });

@@ -1,10 +1,7 @@
 import { currentFont, isFace, letterSpacing } from '../faces.ts';
 import { drawsFraction, textWithFractions } from '../fractions.ts';
-import { GlyphWriter } from '../glyphWriter.ts';
+import { GlyphWriter, MISSING } from '../glyphWriter.ts';
 import type { TextOp } from '../pages.ts';
-
-/** What a face prints for a character that it lacks. */
-const EMPTY_GLYPH = 0;
 
 export type SetText = Pick<TextOp, 'font' | 'size' | 'text' | 'cs'>;
 
@@ -48,7 +45,7 @@ export class TextPainter {
   #noteMissing(text: string): void {
     const { font } = currentFont(this.#doc);
     // A letter and its accent may print as one that the face has, and some characters print nothing.
-    if (!font || (isFace(font) && !font.shape(text).glyphs.includes(EMPTY_GLYPH))) return;
+    if (!font || (isFace(font) && !font.shape(text).glyphs.includes(MISSING))) return;
     for (const character of text) {
       const cp = character.codePointAt(0)!;
       const isSpace = cp <= 0x20 || cp === 0xa0;
