@@ -4,6 +4,7 @@ import { type Handlers, noneBuilt } from '../app/requests.ts';
 import { PdfBuilds } from '../export/pdfBuilds.ts';
 import { exportPreview } from '../export/preview.ts';
 import { fontAvailability, fontData } from '../pdf/fonts.ts';
+import { typeset } from '../pdf/typesetJob.ts';
 
 /** Exports, the print PDF with its fonts, and the index. */
 export function exportHandlers(program: Program): Handlers<keyof typeof exportRequests> {
@@ -26,6 +27,11 @@ export function exportHandlers(program: Program): Handlers<keyof typeof exportRe
     async 'pdf:picturePreview'(id, src, settings) {
       const { picturePreview } = await import('../pdf/picturePreview.ts');
       return picturePreview(await library.imageFile(id, src), settings);
+    },
+    async 'pdf:pictureResolution'(id, options) {
+      const { manifest, texts, dir } = await library.loadAllChapters(id);
+      const job = { manifest, texts, options: options ?? manifest.pdf, context: { imageDir: dir } };
+      return { pictures: await typeset('resolution', job) };
     },
     'pdf:fonts': fontAvailability,
     'fonts:list': fontAvailability,
