@@ -4,24 +4,18 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { type Program, startProgram } from './program.ts';
 
-const BOOK = {
-  id: '0123456789',
-  title: 'Tides',
-  body: [{ type: 'chapter', id: 'abcdef0123', title: 'One', file: 'chapters/one.md' }],
+const books = {
+  'Tides/book.json': JSON.stringify({ body: [{ type: 'chapter', id: 'one', title: 'One', file: 'chapters/one.md' }] }),
+  'Tides/chapters/one.md': 'At first.\n',
 };
-const books = { 'Tides/book.json': JSON.stringify(BOOK), 'Tides/chapters/one.md': 'At first.\n' };
-
-/** What a screen with unsaved text does when the window closes. */
-const SAVE_ON_FLUSH = `void bookApi.on('app:flush', () =>
-  bookApi.invoke('chapter:write', '${BOOK.id}', '${BOOK.body[0]!.id}', 'At last.', { base: 'At first.\\n' }))`;
 
 const cases: Record<string, { env?: Record<string, string>; end(program: Program): Promise<unknown> }> = {
-  'what the page saves last is on the disk when the program has ended': { end: (program) => program.close() },
-  'a save that the disk holds up longer than the window waits is finished all the same': {
+  'a sentence typed right before the window closes is in the chapter': { end: (program) => program.close() },
+  'so it is when the disk holds up the save for longer than the window waits for an answer': {
     env: { NODE_OPTIONS: '--import=./test/e2e/slowDisk.ts' },
     end: (program) => program.close(),
   },
-  'a program that is told to end from outside lets the page save first': {
+  'and when the program is told to end from outside': {
     end(program) {
       program.process.kill('SIGTERM');
       return program.ended();
@@ -31,7 +25,11 @@ const cases: Record<string, { env?: Record<string, string>; end(program: Program
 for (const [name, { env, end }] of Object.entries(cases))
   test(name, async () => {
     await using program = await startProgram({ books, env });
-    await program.page.evaluate(SAVE_ON_FLUSH);
+    const { page } = program;
+    await page.getByRole('button', { name: 'Continue writing' }).last().click();
+    await page.getByRole('textbox', { name: 'Chapter text' }).getByText('At first.').click();
+    await page.keyboard.press('End');
+    await page.keyboard.type(' At last.');
     await end(program);
-    assert.equal(await readFile(join(program.bookshelf, 'Tides/chapters/one.md'), 'utf8'), 'At last.\n');
+    assert.equal(await readFile(join(program.bookshelf, 'Tides/chapters/one.md'), 'utf8'), 'At first. At last.\n');
   });
