@@ -1,6 +1,8 @@
+const counts = new Intl.NumberFormat(); // making one takes longer than using it
+
 /** A count with the digit grouping of the window's locale. */
 export function formatCount(count?: number | null): string {
-  return (count || 0).toLocaleString();
+  return counts.format(count || 0);
 }
 
 /** A count and its noun: "1 book", "3 books". */

@@ -60,6 +60,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
   });
   settle(editor);
   options.element.append(editor.view.dom);
+  showFirstScreen(options.element);
   const saving = new ChapterSaving({ ...options, text: liveText(editor) });
   const stopCounting = keepCounting(editor, options.onCounts);
   editor.on('update', ({ transaction }) => {
@@ -76,6 +77,12 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       editor.destroy();
     },
   };
+}
+
+/** Lays out only what can be seen for the first frame. The rest of a long chapter follows right after it. */
+function showFirstScreen(element: HTMLElement): void {
+  element.classList.add('first-look');
+  requestAnimationFrame(() => setTimeout(() => element.classList.remove('first-look')));
 }
 
 const externalChange = (editor: Editor) => editor.state.tr.setMeta(EXTERNAL, true).setMeta('addToHistory', false);

@@ -1,0 +1,97 @@
+import assert from 'node:assert/strict';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { after, before, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { type Program, startProgram } from './program.ts';
+
+let program: Program;
+let page: Page;
+before(async () => {
+  program = await startProgram({ books: { 'Tide/Opening.md': 'The weir froze on a Tuesday.\n' } });
+  page = program.page;
+  page.setDefaultTimeout(10_000);
+});
+after(() => program[Symbol.asyncDispose]());
+
+const folder = () => join(program.bookshelf, 'Tide');
+const record = async () => JSON.parse(await readFile(join(folder(), 'book.json'), 'utf8'));
+const focused = () =>
+  page.evaluate<string>(
+    'document.activeElement.title || document.activeElement.ariaLabel || document.activeElement.textContent',
+  );
+
+/** Presses a key until the focus is where the writer wants it. */
+async function walk(key: string, to: RegExp): Promise<void> {
+  const seen: string[] = [];
+  for (let name = ''; !to.test(name); name = await focused()) {
+    if (name) seen.push(name.slice(0, 40));
+    assert.ok(seen.length < 40, `${key} does not lead to ${to}: ${seen.join(' | ')}`);
+    await page.keyboard.press(key);
+  }
+}
+
+test('from the keyboard alone: a part with two chapters, one renamed, the other deleted', async () => {
+  const { keyboard } = page;
+  const question = async (name: string, answer: string) => {
+    await page.getByRole('dialog', { name }).waitFor();
+    await keyboard.type(answer);
+    await keyboard.press('Enter');
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+  };
+  const fromMenu = async (item: RegExp) => {
+    await keyboard.press('Enter');
+    await walk('ArrowDown', item);
+    await keyboard.press('Enter');
+  };
+  await page.locator('.hero').waitFor();
+  await walk('Tab', /^Continue writing/);
+  await keyboard.press('Enter');
+  await page.locator('.prose').waitFor();
+
+  await walk('Tab', /^Chapter 1/); // the rail is one stop of Tab
+  await walk('ArrowUp', /^Add to chapters/);
+  await fromMenu(/^New part/);
+  await question('New part', 'Ice');
+  await walk('ArrowDown', /^Hide the part/);
+  await walk('ArrowRight', /^Part actions/);
+  for (const text of ['Snow fell.', 'It thawed.']) {
+    await fromMenu(/^Add chapter to this part/);
+    await page.locator('.prose:focus .is-editor-empty').waitFor();
+    await keyboard.type(text);
+    await walk('Tab', /^Part actions/); // it remembers where the writer was
+  }
+
+  await walk('ArrowDown', /^Chapter 2/);
+  await walk('ArrowRight', /^Chapter actions/);
+  await fromMenu(/^Rename/);
+  await question('Rename chapter', 'First snow');
+  await walk('ArrowDown', /^Chapter 3/);
+  await walk('ArrowRight', /^Chapter actions/);
+  await fromMenu(/^Delete chapter/);
+  await page.getByRole('dialog', { name: 'Delete chapter?' }).waitFor();
+  await keyboard.press('Enter');
+  await page.locator('.chapter-title').and(page.getByText('First snow')).waitFor();
+
+  const { body } = await record();
+  const { title, chapters } = body[1];
+  assert.deepEqual([body.length, title, chapters.length, chapters[0].title], [2, 'Ice', 1, 'First snow']);
+  assert.equal(await readFile(join(folder(), chapters[0].file), 'utf8'), 'Snow fell.\n');
+  assert.deepEqual(await readdir(join(folder(), 'chapters')), [basename(chapters[0].file)]);
+  assert.match(chapters[0].file, /first-snow--/);
+});
+
+test('what other programs do to the book shows at once; what the writer typed is on disk before they leave', async () => {
+  const book = await record();
+  const [opening, part] = book.body;
+  const more = { type: 'chapter', id: 'abcdef0123', title: 'From outside', file: 'chapters/outside.md' };
+  await writeFile(join(folder(), more.file), 'Written elsewhere.\n');
+  await writeFile(join(folder(), 'book.json'), JSON.stringify({ ...book, body: [opening, more, part] }));
+  await page.getByRole('button', { name: 'From outside' }).click();
+  await page.getByText('Written elsewhere.').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' And here.');
+  await page.getByRole('button', { name: 'Bookshelf' }).click();
+  await page.locator('.hero').waitFor();
+  assert.equal(await readFile(join(folder(), more.file), 'utf8'), 'Written elsewhere. And here.\n');
+});
