@@ -159,7 +159,7 @@ test('a writer who comes back to a book at once never left it, as far as cloud s
 
 test('a book that cannot be opened leads back to the bookshelf, but not a writer who has gone on already', async (t) => {
   const book = await openBook(t, '| a |');
-  await rm(book.folder, { recursive: true });
+  await rm(book.folder, { recursive: true, maxRetries: 10 }); // the chapter last opened may still be noted in it
   await book.session.open();
   assert.equal(book.wentToShelf, 1);
   assert.match(book.told.at(-1)!, /could not be found/);
