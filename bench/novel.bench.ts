@@ -13,6 +13,15 @@ process.env.TALLOWMARK_DOCUMENTS = mkdtempSync(join(tmpdir(), 'novel-'));
 
 const build = ({ manifest, texts }: Novel) => typeset('pdf', { manifest, texts, options: {} });
 
+/** Ends the thread that waits for another job, so that the next one starts afresh. */
+const endThread = async (): Promise<void> => {
+  const { manifest } = novel(0);
+  const stop = () => {
+    throw new Error('stopped');
+  };
+  await typeset('resolution', { manifest, texts: {}, options: {} }, { onProgress: stop }).catch(() => {});
+};
+
 const fonts = dirname(createRequire(import.meta.url).resolve('@expo-google-fonts/eb-garamond/package.json'));
 const compiler = NodeCompiler.create({
   fontArgs: [{ fontPaths: ['400Regular', '400Regular_Italic', '700Bold'].map((cut) => join(fonts, cut)) }],
@@ -42,6 +51,14 @@ const { pages } = await build(whole);
 console.log(`${pages} pages; at most ${Math.round(process.resourceUsage().maxRSS / 1024)} MB of memory`);
 const source = typstSource(whole);
 await compare('a novel as a print PDF / by Typst', { ours: () => build(whole), bare: () => typst(source), rounds: 5 });
+await compare('the same in a thread that has yet to start / by Typst', {
+  ours: async () => {
+    await endThread();
+    await build(whole);
+  },
+  bare: () => typst(source),
+  rounds: 5,
+});
 for (const share of [0.25, 0.5]) {
   const part = novel(share);
   const name = `the whole novel / ${share} of it`;
