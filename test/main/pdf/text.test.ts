@@ -33,6 +33,7 @@ test('words end at spaces and where a line may break without one', () => {
     ['a\u00a0b  c\td', 'a\u00a0b c d'],
     ['one—two–three', 'one—|two–|three'],
     ['“But—” he said——and', '“But—” he said——|and'],
+    ['—Hola “—and', '—Hola “—and'],
     ['https://example.org/a', 'https://example.org/a'],
     ['「はい」と言った。', '「は|い」|と|言っ|た。'],
   ];

@@ -3,8 +3,12 @@ import { LineBreaker } from 'linebreak';
 /** The longest web address that is never broken. */
 const WHOLE_ADDRESS = 24;
 
-/** After a dash, unless it ends its clause: no line begins with a closing quotation mark or another dash. */
-const AFTER_DASH = /(?<=[\u2013\u2014])(?![\u2013\u2014\p{Pf}\p{Pe}.,;:!?\u2026])(?=.*[\p{L}\p{N}])/u;
+/**
+ * After a dash between two words: a dash that opens a speech stays with it, and no line begins with a closing quotation
+ * mark or another dash.
+ */
+const AFTER_DASH =
+  /(?<=[^\p{Ps}\p{Pi}"'\u2013\u2014][\u2013\u2014]+)(?![\u2013\u2014\p{Pf}\p{Pe}.,;:!?\u2026])(?=.*[\p{L}\p{N}])/u;
 const ADDRESS = /^\(?https?:|^(?:www\.|doi:)/i;
 const IN_ADDRESS = /(?<=[\u2013\u2014/.\-_?&=#])(?=.)/u;
 const CJK =
