@@ -187,26 +187,32 @@ export function phraseRegex(phrase: string): RegExp | undefined {
   return new RegExp(`(?<![\\p{L}\\p{N}])${literal}(?![\\p{L}\\p{N}])`, 'iu');
 }
 
-/** The words of a text in one form for all of their cases. */
-const wordsOf = (text: string): string[] =>
-  text
+/**
+ * A normalized text in one form for all of its cases, with a blank on both sides of every word and of every sign: "the sea"
+ * stands in it as a whole, " THE SEA ", where both words do and nothing is between them.
+ */
+const apart = (text: string): string =>
+  ` ${text
     .toLowerCase()
     .toUpperCase()
-    .match(/[\p{L}\p{N}]+/gu) ?? [];
+    .replace(/[^\p{L}\p{N} ]/gu, ' $& ')} `;
+
+const wordsOf = (text: string): string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
 
 /** The pages that an index can point to, ready to be searched for many phrases. */
 class PageSearch {
-  readonly #texts = new Map<number, string>();
+  readonly #texts = new Map<number, { text: string; words: string }>();
   /** Where each word stands: a phrase is looked for only where its rarest word is. */
   readonly #pagesByWord = new Map<string, number[]>();
 
   constructor(pages: readonly SearchedPage[], labels: readonly string[]) {
-    for (const [at, { role, section, text, isIndex }] of pages.entries()) {
+    for (const [at, { role, section, text: source, isIndex }] of pages.entries()) {
       const isText = (role === 'text' || role === 'opener') && section !== 'cover';
       if (!isText || isIndex || !labels[at]) continue;
-      const searched = normalized(text);
-      this.#texts.set(at, searched);
-      for (const word of new Set(wordsOf(searched))) {
+      const text = normalized(source);
+      const words = apart(text);
+      this.#texts.set(at, { text, words });
+      for (const word of new Set(wordsOf(words))) {
         const places = this.#pagesByWord.get(word);
         if (places) places.push(at);
         else this.#pagesByWord.set(word, [at]);
@@ -216,12 +222,12 @@ class PageSearch {
 
   pagesOf(phrase: string): number[] {
     const text = normalized(phrase).trim();
-    const words = wordsOf(text);
-    const places = words.map((word) => this.#pagesByWord.get(word) ?? []);
-    const isOneWord = words.length === 1 && words[0]!.length === text.length;
-    if (isOneWord) return places[0]!;
+    const wanted = apart(text);
+    const places = wordsOf(wanted).map((word) => this.#pagesByWord.get(word) ?? []);
+    const pages = places.sort((a, b) => a.length - b.length)[0] ?? [...this.#texts.keys()];
+    // Most phrases are plain words, and found sooner than a pattern for them is made.
+    if (/^[\p{L}\p{N} ]+$/u.test(text)) return pages.filter((page) => this.#texts.get(page)!.words.includes(wanted));
     const pattern = phraseRegex(text);
-    const fewest = places.sort((a, b) => a.length - b.length)[0] ?? [...this.#texts.keys()];
-    return pattern ? fewest.filter((page) => pattern.test(this.#texts.get(page)!)) : [];
+    return pattern ? pages.filter((page) => pattern.test(this.#texts.get(page)!.text)) : [];
   }
 }
