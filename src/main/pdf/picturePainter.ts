@@ -99,19 +99,25 @@ export function picturePainter(
     return { name, object: await objectOf(bytes, src, wPt, hPt), orientation };
   };
 
+  // Two at a time: one is decoded while the other is converted. Each photograph takes a hundred megabytes meanwhile.
+  const lanes: Promise<unknown>[] = [Promise.resolve(), Promise.resolve()];
   const preparedOnce = (op: PrintedPicture): Promise<PreparedPicture> => {
     const key = `${Math.round(op.w)} ${Math.round(op.h)} ${op.file}`;
-    const known = prepared.get(key) ?? prepare(op, `MlPic${prepared.size + 1}`);
-    prepared.set(key, known);
-    return known;
+    const known = prepared.get(key);
+    if (known) return known;
+    const lane = prepared.size % lanes.length;
+    const name = `MlPic${prepared.size + 1}`;
+    const picture = lanes[lane]!.then(() => prepare(op, name));
+    lanes[lane] = picture.catch(() => {});
+    prepared.set(key, picture);
+    return picture;
   };
 
   return {
     reduced,
     raised,
     prepare(op) {
-      // What fails here fails again when it is painted.
-      preparedOnce(op).catch(() => {});
+      void preparedOnce(op);
     },
     async paint(op, x, y) {
       const { file, w, h } = op;
