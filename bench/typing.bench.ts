@@ -2,8 +2,11 @@ import { startProgram } from '../test/e2e/program.ts';
 import { novel } from '../test/fixtures/novel.ts';
 
 const WORDS = 10_000;
-const KEYS = 60;
-const ROUNDS = 6;
+/** Short turns, so that a busy machine slows both sides. */
+const KEYS = 30;
+const ROUNDS = 14;
+/** Until nothing of the change of sides is under way any more. */
+const SETTLED_MS = 300;
 
 /** The start of a real novel in one chapter. */
 function longChapter(): string {
@@ -63,8 +66,12 @@ async function type(side: 'ours' | 'plain'): Promise<number[]> {
     text.focus();
     getSelection()!.collapse(middle.firstChild, 20);
     middle.scrollIntoView({ block: 'center' });
-    (window as unknown as { times: number[] }).times.length = 0;
   }, side);
+  await page.keyboard.type('now ');
+  await page.waitForTimeout(SETTLED_MS);
+  await page.evaluate(() => {
+    (window as unknown as { times: number[] }).times.length = 0;
+  });
   for (let key = 0; key < KEYS; key++) await page.keyboard.press('abcdefgh '[key % 9]!, { delay: 5 });
   return page.evaluate(() => (window as unknown as { times: number[] }).times);
 }

@@ -1,6 +1,9 @@
 import { Extension } from '@tiptap/core';
 import { Plugin } from '@tiptap/pm/state';
 
+/** The text arrives in the editor's state right after it was typed. */
+const SAME_KEY_MS = 20;
+
 interface EditorKeysOptions {
   save: () => void;
 }
@@ -22,8 +25,16 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
   },
 
   addProseMirrorPlugins() {
-    // AltGr reports itself as Ctrl+Alt, but it types a character: no shortcut may take it.
-    const keydown = (_view: unknown, event: KeyboardEvent) => event.getModifierState('AltGraph');
-    return [new Plugin({ props: { handleDOMEvents: { keydown } } })];
+    let typedAt = 0;
+    const handleDOMEvents = {
+      // AltGr reports itself as Ctrl+Alt, but it types a character: no shortcut may take it.
+      keydown: (_view: unknown, event: KeyboardEvent) => event.getModifierState('AltGraph'),
+      beforeinput() {
+        typedAt = performance.now();
+      },
+    };
+    // What the browser itself types it also scrolls to; measuring that once more would cost a third of each key.
+    const handleScrollToSelection = () => performance.now() - typedAt < SAME_KEY_MS;
+    return [new Plugin({ props: { handleDOMEvents, handleScrollToSelection } })];
   },
 });

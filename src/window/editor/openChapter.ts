@@ -3,6 +3,7 @@ import { Placeholder } from '@tiptap/extensions';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
 import { addPictures } from './addPictures.ts';
+import { blankLines } from './blankLines.ts';
 import { ChapterSaving } from './chapterSaving.ts';
 import { type EditorCounts, rangeCounts } from './counts.ts';
 import { editorKeys } from './editorKeys.ts';
@@ -45,6 +46,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
     extensions: [
       ...editorExtensions(options),
       Placeholder.configure({ placeholder: 'Start writing…' }),
+      blankLines,
       editorKeys.configure({ save: () => void saving.saveChapter(true) }),
     ],
     enableCoreExtensions: { delete: false }, // it would look at each change a second time

@@ -85,6 +85,23 @@ test('Ctrl+Alt+8 inserts a scene break, but AltGr+8 types what the keyboard has 
   ]);
 });
 
+test('an empty paragraph is marked for the page exactly as long as it is empty', async () => {
+  const marked = await page.evaluate(() => {
+    const { editor } = open('One.\n\n&nbsp;\n\n&nbsp;\n\nTwo.\n');
+    const look = () =>
+      [...editor.view.dom.children].map((element) => Number(element.classList.contains('blank'))).join('');
+    const looks = [look()];
+    editor.commands.insertContentAt(7, 'Words');
+    looks.push(look());
+    editor.commands.insertContentAt(1, { type: 'horizontalRule' });
+    looks.push(look());
+    editor.commands.undo();
+    looks.push(look());
+    return looks;
+  });
+  assert.deepEqual(marked, ['0110', '0010', '00010', '0010']);
+});
+
 test('several pictures stand in their order where they were dropped, while the writer types above', async () => {
   const md = await page.evaluate(async () => {
     const { editor, addPictures } = open('First.\n\nSecond paragraph.\n\nThird.\n');
