@@ -1,17 +1,37 @@
 import assert from 'node:assert/strict';
-import { test } from 'node:test';
+import { after, before, test } from 'node:test';
 import { THEMES } from '../../src/shared/themes/index.ts';
 import { weir } from '../fixtures/weir.ts';
 import { checkAccess, showScheme } from './axe.ts';
 import { startProgram } from './program.ts';
 
-test('the book screen can be read and used by everyone, in every colour scheme and in a small window', async () => {
-  await using program = await startProgram({ books: await weir() });
-  const { page } = program;
+const program = await startProgram({ books: await weir() });
+after(() => program[Symbol.asyncDispose]());
+const { page } = program;
+const rail = page.getByRole('navigation', { name: 'Chapters' });
+const open = (chapter: string) => rail.getByRole('button', { name: chapter }).click();
+
+before(async () => {
   await page.locator('.hero').getByTitle('Continue writing').click();
-  await page.getByRole('button', { name: 'What the Gauge Said' }).click();
-  await page.getByRole('button', { name: /^Images/ }).click();
-  await page.locator('.rail-picture').waitFor();
+  await page.locator('.prose').waitFor();
+});
+
+test('every chapter begins at its top, and the page ends with its sheet', async () => {
+  await open('What the Gauge Said');
+  await page.getByRole('img').last().scrollIntoViewIfNeeded();
+  await open('Eels');
+  await page.getByText('Eels, at last.').waitFor();
+  const { top, rest } = await page.evaluate<{ top: number; rest: number }>(`(() => {
+    const desk = document.querySelector('.desk');
+    return { top: desk.scrollTop, rest: desk.scrollHeight - document.querySelector('.sheet').offsetHeight };
+  })()`);
+  assert.deepEqual([top, rest], [0, 0]);
+});
+
+test('the book screen can be read by everyone, in every colour scheme', async () => {
+  await open('What the Gauge Said');
+  await rail.getByRole('button', { name: /^Images/ }).click();
+  await rail.locator('.rail-picture').waitFor();
   for (const { id } of THEMES) {
     await showScheme(page, id);
     await checkAccess(page, 'body', ['color-contrast']);
@@ -21,22 +41,24 @@ test('the book screen can be read and used by everyone, in every colour scheme a
     await page.evaluate('document.activeElement.blur()');
   }
   await checkAccess(page, 'body');
-  await page.locator('.tab-row.current').click({ button: 'right' });
+  await rail.locator('.current').click({ button: 'right' });
   await checkAccess(page, '.menu');
   await page.keyboard.press('Escape');
+});
 
+test('in a narrow window the chapters fold away, and nothing is cut off', async () => {
   const devTools = await page.context().newCDPSession(page);
-  const resize = (width: number, height: number) =>
-    devTools.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false });
-  await resize(720, 600);
+  const resize = (width: number) =>
+    devTools.send('Emulation.setDeviceMetricsOverride', { width, height: 600, deviceScaleFactor: 1, mobile: false });
+  await resize(720);
   await page.getByTitle('Show the chapters').click();
   await checkAccess(page, '.rail');
-  await page.getByRole('button', { name: 'Eels' }).click();
+  await open('Eels');
   await page.getByTitle('Show the chapters').waitFor();
-  const isCut =
-    '[...document.querySelectorAll("body, .book, .desk")].some((part) => part.scrollWidth > part.clientWidth)';
+
+  const isCut = `[...document.querySelectorAll('body, .book, .desk')].some((part) => part.scrollWidth > part.clientWidth)`;
   for (const width of [720, 960, 1920]) {
-    await resize(width, 600);
+    await resize(width);
     assert.equal(await page.evaluate(isCut), false, `${width} wide`);
   }
 });

@@ -68,6 +68,7 @@ export const ChapterRow = memo(({ chapter, label, actions, ...row }: ChapterRowP
         <Menu
           items={menu}
           anchor={{ left: menuAt.x, right: menuAt.x, top: menuAt.y, bottom: menuAt.y }}
+          align="right" // over the page, so that the pointer is not on an entry
           label="Chapter actions"
           returnFocus={button.current}
           onClose={() => setMenuAt(undefined)}

@@ -52,6 +52,7 @@ export function ChapterSheet({ reveal, figureInfo, onOpen, onCounts, ...props }:
   const announce = useEffectEvent(onOpen);
   // Before the first painting, so that the sheet never shows without its text.
   useLayoutEffect(() => {
+    surface.current!.closest('.desk')!.scrollTop = 0; // the desk stays, and the chapter before may have been long
     const opened = open();
     setChapter(opened);
     announce(opened);

@@ -121,12 +121,10 @@ function PictureRow({ bookId, picture, resolutions, reduce, onPick }: PictureRow
       ) : (
         <Icon name="alert" size={14} />
       )}
-      <span>
-        <b>{title}</b>
-        <small>{facts}</small>
-        {found && !resolutions && <small>ppi…</small>}
-        {note && <small className={note.warn ? 'warn' : ''}>{note.text}</small>}
-      </span>
+      <b>{title}</b>
+      <small>{facts}</small>
+      {found && !resolutions && <small>ppi…</small>}
+      {note && <small className={note.warn ? 'warn' : ''}>{note.text}</small>}
     </button>
   );
 }
