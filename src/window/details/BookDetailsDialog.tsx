@@ -115,7 +115,7 @@ function DetailsWindow({ details, bookId, step, onSaved, onClose }: BookDetailsD
           <button type="button" className="btn" disabled={!!step && isSaving} onClick={onClose}>
             Cancel
           </button>
-          <button type="button" className="btn main" disabled={isSaving} onClick={save}>
+          <button type="button" className="btn main" aria-disabled={isSaving} onClick={save}>
             {isSaving && <Spinner />}
             {step?.proceedLabel ?? 'Save details'}
           </button>

@@ -1,3 +1,4 @@
+import './copyright.css';
 import type { CSSProperties, ReactNode } from 'react';
 import type { BookDetailsForm } from '../../shared/book/bookDetails/index.ts';
 import {

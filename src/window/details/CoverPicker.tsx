@@ -37,12 +37,7 @@ export function CoverPicker({ book, onChanged }: CoverPickerProps) {
   const drop = useFileDrop((file) => file && !isBusy && change(file));
 
   return (
-    <fieldset
-      className={`cover-picker ${drop.isTarget ? 'drop' : ''}`}
-      aria-label="Cover"
-      data-no-dirty
-      {...drop.handlers}
-    >
+    <fieldset className={`cover-picker ${drop.isTarget ? 'drop' : ''}`} aria-label="Cover" {...drop.handlers}>
       <BookCover book={book} />
       <button type="button" className="btn" disabled={isBusy} onClick={() => change()}>
         {isBusy ? <Spinner /> : <Icon name="image" />}

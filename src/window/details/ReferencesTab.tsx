@@ -68,7 +68,6 @@ function Citations({ value, onChange, counts, choices }: SectionProps) {
       <Check checked={value.citations} onChange={(on) => onChange({ citations: on })}>
         <b>Use citations</b>
       </Check>
-      {leftOut && <p className="caption">{leftOut}</p>}
       <fieldset className="form" disabled={!citations.on} aria-label="Citations">
         {areCitationsNotes ? (
           <Field label="Place the citation notes">
@@ -116,6 +115,7 @@ function Citations({ value, onChange, counts, choices }: SectionProps) {
           onChange={({ target }) => onChange({ citationListTitle: target.value })}
         />
       </fieldset>
+      {leftOut && <p className="caption">{leftOut}</p>}
     </section>
   );
 }
@@ -127,7 +127,6 @@ function Notes({ value, onChange, counts, choices: { plan, noteNumbering } }: Se
       <Check checked={value.notes} onChange={(on) => onChange({ notes: on })}>
         <b>Use notes</b> <span className="muted">(footnotes or endnotes you write for the reader)</span>
       </Check>
-      {leftOut && <p className="caption">{leftOut}</p>}
       <fieldset className="form" disabled={!plan.notes.on} aria-label="Notes">
         <Field label="Place the notes">
           <Select
@@ -151,6 +150,7 @@ function Notes({ value, onChange, counts, choices: { plan, noteNumbering } }: Se
           </p>
         )}
       </fieldset>
+      {leftOut && <p className="caption">{leftOut}</p>}
     </section>
   );
 }

@@ -42,7 +42,7 @@ export function Tabs<Id extends string>({ label, tabs, chosen, onChoose }: TabsP
           onClick={() => onChoose(id)}
         >
           {icon && <Icon name={icon} />}
-          {label}
+          <span data-label={label}>{label}</span>
           {count !== undefined && <span className="count">{count}</span>}
         </button>
       ))}
