@@ -72,22 +72,9 @@ export async function layoutBook(
   geom: PageGeometry,
   options: BookLayoutOptions,
 ): Promise<BookLayout> {
-  const {
-    pcn = '',
-    coverPath,
-    onProgress,
-    index,
-    imageDir,
-    caption,
-    copyright,
-    notes,
-    banner,
-    refs,
-    markers,
-  } = options;
+  const { pcn = '', coverPath, onProgress, index, notes, banner, refs, markers } = options;
   const markerOf = markers && ((id: string) => markers.get(id));
-  const hyphenator = hyphenatorFor(bookLanguage(m));
-  const L = new Layout({ M, o, geom, imageDir, caption, copyright, refs, markerOf, hyphenator });
+  const L = new Layout({ ...options, M, o, geom, markerOf, hyphenator: hyphenatorFor(bookLanguage(m)) });
   L.banner = banner ? { text: banner.text, url: banner.url } : undefined;
 
   const list = sections(m, texts, o, computeLabels(m, m), notes, refs, markerOf);

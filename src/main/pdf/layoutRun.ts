@@ -41,15 +41,21 @@ export interface LayoutContext {
   refs?: BookReferences | null;
 }
 
-/** A book laid out for print, with all that drawing it needs to know. */
-export interface LayoutRun {
-  /** The options as used. */
-  o: PdfOptions;
-  /** Families: body, display, and the own ones of captions and of the copyright page. */
+/** The families that a book is set in. */
+interface BookFonts {
   fam: FontFamily;
   dfam: FontFamily;
+  /** Captions and the copyright page may have a family of their own. */
   cfam: FontFamily | undefined;
   kfam: FontFamily | undefined;
+  caption: CaptionStyle;
+  copyright: NonNullable<LayoutOptions['copyright']>;
+}
+
+/** A book laid out for print, with all that drawing it needs to know. */
+export interface LayoutRun extends BookFonts {
+  /** The options as used. */
+  o: PdfOptions;
   W: number;
   H: number;
   /** The page without its inside margin. */
@@ -91,15 +97,7 @@ export async function runLayout(
   const fonts = bookFonts(m, o);
   const M = measurerFor(fonts);
 
-  const trim = trimInches(o);
-  const margin = (inches: number) => numberOr(inches, 0) * PT;
-  const base = {
-    W: trim.w * PT,
-    H: trim.h * PT,
-    top: margin(o.marginTop),
-    bottom: margin(o.marginBottom),
-    outside: margin(o.marginOutside),
-  };
+  const base = pageBase(o);
   const insideIn = Math.max(0, numberOr(o.marginInside, 0));
   const isAuto = o.gutterMode === 'auto';
   const gutterFor = (pages: number) => autoGutter(pages, insideIn, bindingFor(o));
@@ -151,14 +149,10 @@ export async function runLayout(
       isSettled &&= isSame;
     }
     if (!isSettled && pass < MAX_PASSES) continue;
-    const { fam, dfam, cfam, kfam } = fonts;
     const { W, H } = base;
     return {
+      ...fonts,
       o,
-      fam,
-      dfam,
-      cfam,
-      kfam,
       W,
       H,
       base,
@@ -166,10 +160,23 @@ export async function runLayout(
       result,
       gutterIn,
       insideIn,
-      trim,
-      notesIncluded: notes !== undefined,
+      trim: trimInches(o),
+      notesIncluded: Boolean(notes),
     };
   }
+}
+
+/** The page and its margins in points, but for the inside one, which the gutter widens. */
+function pageBase(o: PdfOptions): LayoutRun['base'] {
+  const { w, h } = trimInches(o);
+  const margin = (inches: number) => numberOr(inches, 0) * PT;
+  return {
+    W: w * PT,
+    H: h * PT,
+    top: margin(o.marginTop),
+    bottom: margin(o.marginBottom),
+    outside: margin(o.marginOutside),
+  };
 }
 
 /** The book's options, without what its PDF type has no place for. */
@@ -186,15 +193,6 @@ function optionsInEffect(rawOpts: unknown): PdfOptions {
 function commentsToPrint({ draft }: PdfOptions, notes: BookNotes | null | undefined): BookNotes | undefined {
   const isDraft = draft.mode !== 'none' || draft.marks;
   return isDraft && draft.notes && notes && Object.values(notes).some((list) => list.length > 0) ? notes : undefined;
-}
-
-interface BookFonts {
-  fam: FontFamily;
-  dfam: FontFamily;
-  cfam: FontFamily | undefined;
-  kfam: FontFamily | undefined;
-  caption: CaptionStyle;
-  copyright: NonNullable<LayoutOptions['copyright']>;
 }
 
 /** The families of a book; one that cannot be found gives way to the body font. */
@@ -217,10 +215,7 @@ function bookFonts(m: Manifest, o: PdfOptions): BookFonts {
 }
 
 /** Makes a book's families known to a document of the PDF writer, the measuring one and the printed one alike. */
-export function registerBookFonts(
-  doc: PDFKit.PDFDocument,
-  { fam, dfam, cfam, kfam }: Pick<LayoutRun, 'fam' | 'dfam' | 'cfam' | 'kfam'>,
-): void {
+export function registerBookFonts(doc: PDFKit.PDFDocument, { fam, dfam, cfam, kfam }: BookFonts): void {
   registerFamily(doc, fam);
   registerFamily(doc, dfam, 'D');
   if (cfam) registerFamily(doc, cfam, 'C');
