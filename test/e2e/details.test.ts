@@ -94,6 +94,7 @@ test('every tab saves what it shows', async () => {
   await page.keyboard.press('Tab');
   assert.equal(await size.inputValue(), '24');
   await button('Left').click();
+  await page.waitForFunction("[...document.fonts].some((face) => face.family.includes('ml-EBGaramond'))");
 
   await tab('Book').click();
   await field('Title').fill('Low Tide');
@@ -103,6 +104,17 @@ test('every tab saves what it shows', async () => {
   assert.deepEqual(contributors, [{ role: 'translator', custom: '', name: 'Tom Ashdown' }]);
   assert.deepEqual([captionStyle.size, captionStyle.align], [24, 'left']);
   await page.getByRole('heading', { name: 'Low Tide' }).waitFor();
+});
+
+test('the File menu opens it over the open book, which then shows what was saved', async () => {
+  await button('Cancel').click();
+  await button('Continue writing').click();
+  await page.getByLabel('Chapter text').waitFor();
+  await page.keyboard.press('Alt+f');
+  await page.getByRole('menuitem', { name: 'Book details…' }).click();
+  await field('Author name').fill('Edda Farrow');
+  await save();
+  await page.getByText('by Edda Farrow').waitFor();
 });
 
 test('a cover is stored at once and leaves the form alone', async () => {
