@@ -2,23 +2,18 @@ import './details.css';
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
 import type { DetailTab } from '../../shared/book/bookDetails/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
-import { textOf } from '../../shared/book/values.ts';
 import { ipcInvoke } from '../app/request.ts';
-import { screens } from '../app/screens.ts';
 import { useIpcEvent } from '../app/useIpcEvent.ts';
 import { useShowError } from '../app/useShowError.ts';
 import { Modal } from '../kit/Modal.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
 import { type TabItem, TabPanel, Tabs } from '../kit/Tabs.tsx';
 import { useToast } from '../kit/toast.ts';
-import { BookTab } from './BookTab.tsx';
-import { CaptionStyleTab } from './CaptionStyleTab.tsx';
-import { CopyrightPageEditor } from './CopyrightPageEditor.tsx';
 import { DetailsMessages } from './DetailsMessages.tsx';
+import { DetailsTab } from './DetailsTab.tsx';
 import { isDirty } from './detailsState.ts';
 import type { BookDetailsStep } from './detailsStep.ts';
 import { OpenDetails } from './openDetails.ts';
-import { ReferencesTab } from './ReferencesTab.tsx';
 
 export interface BookDetailsDialogProps {
   bookId: string;
@@ -125,78 +120,11 @@ function DetailsWindow({ details, bookId, step, onSaved, onClose }: BookDetailsD
       <DetailsMessages details={details} state={state} step={step} />
       <Tabs label={TITLE} tabs={step ? STEP_TABS : TABS} chosen={tab} onChoose={details.showTab} />
       <TabPanel id={tab} inert={isSaving}>
-        <CurrentTab details={details} bookId={bookId} onSaved={onSaved} />
+        <DetailsTab details={details} view={view} bookId={bookId} onSaved={onSaved} />
       </TabPanel>
       <p className="error" role="alert">
         {error}
       </p>
     </Modal>
   );
-}
-
-type CurrentTabProps = Pick<BookDetailsDialogProps, 'bookId' | 'onSaved'> & { details: OpenDetails };
-
-function CurrentTab({ details, bookId, onSaved }: CurrentTabProps) {
-  const { edits } = details;
-  const showError = useShowError();
-  const { state, manifest, preview, coverRev, series, counts, tab } = useSyncExternalStore(
-    details.subscribe,
-    details.getView,
-  );
-  const [choosesSeries, setChoosesSeries] = useState(false);
-  const { SeriesDialog } = screens;
-  const { form } = state;
-
-  switch (tab) {
-    case 'details':
-      return (
-        <>
-          <BookTab
-            bookId={bookId}
-            form={form}
-            edits={edits}
-            coverRev={coverRev}
-            series={series}
-            onChooseSeries={SeriesDialog && (() => setChoosesSeries(true))}
-            onCoverChanged={() => {
-              details.refreshCover().catch(showError);
-              onSaved?.();
-            }}
-          />
-          {SeriesDialog && choosesSeries && (
-            <SeriesDialog
-              bookId={bookId}
-              onChanged={async () => {
-                await details.loadSeries();
-                await details.refresh();
-              }}
-              onClose={() => {
-                setChoosesSeries(false);
-                void details.loadSeries();
-              }}
-            />
-          )}
-        </>
-      );
-    case 'copyright':
-      return <CopyrightPageEditor {...edits} form={form} m={manifest} preview={preview} />;
-    case 'references':
-      return (
-        <ReferencesTab
-          value={form.references}
-          onChange={(patch) => edits.putIn('references', patch)}
-          back={manifest.back.map(({ id, title }) => ({ id, title: textOf(title) }))}
-          counts={counts}
-        />
-      );
-    case 'pictures':
-      return (
-        <CaptionStyleTab
-          value={form.captionStyle}
-          onChange={(patch) => edits.putIn('captionStyle', patch)}
-          fonts={preview?.fonts ?? []}
-          pdf={manifest.pdf}
-        />
-      );
-  }
 }

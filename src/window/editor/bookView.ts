@@ -2,6 +2,7 @@ import { allChapters, computeLabels } from '../../shared/book/structure/index.ts
 import type { BookNotes, ChapterPlace } from '../../shared/book/types.ts';
 import type { OpenElsewhereInfo } from '../../shared/cloud/types.ts';
 import type { OpenedBook } from '../../shared/library/types.ts';
+import { Viewed } from '../kit/viewed.ts';
 import type { RevealRequest } from './chapterEditorProps.ts';
 import { type ChapterHead, chapterHead, type Labels } from './chapterHead.ts';
 
@@ -42,41 +43,27 @@ export interface BookView {
 }
 
 /** Holds what is known of an open book, and tells whoever draws it of changes. */
-export class BookState {
-  readonly #listeners = new Set<() => void>();
-  #view: BookView = {
-    labels: new Map(),
-    places: [],
-    isOpen: false,
-    isReading: false,
-    isFetching: false,
-    elsewhere: null,
-    comments: {},
-    picturesKey: 0,
-    bareDates: 0,
-  };
+export class BookState extends Viewed<BookView> {
   /** What the editor counts while the writer types. It stands apart from the view, which would be new at every pause. */
   #liveWords: number | undefined;
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
-
-  readonly getView = (): BookView => this.#view;
-
-  show(changes: Partial<BookView>): void {
-    this.#view = { ...this.#view, ...changes };
-    this.#tellListeners();
-  }
-
-  #tellListeners(): void {
-    for (const listener of this.#listeners) listener();
+  constructor() {
+    super({
+      labels: new Map(),
+      places: [],
+      isOpen: false,
+      isReading: false,
+      isFetching: false,
+      elsewhere: null,
+      comments: {},
+      picturesKey: 0,
+      bareDates: 0,
+    });
   }
 
   /** Shows changes of the book, with all that follows from a new record. */
   showBook(changes: Partial<OpenedBook>, { picturesMayDiffer = false } = {}): void {
-    const before = this.#view;
+    const before = this.getView();
     const book = { ...before.book, ...changes } as OpenedBook;
     const view = book.manifest === before.book?.manifest ? {} : this.#fromRecord(book);
     const isNewOrder = view.places && orderOf(view.places) !== orderOf(before.places);
@@ -86,7 +73,7 @@ export class BookState {
 
   #fromRecord({ manifest }: OpenedBook): Partial<BookView> {
     const labels = computeLabels(manifest, manifest);
-    const { chapter } = this.#view;
+    const { chapter } = this.getView();
     // A chapter that has left the book keeps its head until another is there in its place.
     const head = chapter && (chapterHead(manifest, labels, chapter.id) ?? chapter.head);
     return { labels, places: allChapters(manifest), ...(chapter && head && { chapter: { ...chapter, head } }) };
@@ -101,17 +88,18 @@ export class BookState {
   readonly countWords = (words: number): void => {
     if (words === this.#liveWords) return;
     this.#liveWords = words;
-    this.#tellListeners();
+    this.tell();
   };
 
   /** A chapter's words; those of the open one as they stand on the page. */
   wordsOf(chapterId: string): number {
-    const live = chapterId === this.#view.chapter?.id ? this.#liveWords : undefined;
-    return live ?? this.#view.book?.words[chapterId] ?? 0;
+    const live = chapterId === this.getView().chapter?.id ? this.#liveWords : undefined;
+    return live ?? this.getView().book?.words[chapterId] ?? 0;
   }
 
   /** The words of the whole book, as they stand on the page. */
-  readonly bookWords = (): number => this.#view.places.reduce((sum, { chapter }) => sum + this.wordsOf(chapter.id), 0);
+  readonly bookWords = (): number =>
+    this.getView().places.reduce((sum, { chapter }) => sum + this.wordsOf(chapter.id), 0);
 }
 
 const orderOf = (places: readonly ChapterPlace[]): string => places.map(({ chapter }) => chapter.id).join();

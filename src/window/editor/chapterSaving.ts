@@ -2,6 +2,7 @@ import { normalizeMd, unkeptMarkdown } from '../../shared/book/markdown/index.ts
 import type { ChapterSaveResult, ChapterText } from '../../shared/library/types.ts';
 import { trackSave } from '../app/flush.ts';
 import { IpcError, messageOf } from '../app/request.ts';
+import { Viewed } from '../kit/viewed.ts';
 import type { ChapterSavingOptions, ExternalUpdateOptions, SavingView } from './savingTypes.ts';
 import { hasUnseenFormats, markFormatsSeen, unkeptFormatsSeen } from './unkeptFormats.ts';
 import { type KeepingTools, LONG_NOTICE, UnsavedText } from './unsavedText.ts';
@@ -23,12 +24,10 @@ export async function chapterLeft(bookId: string, chapterId: string): Promise<vo
  * Brings the text of one open chapter to disk, on its own and on request, and never over a text that it has not read.
  * It lives as long as the editor, from the first text to `leave`.
  */
-export class ChapterSaving {
+export class ChapterSaving extends Viewed<SavingView> {
   readonly #options: ChapterSavingOptions;
   readonly #unsaved: UnsavedText;
   readonly #key: string;
-  readonly #listeners = new Set<() => void>();
-  #view: SavingView = { state: 'saved', settling: false, unkept: [], warnsOfFormats: false };
 
   /** There are edits that no save has taken yet. */
   #dirty = false;
@@ -45,6 +44,7 @@ export class ChapterSaving {
   #hasLeft = false;
 
   constructor(options: ChapterSavingOptions) {
+    super({ state: 'saved', settling: false, unkept: [], warnsOfFormats: false });
     this.#options = options;
     this.#unsaved = new UnsavedText(options);
     this.#key = `${options.bookId}:${options.chapterId}`;
@@ -54,18 +54,6 @@ export class ChapterSaving {
     this.#updateUnkept(options.initialMd);
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
-
-  readonly getView = (): SavingView => this.#view;
-
-  #show(changes: Partial<SavingView>): void {
-    this.#view = { ...this.#view, ...changes };
-    for (const listener of this.#listeners) listener();
-  }
-
   isDirty(): boolean {
     return this.#dirty;
   }
@@ -73,7 +61,7 @@ export class ChapterSaving {
   /** The writer changed the text. */
   edited(): void {
     this.#dirty = true;
-    if (this.#view.state !== 'dirty') this.#show({ state: 'dirty' });
+    if (this.getView().state !== 'dirty') this.show({ state: 'dirty' });
     this.#scheduleAutosave();
   }
 
@@ -97,7 +85,7 @@ export class ChapterSaving {
       if (!this.#dirty) return;
     }
     if (this.#hasLeft) return;
-    if (this.#view.conflict) {
+    if (this.getView().conflict) {
       if (forced) this.#tell('This chapter was changed on disk. Choose which version to keep first.');
       return;
     }
@@ -110,7 +98,7 @@ export class ChapterSaving {
       return;
     }
     this.#dirty = false;
-    this.#show({ state: 'saved' });
+    this.show({ state: 'saved' });
     this.#options.layers?.store?.();
     if (forced && md && (await this.#readDisk())?.missing) {
       this.#isFileGone = true;
@@ -128,7 +116,7 @@ export class ChapterSaving {
     const wasGone = this.#isFileGone;
     this.#dirty = false;
     this.#isFileGone = false;
-    this.#show({ state: 'saving' });
+    this.show({ state: 'saving' });
     try {
       await this.#write(md, overwrite);
       this.#options.layers?.store?.();
@@ -138,10 +126,10 @@ export class ChapterSaving {
       const refusal = refusalIn(error);
       if (refusal) {
         this.#unsaved.noteCopy(md, refusal.kept);
-        this.#show({ state: 'conflict', conflict: { md: refusal.md ?? '' } });
+        this.show({ state: 'conflict', conflict: { md: refusal.md ?? '' } });
       } else {
         this.#lastSaveFailed = true;
-        this.#show({ state: 'error' });
+        this.show({ state: 'error' });
         this.#retry(error);
       }
     } finally {
@@ -167,8 +155,8 @@ export class ChapterSaving {
     this.#updateUnkept(md);
     this.#tellOfOriginal(reply);
     layers?.textSaved?.();
-    const state = this.#view.conflict ? 'conflict' : this.#dirty ? 'dirty' : 'saved';
-    this.#show({ state, savedAt: new Date() });
+    const state = this.getView().conflict ? 'conflict' : this.#dirty ? 'dirty' : 'saved';
+    this.show({ state, savedAt: new Date() });
     try {
       onSaved(chapterId, md, reply.words);
     } catch (error) {
@@ -190,7 +178,7 @@ export class ChapterSaving {
     const shown = this.#options.text.toMarkdown();
     this.#isFileGone = missing;
     if (missing) {
-      if (shown && this.#view.state === 'saved') this.#show({ state: 'dirty' });
+      if (shown && this.getView().state === 'saved') this.show({ state: 'dirty' });
       return;
     }
     const disk = normalizeMd(md);
@@ -202,13 +190,13 @@ export class ChapterSaving {
       this.#lastText = shown;
       this.#ownText = () => shown;
       this.#updateUnkept(disk);
-    } else if (hasEdits || this.#pendingSave || this.#view.conflict) {
-      this.#show({ state: 'conflict', conflict: { md: disk } });
+    } else if (hasEdits || this.#pendingSave || this.getView().conflict) {
+      this.show({ state: 'conflict', conflict: { md: disk } });
       return;
     } else {
       this.#reload(disk, keepOld);
     }
-    if (!hasEdits && !this.#pendingSave && !this.#view.conflict) this.#show({ state: 'saved' });
+    if (!hasEdits && !this.#pendingSave && !this.getView().conflict) this.show({ state: 'saved' });
   }
 
   #reload(disk: string, keepOld: boolean): void {
@@ -227,13 +215,13 @@ export class ChapterSaving {
 
   /** Carries out the writer's choice between the text on disk and the editor's. The other one is kept first. */
   async resolveDiskConflict(loadDisk: boolean): Promise<void> {
-    if (!this.#view.conflict || this.#view.settling) return;
-    this.#show({ settling: true });
+    if (!this.getView().conflict || this.getView().settling) return;
+    this.show({ settling: true });
     try {
       await this.#pendingSave;
       await (loadDisk ? this.#chooseDisk() : this.#chooseMine());
     } finally {
-      this.#show({ settling: false });
+      this.show({ settling: false });
     }
   }
 
@@ -249,11 +237,11 @@ export class ChapterSaving {
       if (!isKept || this.#hasLeft) return;
     } while (text.toMarkdown() !== mine); // the writer went on meanwhile
 
-    const md = disk && !disk.missing ? disk.md : this.#view.conflict!.md;
+    const md = disk && !disk.missing ? disk.md : this.getView().conflict!.md;
     this.#dirty = false;
     this.#lastSaveFailed = false;
     this.#lastText = null;
-    this.#show({ conflict: undefined });
+    this.show({ conflict: undefined });
     this.applyExternalChange(md, { keepOld: false });
     if (disk?.missing) this.applyExternalChange('', { missing: true });
   }
@@ -270,7 +258,7 @@ export class ChapterSaving {
     if (this.#hasLeft) return;
     this.#baseText = disk.md;
     this.#dirty = true;
-    this.#show({ conflict: undefined });
+    this.show({ conflict: undefined });
     await this.saveChapter(true, { overwrite: true });
   }
 
@@ -284,9 +272,9 @@ export class ChapterSaving {
     const { text, layers } = this.#options;
     await layers?.flush?.().catch(() => {});
     do await this.saveChapter();
-    while (this.#dirty && !this.#lastSaveFailed && !this.#view.conflict && !this.#hasLeft);
+    while (this.#dirty && !this.#lastSaveFailed && !this.getView().conflict && !this.#hasLeft);
     if (this.#hasLeft) return;
-    if (this.#view.conflict) await this.#keepMine(text.toMarkdown());
+    if (this.getView().conflict) await this.#keepMine(text.toMarkdown());
     else if (this.#dirty) await this.#unsaved.keepUnsavedText(text.toMarkdown(), 'failed');
   }
 
@@ -307,7 +295,7 @@ export class ChapterSaving {
   }
 
   async #handOver(text: () => string): Promise<void> {
-    const hadConflict = this.#view.conflict;
+    const hadConflict = this.getView().conflict;
     await this.#pendingSave;
     if (hadConflict) await this.#keepMine(text());
     else if ((this.#dirty || this.#isFileGone) && this.#differsFromDisk(text())) await this.#writeLast(text());
@@ -336,14 +324,14 @@ export class ChapterSaving {
   #updateUnkept(md: string): void {
     const unkept = unkeptMarkdown(md);
     if (!unkept.length) unkeptFormatsSeen.delete(this.#key);
-    if (unkept.length || this.#view.unkept.length)
-      this.#show({ unkept, warnsOfFormats: hasUnseenFormats(this.#key, unkept) });
+    if (unkept.length || this.getView().unkept.length)
+      this.show({ unkept, warnsOfFormats: hasUnseenFormats(this.#key, unkept) });
   }
 
   /** The writer has read what formatting the editor cannot keep. */
   dismissFormats(): void {
-    markFormatsSeen(this.#key, this.#view.unkept);
-    this.#show({ warnsOfFormats: false });
+    markFormatsSeen(this.#key, this.getView().unkept);
+    this.show({ warnsOfFormats: false });
   }
 
   #tell(message: string, options: Parameters<KeepingTools['toast']>[1] = {}): void {

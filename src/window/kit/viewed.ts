@@ -20,6 +20,11 @@ export abstract class Viewed<View extends object> {
 
   protected show(changes: Partial<View>): void {
     this.#view = { ...this.#view, ...changes };
+    this.tell();
+  }
+
+  /** For what is shown beside the view. */
+  protected tell(): void {
     for (const listener of this.#listeners) listener();
   }
 }
