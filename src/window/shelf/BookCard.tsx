@@ -117,7 +117,7 @@ function About({ book }: { book: BookSummary }) {
       <h2 className="book-title" title={title}>
         {title}
       </h2>
-      <p className="cut">{author || <i>No author set</i>}</p>
+      <p>{author || <i>No author set</i>}</p>
       <p>
         {formatCount(words)} words · <span title={bookSizeText(book)}>{countOf(chapters, 'chapter')}</span>
       </p>

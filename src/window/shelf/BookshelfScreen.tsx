@@ -1,5 +1,5 @@
 import './shelf.css';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { BookList, BookSummary } from '../../shared/library/types.ts';
 import { useApp } from '../app/context.ts';
 import { ipcInvoke } from '../app/request.ts';
@@ -15,6 +15,7 @@ import { type ShelfDialog, ShelfDialogs } from './ShelfDialogs.tsx';
 import { greeting, heroBook, latestAuthor, passesFilter, type ShelfTab, standingBooks } from './shelfList.ts';
 import { TopBar } from './TopBar.tsx';
 import { useBookList } from './useBookList.ts';
+import { useScrollCalm } from './useScrollCalm.ts';
 import { type ShelfActions, useShelfActions } from './useShelfActions.ts';
 
 /** A dialog that the app root wants opened; each request has a `tick` of its own. */
@@ -36,6 +37,8 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
   const [filter, setFilter] = useState('');
   const [dialog, setDialog] = useState<ShelfDialog>();
   const actions = useShelfActions(refresh, setDialog);
+  const main = useRef<HTMLElement>(null);
+  useScrollCalm(main);
 
   const takeUp = useEffectEvent((request: ShelfRequest) => {
     onAsked();
@@ -71,7 +74,7 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
       </TopBar>
       {PrivacyNoticeBanner && <PrivacyNoticeBanner />}
       {CloudNoticeBanner && <CloudNoticeBanner />}
-      <main>
+      <main ref={main}>
         <section className="welcome">
           <Greeting list={list} onNewBook={() => setDialog({ name: 'newBook' })} />
           {hero && <HeroCard key={hero.id} book={hero} actions={actions} />}
