@@ -117,7 +117,9 @@ function About({ book }: { book: BookSummary }) {
       <h2 className="book-title" title={title}>
         {title}
       </h2>
-      <p>{author || <i>No author set</i>}</p>
+      <p className="cut" title={author}>
+        {author || <i>No author set</i>}
+      </p>
       <p>
         {formatCount(words)} words · <span title={bookSizeText(book)}>{countOf(chapters, 'chapter')}</span>
       </p>

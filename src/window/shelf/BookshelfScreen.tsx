@@ -139,11 +139,11 @@ function Greeting({ list, onNewBook }: { list: BookList | undefined; onNewBook: 
               Your books are in{' '}
               <button
                 type="button"
-                className="link cut"
+                className="link cut from-start"
                 title={list.root}
                 onClick={() => void ipcInvoke('library:openFolder').catch(() => {})}
               >
-                {list.root}
+                <bdi>{list.root}</bdi>
               </button>{' '}
               · <BookshelfSwitcher />
             </>
