@@ -53,6 +53,11 @@ test('from the keyboard alone: a part with two chapters, one renamed, the other 
   await walk('ArrowUp', /^Add to chapters/);
   await fromMenu(/^New part/);
   await question('New part', 'Ice');
+  await page
+    .getByTitle(/^Hide the part/)
+    .or(page.getByRole('button', { name: /^Hide the part/ }))
+    .first()
+    .waitFor();
   await walk('ArrowDown', /^Hide the part/);
   await walk('ArrowRight', /^Part actions/);
   for (const text of ['Snow fell.', 'It thawed.']) {
