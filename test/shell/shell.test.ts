@@ -131,3 +131,11 @@ test('a browser profile that is damaged is set aside, and a killed start begins 
   await other.quit();
   assert.equal(await readFile(join(folder, 'damaged-damaged/Default'), 'utf8'), 'no folder at all');
 });
+
+test('a page that no longer answers is closed all the same', async () => {
+  const busy = await shell.open({ url: PAGE, width: 400, height: 300, holdClose: true });
+  void busy.evaluate('{ while (true); }').catch(() => {});
+  await busy.close();
+  assert.equal(busy.isClosed, true);
+  assert.equal(await ask('document.title'), 'Page');
+});
