@@ -107,10 +107,9 @@ export async function typeset<Kind extends keyof TypesetResults>(
   try {
     const result = await new Promise<unknown>((resolve, reject) => {
       signal?.addEventListener('abort', () => reject(signal.reason), { signal: stop.signal });
-      worker.on('error', reject);
-      worker.on('exit', () =>
-        reject(new LibraryError('TYPESET_FAILED', 'The PDF could not be made. Please try again.')),
-      );
+      const end = (error: unknown) => reject(broken(error));
+      worker.on('error', end);
+      worker.on('exit', end);
       worker.on('message', (message: FromWorker) => {
         if ('result' in message) return resolve(message.result);
         if ('failure' in message) return reject(failureOf(message.failure));
@@ -131,6 +130,12 @@ export async function typeset<Kind extends keyof TypesetResults>(
     stop.abort();
   }
 }
+
+/** The thread ended in the middle of its work, most likely for want of memory. */
+const broken = (reason: unknown): LibraryError =>
+  new LibraryError('TYPESET_FAILED', 'The PDF could not be finished. Close other programs and try again.', {
+    details: reason instanceof Error ? reason.message : reason,
+  });
 
 const failureOf = ({ code, message, details }: { code: string; message: string; details?: unknown }): Error =>
   code ? new LibraryError(code, message, { details }) : new Error(message);
