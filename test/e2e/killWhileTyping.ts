@@ -19,7 +19,6 @@ const TYPED = Array.from({ length: 500 }, (_, at) => `${at}, `).join('');
 export async function killWhileTyping(times: number): Promise<void> {
   await using program = await startProgram({ books: { 'Gauge/01 Night.md': CHAPTER } });
   const file = join(program.bookshelf, 'Gauge/01 Night.md');
-  let saves = 0;
   for (let round = 0; round < times; round++) {
     if (round) await program.start();
     await program.page.getByRole('button', { name: 'Continue writing' }).last().click();
@@ -29,18 +28,17 @@ export async function killWhileTyping(times: number): Promise<void> {
     await first.evaluate((paragraph, at) => getSelection()!.collapse(paragraph.firstChild, at), HEAD.length);
 
     const typing = type(program.page);
-    await sleep(300 + Math.random() * 700);
+    while ((await readFile(file, 'utf8')) === before) await sleep(5);
+    await sleep(Math.random() * 500);
     program.process.kill('SIGKILL');
     await once(program.process, 'exit');
     await typing;
 
     const after = await readFile(file, 'utf8');
     const typed = after.slice(HEAD.length, after.length - before.length + HEAD.length);
-    assert.ok(TYPED.startsWith(typed), `not what was typed: ${typed}`);
+    assert.ok(typed && TYPED.startsWith(typed), `not what was typed: ${typed}`);
     assert.ok(after === HEAD + typed + before.slice(HEAD.length), 'the rest of the chapter is not what it was');
-    if (typed) saves++;
   }
-  assert.ok(saves, 'nothing was ever saved');
 }
 
 /** Types and saves until there is no window any more. */
