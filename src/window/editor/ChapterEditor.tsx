@@ -1,5 +1,5 @@
 import './chapter.css';
-import { type MouseEvent, useImperativeHandle, useMemo, useState } from 'react';
+import { type MouseEvent, useImperativeHandle, useState } from 'react';
 import { ChapterBanners } from './ChapterBanners.tsx';
 import { ChapterSheet } from './ChapterSheet.tsx';
 import { type ChapterContext, ChapterContextValue } from './chapterContext.ts';
@@ -19,10 +19,7 @@ const NOT_COUNTED: EditorCounts = { words: 0, chars: 0, selWords: 0, selChars: 0
 export function ChapterEditor({ ref, ...props }: ChapterEditorProps) {
   const [chapter, setChapter] = useState<OpenChapter>();
   const [counts, setCounts] = useState(NOT_COUNTED);
-  const context = useMemo<ChapterContext | undefined>(
-    () => chapter && { ...props, ...chapter, counts },
-    [props, chapter, counts],
-  );
+  const context: ChapterContext | undefined = chapter && { ...props, ...chapter, counts };
 
   useSaveKey(chapter?.saving);
   useImperativeHandle<Handle, Handle>(ref, () => handleOf(chapter), [chapter]);
