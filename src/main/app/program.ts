@@ -23,6 +23,8 @@ export interface Program {
   readonly desktop: Desktop;
   readonly stores: SettingsStores;
   readonly library: Library;
+  /** The bookshelf is read once while the browser starts, so that the page's first question is answered quickly. */
+  firstLook?: Promise<unknown>;
   readonly watcher: { start(): Promise<void>; stop(): Promise<void> };
   /** In force. Opening another bookshelf puts its record here; nothing else replaces it. */
   settings: Settings;

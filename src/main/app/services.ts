@@ -30,6 +30,7 @@ export async function startServices(base: ProgramBase): Promise<Services> {
       program,
       `The bookshelf folder "${program.settings.libraryPath}" could not be prepared (${reason}). Open another bookshelf with Change… on the bookshelf.`,
     );
+  program.firstLook = program.library.listBooks().catch(() => {});
   const { writing } = program;
   return {
     program,

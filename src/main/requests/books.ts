@@ -36,7 +36,10 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
   const { library, desktop } = program;
   return {
     ...noneBuilt(bookRequests, 'Formatting citations'),
-    'library:list': () => library.listBooks(),
+    async 'library:list'() {
+      await program.firstLook;
+      return library.listBooks();
+    },
     'library:nameStatus': (title, exceptId) => library.nameStatus(title, exceptId),
     async 'library:openFolder'(id) {
       await desktop.openPath(id ? (await library.locate(id)).dir : library.root());
