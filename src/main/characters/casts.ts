@@ -11,8 +11,9 @@ import type {
   ReadEntry,
   WrittenEntry,
 } from '../../shared/characters/answers.ts';
-import { entrySummary, newEntryText, serializeEntry, slugFor } from '../../shared/characters/entry.ts';
-import type { SetScope } from '../../shared/characters/types.ts';
+import { entrySummary, newEntryText, parseEntry, slugFor } from '../../shared/characters/entry.ts';
+import { renamedEntry } from '../../shared/characters/merge.ts';
+import type { CastSummary, SetScope } from '../../shared/characters/types.ts';
 import { validateEntry, validateSet } from '../../shared/characters/validate.ts';
 import { isMissing, reasonOf } from '../library/disk.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
@@ -70,6 +71,26 @@ export async function getSet(reach: Reach, scope: SetScope): Promise<CastList> {
   const characters = await Promise.all(ids.map((id) => castMember(set, id, names)));
   const { name, bookList: books, settings } = set;
   return { scope, name, books, settings, characters, warnings: validateSet(characters) };
+}
+
+/** One entry of a cast with its text. */
+export interface SetEntry extends CastSummary {
+  text: string;
+}
+
+/** A whole cast with its texts. It fails when one file cannot be read: nothing is left out unseen. */
+export async function readAll({ dir, decode }: ResolvedSet): Promise<SetEntry[]> {
+  return Promise.all(
+    (await characterIds(dir)).map(async (id) => {
+      const { text } = await readTextFile(entryFile(dir, id), decode).catch((error) => {
+        throw new LibraryError(
+          'UNREAD',
+          `${id}.md could not be read (${reasonOf(error)}). If another program has the file open, close it and try again.`,
+        );
+      });
+      return { ...entrySummary(parseEntry(text), id), text };
+    }),
+  );
 }
 
 async function readIn(set: ResolvedSet, id: string): Promise<ReadEntry> {
@@ -143,13 +164,9 @@ export async function keepOtherPerson(
   text: string,
   from: string,
 ): Promise<string> {
-  const { entry } = validateEntry(text);
-  const written = entry.header.get('name');
+  const written = parseEntry(text).header.get('name');
   const name = `${typeof written === 'string' && written ? written : file.replace(/\.md$/i, '')} (${from})`;
   const id = await freeId(set.dir, name);
-  const isSound = entry.hasHeader && !entry.problems.length;
-  const header = new Map(entry.header).set('id', id).set('name', name);
-  const content = isSound ? serializeEntry({ ...entry, header }) : normalizeMd(text);
-  await writeFileTracked(turn.shelf, entryFile(set.dir, id), content, { read: null });
+  await writeFileTracked(turn.shelf, entryFile(set.dir, id), renamedEntry(text, { id, name }), { read: null });
   return `characters/${id}.md`;
 }

@@ -108,7 +108,7 @@ export class CharacterStore {
       if (open?.token !== token)
         throw new LibraryError('STALE', 'This import is no longer open. Choose the file again.');
       const result = await doImportCommit(inside(this.#library, turn), open, choices);
-      this.#sheetImport = undefined;
+      if (this.#sheetImport === open) this.#sheetImport = undefined;
       return result;
     });
   }

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { normalizeMd } from '../../shared/book/markdown/index.ts';
 import type { GuardedSave } from '../../shared/characters/answers.ts';
+import { notesFromBook } from '../../shared/characters/merge.ts';
 import { NOTES_DIR, NOTES_PAGES } from '../../shared/characters/set.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
 import { isMissing, reasonOf } from '../library/disk.ts';
@@ -10,7 +11,7 @@ import { keepOtherPerson } from './casts.ts';
 import { plainName } from './core/entryFiles.ts';
 import { guardedWrite } from './core/guardedWrite.ts';
 import type { Reach, Turn } from './core/reach.ts';
-import { resolve } from './core/scopes.ts';
+import { type ResolvedSet, resolve } from './core/scopes.ts';
 
 /** The file of a notes page, and how messages name the page. */
 export function notePath(dir: string, page: string): { file: string; label: string } {
@@ -27,6 +28,19 @@ export async function readPage(file: string, decode?: DecodeOptions): Promise<st
     if (isMissing(error)) return '';
     throw error;
   }
+}
+
+export type NotesPageId = (typeof NOTES_PAGES)[number]['id'];
+
+/** The texts of a cast's notes pages. */
+export async function notesOf({ dir, decode }: ResolvedSet): Promise<Record<NotesPageId, string>> {
+  const pages = NOTES_PAGES.map(async ({ id, label }) => {
+    const text = await readPage(notePath(dir, id).file, decode).catch((error) => {
+      throw new LibraryError('UNREAD', `The ${label} page could not be read (${reasonOf(error)}).`);
+    });
+    return [id, text] as const;
+  });
+  return Object.fromEntries(await Promise.all(pages)) as Record<NotesPageId, string>;
 }
 
 export async function readNotes(reach: Reach, scope: SetScope, page: string): Promise<string> {
@@ -47,10 +61,6 @@ export async function doWriteNotes(
   await guardedWrite(turn, file, text, { base, overwrite, decode, what: `The ${label} page` });
   return { text };
 }
-
-/** A notes page with another text behind its own, under a heading that says where it is from. */
-export const withNotesFrom = (existing: string, from: string, text: string): string =>
-  normalizeMd([existing.trim(), `## From ${from}`, text.trim()].filter(Boolean).join('\n\n'));
 
 /**
  * Keeps another computer's version of a set's file beside the one here: a person as a second person, a notes page behind
@@ -73,7 +83,7 @@ export async function doKeepOtherVersion(
       `This notes page could not be read, so nothing was changed (${reasonOf(error)}). If another program has the file open, close it and try again.`,
     );
   });
-  const joined = withNotesFrom(existing, from.replace(/^from /, ''), text);
+  const joined = notesFromBook(existing, from.replace(/^from /, ''), text);
   await guardedWrite(turn, file, joined, { base: existing, decode: set.decode, what: 'The notes page' });
   return rel;
 }

@@ -1,15 +1,13 @@
-import { constants } from 'node:fs';
-import { copyFile, mkdir, readFile, rm } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { isValidId, slugFor } from '../../shared/characters/entry.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
 import { exists, reasonOf } from '../library/disk.ts';
 import { isSameName } from '../library/names.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { trashChapterFile } from '../library/trash.ts';
-import { VERSIONS, versionStamp } from '../library/versions.ts';
-import { codeOf, LibraryError } from '../libraryError.ts';
+import { addFile, thinOut, VERSIONS, versionStamp } from '../library/versions.ts';
+import { LibraryError } from '../libraryError.ts';
 import { listedNames } from './casts.ts';
 import { characterIds, charactersDir, namesIn } from './core/entryFiles.ts';
 import type { Reach, Turn } from './core/reach.ts';
@@ -19,7 +17,6 @@ import { type PortraitFormat, parsePortrait, portraitName } from './portraitName
 
 /** Replaced pictures kept of each portrait. */
 const PORTRAIT_COPIES = 3;
-const COPY_TRIES = 6;
 
 /** The path of a portrait as a picture address names it, or null. */
 export async function portraitFile({ shelf, locate }: Reach, scope: SetScope, name: string): Promise<string | null> {
@@ -85,7 +82,7 @@ export async function portraitSlot(
   if (slug !== null && !set.books.some((title) => slugFor(title) === slug))
     throw new LibraryError('NOT_FOUND', `${book} is not a book of this set.`);
   const dir = charactersDir(set.dir);
-  const slot = slotFiles(await listedNames(set.dir), id, slug);
+  const slot = slotFiles(await namesIn(dir), id, slug);
   return { set, dir, name: portraitName(id, slug, ext), slot };
 }
 
@@ -130,22 +127,16 @@ export async function removeOldPortraits(dir: string, slot: string[], newName: s
 export async function keepPortraitCopy(dir: string, from: string, name: string): Promise<void> {
   const { name: stem, ext } = parse(name);
   const versions = join(dir, VERSIONS);
-  await mkdir(versions, { recursive: true });
-  for (let attempt = 1; ; attempt++) {
-    const copy = join(versions, `${stem}--${versionStamp()}--replaced${ext.toLowerCase()}`);
-    try {
-      await copyFile(from, copy, constants.COPYFILE_EXCL);
-      break;
-    } catch (error) {
-      if (codeOf(error) !== 'EEXIST' || attempt === COPY_TRIES) throw error;
-      await sleep(2); // another copy was made in the same millisecond
-    }
-  }
+  // A copy made in the same millisecond has the name already; the next stamp is free.
+  await addFile(versions, await readFile(from), () => `${stem}--${versionStamp()}--replaced${ext.toLowerCase()}`);
   const rest = /^--\d{8}-\d{6}-\d{3}Z--replaced\.(?:png|jpe?g|webp)$/i;
-  const copies = (await namesIn(versions)).filter(
-    (file) => isSameName(file.slice(0, stem.length), stem) && rest.test(file.slice(stem.length)),
+  const timeIn = (copy: string) => copy.slice(stem.length);
+  await thinOut(dir, async () =>
+    (await namesIn(versions))
+      .filter((copy) => isSameName(copy.slice(0, stem.length), stem) && rest.test(timeIn(copy)))
+      .sort((a, b) => timeIn(a).localeCompare(timeIn(b)))
+      .slice(0, -PORTRAIT_COPIES),
   );
-  for (const file of copies.sort().slice(0, -PORTRAIT_COPIES)) await rm(join(versions, file), { force: true });
 }
 
 export async function doRemovePortrait(

@@ -3,7 +3,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { normalizeMd } from '../../shared/book/markdown/index.ts';
 import type { SheetImportChoices, SheetImportPlan } from '../../shared/characters/answers.ts';
-import { PROFILES, parseEntry, serializeEntry } from '../../shared/characters/entry.ts';
+import { nameKey, PROFILES, parseEntry, serializeEntry } from '../../shared/characters/entry.ts';
 import { looksLikeBundle } from '../../shared/characters/prompts.ts';
 import { NOTES_PAGES } from '../../shared/characters/set.ts';
 import { readSheet, type SheetReading, writeSheet } from '../../shared/characters/sheet/index.ts';
@@ -11,13 +11,12 @@ import type { SetScope } from '../../shared/characters/types.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { LibraryError } from '../libraryError.ts';
 import { decodeText } from '../textFile/index.ts';
-import { getSet } from './casts.ts';
-import { characterIds, entryFile, nameKey } from './core/entryFiles.ts';
+import { getSet, readAll } from './casts.ts';
+import { characterIds, entryFile } from './core/entryFiles.ts';
 import { guardedWrite } from './core/guardedWrite.ts';
 import type { Reach, Turn } from './core/reach.ts';
 import { doUpdateSettings, resolve } from './core/scopes.ts';
-import { type NotesPageId, notesOf, readAll } from './merge.ts';
-import { notePath } from './notes.ts';
+import { type NotesPageId, notePath, notesOf } from './notes.ts';
 
 const MAX_SHEET = 30 * 1024 * 1024;
 

@@ -1,9 +1,10 @@
 import { join } from 'node:path';
+import { cutText } from '../../shared/book/values.ts';
 import type { WritingCast } from '../../shared/characters/answers.ts';
 import { visibleSections } from '../../shared/characters/edit.ts';
-import { entrySummary, NOT_ESTABLISHED, parseEntry, SECRETS_SECTION, slugFor } from '../../shared/characters/entry.ts';
+import { entrySummary, isEstablished, parseEntry, SECRETS_SECTION, slugFor } from '../../shared/characters/entry.ts';
 import { nameMatcher } from '../../shared/characters/names.ts';
-import type { CharacterEntry, EntrySection, SetScope } from '../../shared/characters/types.ts';
+import type { CharacterEntry, SetScope } from '../../shared/characters/types.ts';
 import type { Library } from '../library/index.ts';
 import { readTextFile } from '../textFile/index.ts';
 import { listedNames, timeOf } from './casts.ts';
@@ -55,9 +56,7 @@ export async function bookInSet(library: Library, bookId: string): Promise<BookI
   return { scope, set, title, upTo: scope.kind === 'series' ? title : undefined };
 }
 
-const isEstablished = ({ body }: EntrySection) => body.trim() !== '' && body.trim() !== NOT_ESTABLISHED;
-
-const cut = (text: string, length: number) => (text.length > length ? `${text.slice(0, length - 1)}…` : text);
+const cut = (text: string, length: number) => (text.length > length ? `${cutText(text, length - 1)}…` : text);
 
 const nomatchOf = ({ header }: CharacterEntry): string[] => {
   const list = header.get('nomatch');
@@ -77,7 +76,7 @@ export async function writingSet(library: Library, bookId: string): Promise<Writ
       ...entrySummary(entry, id),
       nomatch: nomatchOf(entry),
       facts: visibleSections(entry.sections, set.books, upTo)
-        .filter((section) => section.heading !== SECRETS_SECTION && isEstablished(section))
+        .filter((section) => section.heading !== SECRETS_SECTION && isEstablished(section.body))
         .map(({ heading, body }) => ({ heading, body: cut(body, LONGEST_FACT) })),
       portrait,
       portraitAt: portrait ? await timeOf(join(charactersDir(set.dir), portrait)) : 0,
@@ -102,7 +101,7 @@ export interface CastExcerpt {
 
 function blockOf({ id, entry }: ReadableEntry, books: string[], upTo: string | undefined): string {
   const { name, aliases } = entrySummary(entry, id);
-  const sections = visibleSections(entry.sections, books, upTo).filter(isEstablished);
+  const sections = visibleSections(entry.sections, books, upTo).filter(({ body }) => isEstablished(body));
   return [
     `### ${name} (id: ${id})`,
     ...(aliases.length ? [`Also called: ${aliases.join(', ')}`] : []),
@@ -130,5 +129,5 @@ export async function checkCast(library: Library, bookId: string, text: string):
     taken.push({ id: person.id, name: entrySummary(person.entry, person.id).name, text: block });
   }
   const rulings = await readNotes(outside(library), scope, 'rulings').catch(() => '');
-  return { book: title, people: taken, rulings: rulings.trim().slice(0, LONGEST_RULINGS) };
+  return { book: title, people: taken, rulings: cutText(rulings.trim(), LONGEST_RULINGS) };
 }

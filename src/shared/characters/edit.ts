@@ -2,6 +2,7 @@ import {
   bookOfHeading,
   CORE_SECTIONS,
   headingOf,
+  headingText,
   NOTES_SECTION,
   parseEntry,
   SECRETS_SECTION,
@@ -137,10 +138,11 @@ export function addToHeaderList(text: string, key: string, value: string): strin
 export function retitleEntry(text: string, oldTitle: string, newTitle: string): string | undefined {
   const old = titleKey(oldTitle);
   let changed = false;
-  const result = text.replace(/^(\uFEFF?##[ \t]+In[ \t]+)(.*?)([ \t]*#*[ \t]*)$/gm, (line, start, title, end) => {
+  const result = text.replace(/^(\uFEFF?##[ \t]+In[ \t]+)(.*)$/gm, (line, start: string, rest: string) => {
+    const title = headingText(rest);
     if (titleKey(title) !== old) return line;
     changed = true;
-    return start + newTitle + end;
+    return start + rest.replace(title, () => newTitle);
   });
   return changed ? result : undefined;
 }

@@ -1,4 +1,5 @@
 import { normalizeMd } from '../book/markdown/index.ts';
+import { textOf } from '../book/values.ts';
 import { headerEnd, headerLines, linesOf, parseHeader } from './header.ts';
 import type { CastSummary, CharacterEntry, EntrySection, HeaderValue, Importance, ProfileId } from './types.ts';
 
@@ -20,6 +21,8 @@ export const SECRETS_SECTION = 'Secrets';
 export const NOTES_SECTION = 'Notes';
 /** Stands in a section or profile that the manuscript does not show. */
 export const NOT_ESTABLISHED = 'Not established';
+/** Whether a section or header value says something. */
+export const isEstablished = (text: string): boolean => !['', NOT_ESTABLISHED].includes(text.trim());
 export const IMPORTANCE: Importance[] = ['principal', 'supporting', 'minor'];
 
 export const PROFILES: { id: ProfileId; label: string }[] = [
@@ -177,6 +180,9 @@ export function slugFor(name: string | null | undefined, taken: ReadonlySet<stri
   for (let number = 2; taken.has(id); number++) id = `${base}-${number}`;
   return id;
 }
+
+/** The comparison key of a person's or series' name and of a book's title. */
+export const nameKey = (name: unknown): string => textOf(name).normalize('NFC').trim().toLowerCase();
 
 /** Compares book titles in headings, whatever their case and emphasis marks. */
 export const titleKey = (title: string): string =>

@@ -15,8 +15,8 @@ export const HEADER_ORDER = [
   'strengths',
 ];
 
-export const KEY_LINE = /^([A-Za-z][A-Za-z0-9_-]*):(?:\s+(.*))?$/;
-export const ITEM_LINE = /^\s*-\s+(.*)$/;
+const KEY_LINE = /^([A-Za-z][A-Za-z0-9_-]*):(?:\s+(.*))?$/s;
+export const ITEM_LINE = /^\s*-\s+(.*)$/s;
 
 /** The lines of a text, whatever its line ends, without a byte-order mark. */
 export const linesOf = (text: string): string[] => text.replace(/^\uFEFF/, '').split(/\r\n|\r|\n/);
@@ -82,7 +82,7 @@ export function parseHeader(
     const value = (keyLine[2] ?? '').trim();
     let read: HeaderValue | undefined;
     if (!value) read = openList = [];
-    else if (value.startsWith('[') && value.endsWith(']') && value.length > 1) read = inlineList(value);
+    else if (value.startsWith('[') && value.endsWith(']')) read = inlineList(value);
     else read = unquote(value);
     if (header.has(key)) problems.push(`The header has "${key}" twice.`);
     else if (read === undefined) problems.push(`The list in "${key}" has a quote that is never closed.`);

@@ -1,6 +1,7 @@
 import { normalizeMd } from '../book/markdown/index.ts';
 import { sortSections } from './edit.ts';
-import { CORE_SECTIONS, NOT_ESTABLISHED, NOTES_SECTION, parseEntry, serializeEntry } from './entry.ts';
+import { CORE_SECTIONS, isEstablished, NOTES_SECTION, nameKey, parseEntry, serializeEntry } from './entry.ts';
+import { headerEnd, linesOf } from './header.ts';
 import type { CastSummary, CharacterEntry, EntrySection, HeaderValue } from './types.ts';
 
 type Named = Pick<CastSummary, 'id' | 'name' | 'aliases' | 'unnamed'>;
@@ -12,17 +13,15 @@ export interface EntryMatch {
   reason: 'name' | 'alias' | '';
 }
 
-const keyOf = (name: string) => name.normalize('NFC').trim().toLowerCase();
-
 /** Who of a series' cast each of a book's people may be. */
 export function matchEntries(book: Named[], series: Named[]): EntryMatch[] {
   return book.map(({ id, name, aliases, unnamed }) => {
-    const byName = series.find((other) => keyOf(other.name) === keyOf(name));
+    const byName = series.find((other) => nameKey(other.name) === nameKey(name));
     if (byName) return { id, matchId: byName.id, reason: 'name' };
-    const names = new Set([name, ...aliases].map(keyOf));
+    const names = new Set([name, ...aliases].map(nameKey));
     const byAlias = unnamed
       ? undefined
-      : series.find((other) => !other.unnamed && [other.name, ...other.aliases].some((one) => names.has(keyOf(one))));
+      : series.find((other) => !other.unnamed && [other.name, ...other.aliases].some((one) => names.has(nameKey(one))));
     return byAlias ? { id, matchId: byAlias.id, reason: 'alias' } : { id, matchId: null, reason: '' };
   });
 }
@@ -32,8 +31,6 @@ export interface EntryDifference {
   series: string;
   book: string;
 }
-
-const isEstablished = (text: string) => text.trim() !== '' && text.trim() !== NOT_ESTABLISHED;
 
 /** The core sections on which two entries of one person say different things. */
 export function entryDifferences(seriesText: string, bookText: string): EntryDifference[] {
@@ -61,13 +58,13 @@ function mergeBodies(heading: string, series: string, book: string, pick?: Secti
 }
 
 function mergeHeaders(series: CharacterEntry['header'], book: CharacterEntry['header']): Map<string, HeaderValue> {
-  const listOf = (value: HeaderValue | undefined) => (Array.isArray(value) ? value : []);
+  const listOf = (value: HeaderValue | undefined) => (value ? [value].flat() : []);
   const nameOf = (value: HeaderValue | undefined) => (typeof value === 'string' ? value : '');
-  const known = new Set([nameOf(series.get('name')), ...listOf(series.get('aliases'))].map(keyOf));
+  const known = new Set([nameOf(series.get('name')), ...listOf(series.get('aliases'))].map(nameKey));
   const aliases = [...listOf(series.get('aliases'))];
   for (const alias of [nameOf(book.get('name')), ...listOf(book.get('aliases'))])
-    if (alias && !known.has(keyOf(alias))) {
-      known.add(keyOf(alias));
+    if (alias && !known.has(nameKey(alias))) {
+      known.add(nameKey(alias));
       aliases.push(alias);
     }
   const header = new Map(series).set('aliases', aliases);
@@ -85,11 +82,28 @@ export interface MergeOptions {
   books: string[];
 }
 
+/** The lines of a header that cannot be read whole; a header written anew would drop some of them. */
+function unreadHeader(text: string, { problems }: CharacterEntry): string {
+  const lines = linesOf(text);
+  return problems.length ? lines.slice(1, headerEnd(lines)).join('\n').trim() : '';
+}
+
+/** A person's text under another id or name. With a header that cannot be read whole it stays as it came. */
+export function renamedEntry(text: string, names: { id: string; name?: string }): string {
+  const entry = parseEntry(text);
+  if (!entry.hasHeader || entry.problems.length) return normalizeMd(text);
+  return serializeEntry({ ...entry, header: new Map([...entry.header, ...Object.entries(names)]) });
+}
+
 /** The series' entry of a person with everything that the book's entry adds. */
 export function mergeEntry(seriesText: string, bookText: string, { picks = {}, books }: MergeOptions): string {
+  const current = normalizeMd(seriesText);
+  if (current.includes(normalizeMd(bookText).trim())) return current; // an earlier merge that stopped has added it
   const [base, added] = [parseEntry(seriesText), parseEntry(bookText)];
   const sections: EntrySection[] = base.sections.map((section) => ({ ...section }));
-  const loose = added.preamble.trim() ? [{ heading: NOTES_SECTION, body: added.preamble }] : [];
+  const loose = [unreadHeader(seriesText, base), unreadHeader(bookText, added), added.preamble]
+    .filter(Boolean)
+    .map((body) => ({ heading: NOTES_SECTION, body }));
   for (const { heading, body } of [...added.sections, ...loose]) {
     const own = sections.find((section) => section.heading === heading);
     const pick = Object.hasOwn(picks, heading) ? picks[heading] : undefined;
@@ -103,9 +117,9 @@ export function mergeEntry(seriesText: string, bookText: string, { picks = {}, b
   });
 }
 
-/** A notes page with a book's page behind it, once. */
-export function notesFromBook(existing: string, title: string, text: string): string {
-  const block = `## From ${title}\n\n${text.trim()}`;
+/** A notes page with another page behind it, once, under a heading that says which book or computer it is from. */
+export function notesFromBook(existing: string, from: string, text: string): string {
+  const block = `## From ${from}\n\n${text.trim()}`;
   const own = normalizeMd(existing).trim();
   const isThere = `\n${own}\n`.includes(`\n${normalizeMd(block).trim()}\n`);
   return normalizeMd(isThere ? own : [own, block].filter(Boolean).join('\n\n'));

@@ -5,6 +5,7 @@ import {
   CORE_SECTIONS,
   IMPORTANCE,
   isValidId,
+  nameKey,
   PROFILES,
   parseEntry,
   SECRETS_SECTION,
@@ -182,8 +183,6 @@ export function validateEntry(
       errors.push({ code: 'MISSING_SECTION', message: `"## ${heading}" is missing.`, section: heading });
   return { ok: errors.length === 0, errors, warnings, entry };
 }
-
-const nameKey = (name: string) => name.normalize('NFC').trim().toLowerCase();
 
 /** Entries of one cast that may be one person. */
 export function validateSet(list: Pick<CastSummary, 'id' | 'name' | 'aliases' | 'unnamed'>[]): SetWarning[] {

@@ -98,7 +98,7 @@ test("another computer's version joins this one", async (t) => {
 });
 
 test('a new portrait takes the place of the old one, which is kept three times at most', async (t) => {
-  const { library, at } = await shelfWithSeries(t, {
+  const { library, at, put } = await shelfWithSeries(t, {
     'Two/characters/ann.md': person('ann', 'Ann'),
     'Two/characters/Ann.JPG': 'old',
   });
@@ -111,6 +111,10 @@ test('a new portrait takes the place of the old one, which is kept three times a
   assert.deepEqual(names.sort(), ['.versions', 'ann.jpg', 'ann.md']);
   assert.equal((await readdir(at('Two/characters/.versions'))).length, 3);
   assert.equal(await readFile(at('Two/characters/ann.jpg'), 'utf8'), '4');
+  await put({ 'Two/characters/ANN.png': 'theirs' });
+  await save('5');
+  const copies = (await readdir(at('Two/characters/.versions'))).map((name) => name.replace(/--.*--/, ' '));
+  assert.deepEqual(copies.sort(), ['ANN replaced.png', 'ann replaced.jpg', 'ann replaced.jpg']);
   await assert.rejects(save('x', { book: 'Other' }), { code: 'NOT_FOUND' });
   assert.equal(await characters.portraitFile(bookSet('two'), '../ann.jpg'), null);
   assert.equal(await characters.portraitFile(bookSet('two'), 'ann.jpg'), at('Two/characters/ann.jpg'));

@@ -49,6 +49,7 @@ test('a merge that stops leaves the book as it was, and can be run again', async
   const before = await snapshot(at('Two'));
   await assert.rejects(characters.mergeBook('two', 'tides'), { code: 'IO' });
   assert.deepEqual(await snapshot(at('Two')), before);
+  const bob = await read('_Series/Tides/characters/bob.md');
 
   await rm(at('Two/characters/zoe.png'), { recursive: true });
   await put({ '_Series/Tides/notes/rulings.md': 'Nobody ages.\n\n## From Two\n\nMagic costs.\n\nLater.\n' });
@@ -61,14 +62,48 @@ test('a merge that stops leaves the book as it was, and can be run again', async
     'bob.md',
     'zoe.md',
   ]);
+  assert.equal(await read('_Series/Tides/characters/bob.md'), bob);
+});
+
+test('a merge that cannot end well writes nothing into the series', async (t) => {
+  const { library, at } = await shelfWithSeries(t, {
+    ...files,
+    '_Series/Wars/series.json': {
+      id: 'wars',
+      name: 'Wars',
+      books: [{ id: 'two', title: 'Two' }],
+      sharedCharacters: true,
+    },
+  });
+  const before = await snapshot(at('_Series'));
+  await assert.rejects(library.characters.mergeBook('two', 'tides'), { code: 'IN_SERIES' });
+  await assert.rejects(library.characters.mergeBook('two', 'wars', { number: 'x' }), { code: 'BAD_NUMBER' });
+  assert.deepEqual(await snapshot(at('_Series')), before);
+});
+
+test('what is written into a book while its cast is merged stays there', async (t) => {
+  const shelf = await shelfWithSeries(t, files);
+  const { library, at, put } = shelf;
+  const late = { 'Two/characters/bob.md': 'Bob is a spy.\n', 'Two/characters/new.md': person('new', 'New') };
+  const trash = library.host.moveToTrash;
+  t.mock.method(library.host, 'moveToTrash', async (path: string) => {
+    if (path.endsWith('ann.md')) await put(late);
+    return trash(path);
+  });
+  await library.characters.mergeBook('two', 'tides');
+  assert.deepEqual((await readdir(at('Two/characters'))).sort(), ['bob.md', 'new.md']);
+  assert.deepEqual(await library.characters.scopeForBook('two'), bookSet('two'));
 });
 
 test('text without a heading goes into the notes of the person it is merged with', async (t) => {
   const { library, read } = await shelfWithSeries(t, {
     '_Series/Tides/characters/bob.md': person('bob', 'bob'),
     'Two/characters/bob.md': 'Bob is only a note.\n',
+    '_Series/Tides/characters/eve.md': person('eve', 'Eve'),
+    'Two/characters/eve.md': '---\nname: Eve\nstory: >\n  Born at sea.\n---\n',
   });
   await library.characters.mergeBook('two', 'tides');
+  assert.match(await read('_Series/Tides/characters/eve.md'), /## Notes\n\n[^#]*Born at sea\.\n$/);
   assert.match(await read('_Series/Tides/characters/bob.md'), /## Notes\n\nBob is only a note\.\n$/);
 });
 

@@ -22,10 +22,19 @@ test('a series that cannot be read for a moment keeps its books', async (t) => {
   const series = await read('_Series/Tides/series.json');
   await put({ '_Series/Tides/series.json': series.slice(0, 40) });
   await assert.rejects(library.characters.scopeForBook('one'), { code: 'BAD_SERIES' });
+  await assert.rejects(library.characters.getSet(SERIES), { code: 'BAD_SERIES' }, 'it is not taken for deleted');
   await rm(at('_Series/Tides/series.json'));
   await mkdir(at('_Series/Tides/series.json'));
   await assert.rejects(library.characters.scopeForBook('one'));
   assert.equal(await read('One/book.json'), record);
+});
+
+test("what a series' record cannot hold is kept beside it", async (t) => {
+  const { library, at, read } = await shelfWithSeries(t, {}, { books: ['one', 'two'] });
+  const record = await read('_Series/Tides/series.json');
+  await library.characters.setNumbering('tides', { word: 'Volume' });
+  const [copy] = await readdir(at('_Series/Tides/.versions'));
+  assert.equal(await read(`_Series/Tides/.versions/${copy}`), record);
 });
 
 test('books join a series and leave it, and both sides of the link say so', async (t) => {

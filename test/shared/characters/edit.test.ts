@@ -55,6 +55,11 @@ test("a book's new title goes into its headings only", () => {
     '---\n---\r\n## In New $& _x_ ##\r\nIn Old\r\n## In Older\n##  In  New $& _x_',
   );
   assert.equal(retitleEntry(text, 'Gone', 'New'), undefined);
+  assert.equal(
+    retitleEntry(`## In Old${' '.repeat(20_000)}news`, 'Old', 'New'),
+    undefined,
+    'a long line takes no time',
+  );
 });
 
 test('sections sort as the format wants them, and later books stay hidden', () => {

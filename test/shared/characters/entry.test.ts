@@ -23,6 +23,7 @@ test('header lines are read as values, lists and problems', () => {
     [["aliases: [a, , \"b, c\", 'd''s', O'Hara]"], { aliases: ['a', 'b, c', "d's", "O'Hara"] }],
     [['name: "A \\"quoted\\" name"', "group: 'x"], { name: 'A "quoted" name', group: "'x" }],
     [['constructor: x'], { constructor: 'x' }],
+    [['name: Ann\u2028Lee', 'aliases:', '- A\u2028L'], { name: 'Ann\u2028Lee', aliases: ['A\u2028L'] }],
     [['name:Ann'], { problems: ['Line 2 of the header is not "key: value": name:Ann'] }],
     [['name: Ann', '- Bob'], { name: 'Ann', problems: ['Line 3 of the header is not "key: value": - Bob'] }],
     [['name: Ann', 'name: Bob'], { name: 'Ann', problems: ['The header has "name" twice.'] }],

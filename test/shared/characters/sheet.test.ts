@@ -84,6 +84,27 @@ test('a written sheet reads back as the same people', () => {
   );
 });
 
+test('headings inside a text of the cast start no group and no person', () => {
+  const notes = { rulings: 'Nobody ages.\n\n## From Two\n\nMagic costs.', pov: '# One\n\nAnn.', 'open-questions': '' };
+  const loose = { id: 'bob', name: 'bob', group: '', importance: '', text: '## Quirks\n\nHums.\n' } as const;
+  const again = readSheet(writeSheet({ name: 'Tides', characters: [loose], notes }));
+  assert.deepEqual(
+    again.people.map(({ name }) => name),
+    ['bob'],
+  );
+  assert.match(again.people[0]!.text, /### Quirks\n\nHums\./);
+  assert.deepEqual(again.notes, {
+    rulings: 'Nobody ages.\n\n### From Two\n\nMagic costs.',
+    pov: '### One\n\nAnn.',
+    'open-questions': '',
+  });
+});
+
+test('a section about a book finds its book whatever the titles look like', () => {
+  const { people } = readSheet('## Ann\n**In Et al..** Sails.', { books: ['', 'Et al.'] });
+  assert.match(people[0]!.text, /^## In Et al\.\n\nSails\.$/m);
+});
+
 test('the weightiest people and groups come first', () => {
   const person = (name: string, group: string, importance: 'principal' | 'supporting' | 'minor') => ({
     name,

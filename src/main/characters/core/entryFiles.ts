@@ -6,10 +6,6 @@ import { isMissing } from '../../library/disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { decodeText } from '../../textFile/index.ts';
 
-/** The comparison key of a person's or series' name and of a book's title. */
-export const nameKey = (name: unknown): string =>
-  typeof name === 'string' ? name.normalize('NFC').trim().toLowerCase() : '';
-
 /** A value that is safe as the name of a file in a set's folder; anything else is refused. */
 export function plainName(value: unknown): string {
   const name = typeof value === 'string' ? value : '';

@@ -12,6 +12,8 @@ export interface GuardedWriteOptions {
   base?: string;
   /** The writer's choice to save over a file that changed. */
   overwrite?: boolean;
+  /** Keeps the text that is replaced, also when it is the one that the change started from. */
+  keepReplaced?: boolean;
   decode?: DecodeOptions;
   /** Names the file in messages, with a capital letter: "Ann's entry". */
   what: string;
@@ -25,7 +27,7 @@ async function write(
   { shelf }: Turn,
   file: string,
   content: string,
-  { base, overwrite = false, decode, what }: GuardedWriteOptions,
+  { base, overwrite = false, keepReplaced = false, decode, what }: GuardedWriteOptions,
 ): Promise<void> {
   const [dir, name] = [dirname(file), basename(file)];
   const disk = await readTextFile(file, decode).catch((error) => {
@@ -45,15 +47,14 @@ async function write(
   };
 
   const now = disk && normalizeMd(disk.text);
-  if (disk && base !== undefined && now !== normalizeMd(base) && now !== content) {
-    if (!overwrite) {
-      const kept = await keepVersion(dir, name, content, 'not-saved');
-      throw new LibraryError('CHANGED_ON_DISK', `${what} was changed on disk by another program since it was opened.`, {
-        details: { text: disk.text, kept },
-      });
-    }
-    if (disk.text.trim()) copyNeeded(await keepVersion(dir, name, disk.text, 'replaced'));
+  const isChanged = disk && base !== undefined && now !== normalizeMd(base) && now !== content;
+  if (isChanged && !overwrite) {
+    const kept = await keepVersion(dir, name, content, 'not-saved');
+    throw new LibraryError('CHANGED_ON_DISK', `${what} was changed on disk by another program since it was opened.`, {
+      details: { text: disk.text, kept },
+    });
   }
+  if ((isChanged || keepReplaced) && disk?.text.trim()) copyNeeded(await keepVersion(dir, name, disk.text, 'replaced'));
   if (disk?.bytes.length && !isPlainUtf8(disk))
     copyNeeded(await keepOriginalBytes(dir, name, disk.bytes, originalLabel(disk)));
   await writeFileTracked(shelf, file, content, { read: disk?.bytes ?? null });

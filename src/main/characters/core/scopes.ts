@@ -14,6 +14,7 @@ import { hasOwnSet } from './entryFiles.ts';
 import type { Reach, Turn } from './reach.ts';
 import {
   allSeries,
+  checkAllRead,
   locateSeries,
   readSeriesDir,
   type SeriesFolder,
@@ -48,7 +49,7 @@ export async function liveBooks(reach: Reach, series: SeriesManifest, { own = fa
       try {
         const { dir, location } = await reach.locate(id);
         const m = await readManifest(dir);
-        const pending = own && { pendingMerge: await hasOwnSet(dir) };
+        const pending = own && { pendingMerge: await hasOwnSet(dir).catch(() => true) };
         return { id, title: textOf(m.title), present: true, location, number: numberOf(m), ...pending };
       } catch {
         return away;
@@ -73,10 +74,8 @@ async function bookAndSeries(
   const listing = all.filter((one): one is SeriesFolder => one.series?.books.some(({ id }) => id === bookId) ?? false);
   const own = listing.find(({ series }) => series.id === m.seriesId);
   const found = own ?? listing.sort((a, b) => a.series.id.localeCompare(b.series.id))[0];
-  // A series that cannot be read right now may be the book's: to take the book out of it would split its cast.
-  const unreadable = all.find((one) => one.series === undefined);
-  if (!own && m.seriesId && unreadable && !all.some(({ series }) => series?.id === m.seriesId))
-    throw new LibraryError('BAD_SERIES', unreadable.broken);
+  // To take the book out of a series that cannot be read right now would split its cast.
+  if (!own && m.seriesId && !all.some(({ series }) => series?.id === m.seriesId)) checkAllRead(all);
   return { ...book, m, found };
 }
 

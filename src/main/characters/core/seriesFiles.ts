@@ -1,13 +1,16 @@
 import { createHash } from 'node:crypto';
 import { readdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { isRecord } from '../../../shared/book/values.ts';
 import { normalizeSeries, SERIES_FILE, SERIES_ROOT } from '../../../shared/characters/set.ts';
 import type { SeriesManifest } from '../../../shared/characters/types.ts';
 import type { Bookshelf } from '../../library/bookshelf.ts';
-import { isMissing } from '../../library/disk.ts';
+import { contains } from '../../library/contains.ts';
+import { isMissing, reasonOf, retry } from '../../library/disk.ts';
 import { writeFileTracked } from '../../library/trackedWrites.ts';
+import { keepOriginalBytes, originalLabel } from '../../library/versions.ts';
 import { LibraryError } from '../../libraryError.ts';
-import { decodeText } from '../../textFile/index.ts';
+import { decodeText, isPlainUtf8 } from '../../textFile/index.ts';
 import { hasOwnSet } from './entryFiles.ts';
 import type { Turn } from './reach.ts';
 
@@ -25,21 +28,35 @@ export interface BrokenSeries {
 
 export const seriesRoot = (shelf: Bookshelf): string => join(shelf.root(), SERIES_ROOT);
 
-/** What the file held when a record was read from it: a change made meanwhile is never written over. */
-const bytesOf = new WeakMap<SeriesManifest, Uint8Array>();
+interface StoredSeries {
+  /** What the file held when the record was read from it: a change made meanwhile is never written over. */
+  bytes: Uint8Array;
+  /** Names the file's format when the record does not hold all that it says. */
+  lost?: string;
+}
+const storedOf = new WeakMap<SeriesManifest, StoredSeries>();
 
 export async function readSeriesDir(dir: string): Promise<SeriesManifest> {
   const folder = basename(dir);
-  const bytes = await readFile(join(dir, SERIES_FILE));
+  const bytes = await retry(() => readFile(join(dir, SERIES_FILE)), 3).catch((error) => {
+    if (isMissing(error)) throw error;
+    throw new LibraryError(
+      'UNREAD',
+      `series.json in "${folder}" could not be read (${reasonOf(error)}). If another program has the file open, close it and try again.`,
+    );
+  });
+  const decoded = decodeText(bytes);
   let raw: unknown;
   try {
-    raw = JSON.parse(decodeText(bytes).text.replace(/^\uFEFF/, ''));
+    raw = JSON.parse(decoded.text.replace(/^\uFEFF/, ''));
+    if (!isRecord(raw)) throw new Error('it holds no record');
   } catch (error) {
     throw new LibraryError('BAD_SERIES', `series.json in "${folder}" is not valid JSON: ${(error as Error).message}`);
   }
   const id = createHash('sha1').update(folder).digest('hex').slice(0, 10);
   const series = normalizeSeries(raw, { id, name: folder });
-  bytesOf.set(series, bytes);
+  const isWhole = isPlainUtf8(decoded) && contains(series, raw);
+  storedOf.set(series, { bytes, ...(!isWhole && { lost: originalLabel(decoded) }) });
   return series;
 }
 
@@ -63,9 +80,17 @@ export async function allSeries(shelf: Bookshelf): Promise<(SeriesFolder | Broke
 }
 
 export async function locateSeries(shelf: Bookshelf, id: string): Promise<SeriesFolder> {
-  const found = (await allSeries(shelf)).find(({ series }) => series?.id === id);
-  if (!found?.series) throw new LibraryError('NOT_FOUND', 'That series was not found on this bookshelf.');
-  return found;
+  const all = await allSeries(shelf);
+  const found = all.find(({ series }) => series?.id === id);
+  if (found?.series) return found;
+  checkAllRead(all);
+  throw new LibraryError('NOT_FOUND', 'That series was not found on this bookshelf.');
+}
+
+/** Before a series counts as gone: fails when one cannot be read right now, for that may be the one. */
+export function checkAllRead(all: (SeriesFolder | BrokenSeries)[]): void {
+  const unreadable = all.find((one) => one.series === undefined);
+  if (unreadable) throw new LibraryError('BAD_SERIES', unreadable.broken);
 }
 
 /** A record from before sharing was a choice shares when its folder holds a cast. */
@@ -76,7 +101,13 @@ export const sharesCharacters = async (dir: string, { sharedCharacters }: Series
 export async function writeSeriesFile({ shelf }: Turn, dir: string, series: SeriesManifest): Promise<void> {
   if (typeof series.sharedCharacters !== 'boolean') series.sharedCharacters = await sharesCharacters(dir, series);
   series.modified = new Date().toISOString();
-  const content = Buffer.from(`${JSON.stringify(series, null, 2)}\n`);
-  await writeFileTracked(shelf, join(dir, SERIES_FILE), content, { read: bytesOf.get(series) ?? null });
-  bytesOf.set(series, content);
+  const stored = storedOf.get(series);
+  if (stored?.lost !== undefined && !(await keepOriginalBytes(dir, SERIES_FILE, stored.bytes, stored.lost)))
+    throw new LibraryError(
+      'IO',
+      'A copy of series.json as it was could not be kept in the .versions folder, so it was not changed.',
+    );
+  const bytes = Buffer.from(`${JSON.stringify(series, null, 2)}\n`);
+  await writeFileTracked(shelf, join(dir, SERIES_FILE), bytes, { read: stored?.bytes ?? null });
+  storedOf.set(series, { bytes });
 }

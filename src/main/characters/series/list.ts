@@ -2,12 +2,13 @@ import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isRecord, textOf } from '../../../shared/book/values.ts';
 import type { SeriesInfo, SuggestedSeries } from '../../../shared/characters/answers.ts';
+import { nameKey } from '../../../shared/characters/entry.ts';
 import { SERIES_SPELLING } from '../../../shared/characters/set.ts';
 import type { Library } from '../../library/index.ts';
 import { readManifest } from '../../library/manifest.ts';
 import { listBooks } from '../../library/scan.ts';
 import { decodeText } from '../../textFile/index.ts';
-import { characterIds, hasNotes, nameKey } from '../core/entryFiles.ts';
+import { characterIds, hasNotes } from '../core/entryFiles.ts';
 import { outside, type Reach } from '../core/reach.ts';
 import { liveBooks, seriesOfBook } from '../core/scopes.ts';
 import { allSeries, type SeriesFolder, sharesCharacters } from '../core/seriesFiles.ts';
@@ -31,7 +32,7 @@ async function seriesInfo(reach: Reach, { dir, series }: SeriesFolder): Promise<
     books: await liveBooks(reach, series, { own: sharedCharacters }),
     shared: {
       characters: (await characterIds(dir)).length,
-      notes: await hasNotes(dir),
+      notes: await hasNotes(dir).catch(() => true), // what cannot be read now would be deleted, too
       words: await seriesWords(dir),
     },
   };
@@ -41,14 +42,11 @@ async function seriesInfo(reach: Reach, { dir, series }: SeriesFolder): Promise<
 export async function listSeries(library: Library): Promise<SeriesInfo[]> {
   const infos: SeriesInfo[] = [];
   for (const found of await allSeries(library))
-    infos.push(found.series ? await seriesInfo(outside(library), found) : brokenInfo(found));
+    infos.push(
+      found.series ? await seriesInfo(outside(library), found) : { folder: basename(found.dir), broken: found.broken },
+    );
   return infos;
 }
-
-const brokenInfo = ({ dir, broken }: { dir: string; broken: string }): SeriesInfo => ({
-  folder: basename(dir),
-  broken,
-});
 
 /** Series names that writers typed on books which no series lists yet. */
 export async function suggestedSeries(library: Library): Promise<SuggestedSeries[]> {

@@ -1,15 +1,16 @@
 import { SERIES_NUMBER_RE } from '../../../shared/book/series.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import type { SeriesPlace } from '../../../shared/characters/answers.ts';
+import { nameKey } from '../../../shared/characters/entry.ts';
 import type { SeriesManifest } from '../../../shared/characters/types.ts';
 import { _changeBook } from '../../library/changeBook.ts';
 import { readManifest } from '../../library/manifest.ts';
 import { _readBook } from '../../library/scan.ts';
 import { moveDictionary } from '../../library/sideFiles/index.ts';
 import { LibraryError } from '../../libraryError.ts';
-import { hasOwnSet, nameKey } from '../core/entryFiles.ts';
+import { hasOwnSet } from '../core/entryFiles.ts';
 import type { Turn } from '../core/reach.ts';
-import { changeSeries, seriesOfBook, withSeries } from '../core/scopes.ts';
+import { type BookSeries, changeSeries, seriesOfBook, withSeries } from '../core/scopes.ts';
 import { locateSeries, sharesCharacters } from '../core/seriesFiles.ts';
 import { dropPrompts } from './prompts.ts';
 
@@ -26,17 +27,27 @@ export interface AddOptions extends SeriesPlace {
   merged?: boolean;
 }
 
+/** The book's series and its number as they will be stored. Fails, before anything is written, when the book cannot join. */
+export async function checkJoining(
+  turn: Turn,
+  bookId: string,
+  seriesId: string,
+  { number }: SeriesPlace,
+): Promise<{ current: BookSeries | null; seriesNumber: string | undefined }> {
+  const current = await seriesOfBook(turn, bookId);
+  if (current && current.series.id !== seriesId)
+    throw new LibraryError('IN_SERIES', 'This book is already in a series. Take it out of that series first.');
+  return { current, seriesNumber: number === undefined ? undefined : cleanNumber(number) };
+}
+
 /** Puts a book into a series; for a book that is in it already, puts the book's record right. */
 export async function doAddBookToSeries(
   turn: Turn,
   bookId: string,
   seriesId: string,
-  { number, position, merged = false }: AddOptions = {},
+  { merged = false, ...place }: AddOptions = {},
 ): Promise<SeriesManifest> {
-  const current = await seriesOfBook(turn, bookId);
-  if (current && current.series.id !== seriesId)
-    throw new LibraryError('IN_SERIES', 'This book is already in a series. Take it out of that series first.');
-  const newNumber = number === undefined ? undefined : cleanNumber(number);
+  const { current, seriesNumber } = await checkJoining(turn, bookId, seriesId, place);
   const found = current ?? (await locateSeries(turn.shelf, seriesId));
   const { dir } = await turn.locate(bookId);
   const isShared = await sharesCharacters(found.dir, found.series);
@@ -45,9 +56,9 @@ export async function doAddBookToSeries(
       'NEEDS_MERGE',
       'This book has its own characters or notes, which have to be merged into the series.',
     );
-  const series = current ? current.series : await listBook(turn, found.dir, bookId, dir, position);
+  const series = current ? current.series : await listBook(turn, found.dir, bookId, dir, place.position);
 
-  await changeLink(turn, bookId, { seriesId: series.id, series: series.name, seriesNumber: newNumber });
+  await changeLink(turn, bookId, { seriesId: series.id, series: series.name, seriesNumber });
   if (isShared && !(await hasOwnSet(dir))) await dropPrompts(dir);
   if (series.sharedDictionary) await moveDictionary(turn.shelf, turn.token, dir, found.dir);
   return series;

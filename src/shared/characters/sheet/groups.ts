@@ -9,9 +9,7 @@ const rankOf = ({ importance }: Grouped): number => (importance ? RANK[importanc
 
 /** The cast in display order: the groups with the weightiest people first, the people without a group last. */
 export function groupCast<C extends Grouped>(characters: C[]): { group: string; characters: C[] }[] {
-  const groups = new Map<string, C[]>();
-  for (const character of characters) groups.set(character.group, [...(groups.get(character.group) ?? []), character]);
-  return [...groups]
+  return [...Map.groupBy(characters, ({ group }) => group)]
     .map(([group, members]) => ({
       group,
       characters: members.sort((a, b) => rankOf(a) - rankOf(b) || a.name.localeCompare(b.name)),

@@ -65,16 +65,19 @@ export const paragraphsOf = (text: string): string[] =>
     .map((paragraph) => paragraph.trim())
     .filter(Boolean);
 
-/** The bold label that opens a paragraph, in lower case, and what follows it. */
-function labelOf(paragraph: string): { label: string; rest: string } | undefined {
-  const match = /^\*\*([\s\S]+?)\*\*(?=\s|$)/.exec(paragraph);
-  if (!match) return undefined;
-  const label = match[1]!
+/** A label, or a book's title as labels name it: without emphasis and the stop behind it, in lower case. */
+const labelKey = (text: string) =>
+  text
     .replaceAll('*', '')
     .trim()
     .replace(/[.:]+$/, '')
     .toLowerCase();
-  return { label, rest: paragraph.slice(match[0].length).trim() };
+
+/** The bold label that opens a paragraph, and what follows it. */
+function labelOf(paragraph: string): { label: string; rest: string } | undefined {
+  const match = /^\*\*([\s\S]+?)\*\*(?=\s|$)/.exec(paragraph);
+  if (!match) return undefined;
+  return { label: labelKey(match[1]!), rest: paragraph.slice(match[0].length).trim() };
 }
 
 function readProfiles(paragraph: string): [ProfileId, string][] {
@@ -91,7 +94,7 @@ function readProfiles(paragraph: string): [ProfileId, string][] {
 
 /** The book that a label names; an empty title for a label such as "In the war", which names none of the cast's. */
 function bookOfLabel(label: string, books: string[]): string | undefined {
-  const named = books.find((title) => label.includes(title.toLowerCase()));
+  const named = books.find((title) => labelKey(title) && label.includes(labelKey(title)));
   const number = /book\s+(\d+)/.exec(label)?.[1];
   return named ?? (number ? books[Number(number) - 1] : undefined) ?? (/^in\s/.test(label) ? '' : undefined);
 }
@@ -133,7 +136,7 @@ export function buildPerson(body: string, secret: string, books: string[]): Pers
     const named = bookOfLabel(label, books);
     book = named ?? book;
     target = book ? `In ${book}` : OTHER_SECTION;
-    return named && label === `in ${named.toLowerCase()}` ? rest : paragraph;
+    return named && label === `in ${labelKey(named)}` ? rest : paragraph;
   };
 
   add(SECRETS_SECTION, secret);

@@ -1,4 +1,4 @@
-import { NOT_ESTABLISHED, PROFILES, parseEntry } from '../entry.ts';
+import { isEstablished, PROFILES, parseEntry } from '../entry.ts';
 import type { CastSummary } from '../types.ts';
 import { groupCast } from './groups.ts';
 import { PERSONALITY_SECTION } from './person.ts';
@@ -12,12 +12,13 @@ export interface SheetCast {
   notes: Partial<NotesTexts>;
 }
 
-const isEstablished = (text: string) => text !== '' && text !== NOT_ESTABLISHED;
+/** A text inside the sheet. Its own headings go down to a level that starts no group and no person. */
+const inside = (text: string) => text.trim().replace(/^##?(?=[ \t])/gm, '###');
 
 /** One person as blocks of the sheet; a file that is no proper entry goes in whole. */
 function personBlocks(character: SheetEntry): string[] {
   const { hasHeader, header, sections } = parseEntry(character.text);
-  if (!hasHeader) return [`## ${character.name}`, character.text.trim()];
+  if (!hasHeader) return [`## ${character.name}`, inside(character.text)];
   const aliases = header.get('aliases');
   const names = [header.get('name') || character.name, ...(Array.isArray(aliases) ? aliases : [])];
   const unnamed = header.get('unnamed') === 'true' ? ' (unnamed)' : '';
@@ -31,14 +32,14 @@ function personBlocks(character: SheetEntry): string[] {
     ...(profiles.length && !hasPersonality ? [profiles.join(' ')] : []),
     ...sections
       .filter(({ body }) => isEstablished(body))
-      .map(({ heading, body }) => (heading === PERSONALITY_SECTION ? body : `**${heading}.** ${body}`)),
+      .map(({ heading, body }) => (heading === PERSONALITY_SECTION ? inside(body) : `**${heading}.** ${inside(body)}`)),
   ];
 }
 
 /** A whole cast as one Markdown text that a person can read and write by hand. */
 export function writeSheet({ name, characters, notes }: SheetCast): string {
   const page = (id: keyof NotesTexts, ...heading: string[]) => {
-    const text = (notes[id] ?? '').trim();
+    const text = inside(notes[id] ?? '');
     return text ? [...heading, text] : [];
   };
   const blocks = [

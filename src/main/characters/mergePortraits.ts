@@ -1,0 +1,65 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { slugFor } from '../../shared/characters/entry.ts';
+import { reasonOf } from '../library/disk.ts';
+import { writeFileTracked } from '../library/trackedWrites.ts';
+import { LibraryError } from '../libraryError.ts';
+import type { SetEntry } from './casts.ts';
+import { charactersDir, namesIn } from './core/entryFiles.ts';
+import type { Turn } from './core/reach.ts';
+import type { ResolvedSet } from './core/scopes.ts';
+import { parsePortrait, portraitName } from './portraitNames.ts';
+import { keepPortraitCopy, removeOldPortraits, slotFiles } from './portraits.ts';
+
+/** Copies the portraits of a book's people into the series, each to its place. */
+export class PortraitMover {
+  readonly #turn: Turn;
+  readonly #book: ResolvedSet;
+  readonly #series: ResolvedSet;
+  /** The places that got a picture in this merge. */
+  readonly #filled = new Set<string>();
+
+  constructor(turn: Turn, book: ResolvedSet, series: ResolvedSet) {
+    this.#turn = turn;
+    this.#book = book;
+    this.#series = series;
+  }
+
+  async copy(person: SetEntry, seriesPersonId: string): Promise<void> {
+    try {
+      const pictures = (await namesIn(charactersDir(this.#book.dir)))
+        .map((name) => ({ name, portrait: parsePortrait(name) }))
+        .filter(({ portrait }) => portrait?.id === person.id)
+        .sort((a, b) => Number(a.portrait!.book === null) - Number(b.portrait!.book === null));
+      for (const { name, portrait } of pictures) await this.#place(name, portrait!.book, portrait!.ext, seriesPersonId);
+    } catch (error) {
+      throw new LibraryError(
+        'IO',
+        `${person.name}'s portrait could not be copied into the series (${reasonOf(error)}), so the book did not join it. It still has all its files.`,
+      );
+    }
+  }
+
+  async #place(name: string, ownBook: string | null, ext: string, id: string): Promise<void> {
+    const from = join(charactersDir(this.#book.dir), name);
+    const dir = charactersDir(this.#series.dir);
+    const picture = await readFile(from);
+    const holdsIt = async (file: string) => picture.equals(await readFile(join(dir, file)));
+    const there = await namesIn(dir);
+    const main = slotFiles(there, id, null);
+    if (ownBook === null && (await anyOf(main, holdsIt))) return; // an earlier merge that stopped has copied it
+    const slug = ownBook?.toLowerCase() ?? (main.length ? slugFor(this.#book.name) : null);
+    const newName = portraitName(id, slug, ext);
+    const place = portraitName(id, slug, '').toLowerCase();
+    if (this.#filled.has(place)) return keepPortraitCopy(dir, from, newName);
+    this.#filled.add(place);
+    const slot = slotFiles(there, id, slug);
+    if (await anyOf(slot, holdsIt)) return;
+    for (const old of slot) await keepPortraitCopy(dir, join(dir, old), old);
+    await writeFileTracked(this.#turn.shelf, join(dir, newName), picture);
+    await removeOldPortraits(dir, slot, newName);
+  }
+}
+
+const anyOf = async <T>(items: T[], test: (item: T) => Promise<boolean>): Promise<boolean> =>
+  (await Promise.all(items.map(test))).includes(true);
