@@ -47,7 +47,8 @@ function guard(program: Program, channel: Channel): void {
   const { needs } = CHANNELS[channel];
   if (needs === 'ai') requireAi(program);
   if (needs === 'cloud') requireCloud(program);
-  if (needs === 'cloud' || needs === 'cloudReady') cloudReady(program);
+  const willHaveCloud = program.makeCloud !== undefined;
+  if (willHaveCloud && (needs === 'cloud' || needs === 'cloudReady')) cloudReady(program);
 }
 
 /**

@@ -77,6 +77,22 @@ test('the Offline mode and a cloud sync that is not there refuse before any work
   assert.deepEqual(await codes(), { ...all(needing('cloud'), 'OFFLINE'), ...all(needing('cloudReady'), 'NOT_READY') });
 });
 
+test('a part of the program that is still to come says so', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const program = await newProgram(t);
+  program.cloud = undefined;
+  program.makeCloud = undefined;
+  assert.deepEqual(await program.ask('cloud:signIn'), {
+    ok: false,
+    error: {
+      code: 'NOT_BUILT',
+      message: 'Cloud sync is not part of this version of Marrowleaf yet.',
+      status: undefined,
+      details: undefined,
+    },
+  });
+});
+
 test('what other programs change reaches cloud sync and the window', async (t) => {
   const program = await newProgram(t);
   relay(program, 'library:changed', {});
