@@ -3,6 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { checkAccess } from './axe.ts';
 import { startProgram } from './program.ts';
 
 const program = await startProgram({ books: { 'Tide/One.md': 'The sea.' } });
@@ -22,6 +23,7 @@ test('the menu bar is worked from the keyboard alone, and its keys from anywhere
   await keyboard.press('ArrowRight');
   await keyboard.press('ArrowDown');
   await item('Select all').waitFor();
+  await checkAccess(page, '.menubar, .menu');
   await keyboard.press('ArrowLeft');
   assert.equal(await item(/^Export…/).isDisabled(), true, 'no book is open');
   assert.equal(await item('Bookshelf').isDisabled(), true, 'it is shown already');
