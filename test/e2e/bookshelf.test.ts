@@ -64,6 +64,7 @@ test('a book is renamed, copied, archived, brought back and deleted', async () =
   await choose('Brine', 'Clone…');
   await button('Clone').click();
   await notice('Created "Brine (Copy)".').waitFor();
+  await card('Brine (Copy)').waitFor(); // the newest book takes the first place, and the others make room
 
   await choose('Brine', 'Archive');
   await button('Archive').click();

@@ -110,6 +110,9 @@ function BrokenCard({ book, actions }: CardProps<BrokenBook>) {
   );
 }
 
+/** A cut line costs a layer of its own, and hundreds of them slow every scroll: only what may not fit is cut. */
+const cutFrom = (length: number, text: string) => (text.length > length ? 'cut' : undefined);
+
 function About({ book }: { book: BookSummary }) {
   const { title, author, words, chapters } = book;
   return (
@@ -117,7 +120,7 @@ function About({ book }: { book: BookSummary }) {
       <h2 className="book-title" title={title}>
         {title}
       </h2>
-      <p className="cut" title={author}>
+      <p className={cutFrom(40, author)} title={author}>
         {author || <i>No author set</i>}
       </p>
       <p>
@@ -130,7 +133,7 @@ function About({ book }: { book: BookSummary }) {
 function Edited({ book: { modified, openNotes } }: { book: BookSummary }) {
   const text = `Edited ${timeAgo(modified)}${openNotes > 0 ? ` · ${countOf(openNotes, 'open note')}` : ''}`;
   return (
-    <span className="cut" title={text}>
+    <span className={cutFrom(26, text)} title={text}>
       {text}
     </span>
   );

@@ -15,7 +15,7 @@ import { type ShelfDialog, ShelfDialogs } from './ShelfDialogs.tsx';
 import { greeting, heroBook, latestAuthor, passesFilter, type ShelfTab, standingBooks } from './shelfList.ts';
 import { TopBar } from './TopBar.tsx';
 import { useBookList } from './useBookList.ts';
-import { useScrollCalm } from './useScrollCalm.ts';
+import { useScrollVeil } from './useScrollVeil.ts';
 import { type ShelfActions, useShelfActions } from './useShelfActions.ts';
 
 /** A dialog that the app root wants opened; each request has a `tick` of its own. */
@@ -37,8 +37,8 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
   const [filter, setFilter] = useState('');
   const [dialog, setDialog] = useState<ShelfDialog>();
   const actions = useShelfActions(refresh, setDialog);
-  const main = useRef<HTMLElement>(null);
-  useScrollCalm(main);
+  const veil = useRef<HTMLDivElement>(null);
+  useScrollVeil(veil);
 
   const takeUp = useEffectEvent((request: ShelfRequest) => {
     onAsked();
@@ -74,7 +74,7 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
       </TopBar>
       {PrivacyNoticeBanner && <PrivacyNoticeBanner />}
       {CloudNoticeBanner && <CloudNoticeBanner />}
-      <main ref={main}>
+      <main>
         <section className="welcome">
           <Greeting list={list} onNewBook={() => setDialog({ name: 'newBook' })} />
           {hero && <HeroCard key={hero.id} book={hero} actions={actions} />}
@@ -121,6 +121,7 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
           </div>
         )}
       </main>
+      <div ref={veil} className="veil" />
       {list && dialog && (
         <ShelfDialogs dialog={dialog} list={list} refresh={refresh} onClose={() => setDialog(undefined)} />
       )}

@@ -4,14 +4,14 @@ import { type RefObject, useEffect } from 'react';
 const REST = 80;
 
 /**
- * What glides by under a resting pointer does not light up: lighting each card in turn takes as long as all the rest of
- * the scrolling. The pointer counts again when it moves, or when the scrolling has ended.
+ * A veil that holds off the pointer while the page scrolls. What glides by does not light up then: lighting each card in
+ * turn takes as long as all the rest of the scrolling. The pointer counts again when it moves, or when all is at rest.
  */
-export function useScrollCalm(element: RefObject<HTMLElement | null>): void {
+export function useScrollVeil(veil: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     let ending: ReturnType<typeof setTimeout> | undefined;
     const set = (pointerEvents: string) => {
-      if (element.current) element.current.style.pointerEvents = pointerEvents;
+      if (veil.current) veil.current.style.pointerEvents = pointerEvents;
     };
     const rest = () => {
       clearTimeout(ending);
@@ -19,7 +19,7 @@ export function useScrollCalm(element: RefObject<HTMLElement | null>): void {
       set('');
     };
     const scroll = () => {
-      if (!ending) set('none');
+      if (!ending) set('auto');
       clearTimeout(ending);
       ending = setTimeout(rest, REST);
     };
@@ -31,5 +31,5 @@ export function useScrollCalm(element: RefObject<HTMLElement | null>): void {
       removeEventListener('pointermove', move);
       clearTimeout(ending);
     };
-  }, [element]);
+  }, [veil]);
 }
