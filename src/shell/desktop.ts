@@ -1,4 +1,4 @@
-import { type DialogRequest, showDialog } from './dialogs.ts';
+import { cancelDialogs, type DialogRequest, showDialog } from './dialogs.ts';
 import { findProtection, type Protection } from './secrets.ts';
 import { moveToTrash, openWithSystem, showInFolder } from './system.ts';
 
@@ -6,6 +6,8 @@ import { moveToTrash, openWithSystem, showInFolder } from './system.ts';
 export interface Desktop {
   /** The system's own file dialog; an empty list means that the writer cancelled it. */
   showDialog(request: DialogRequest): Promise<string[]>;
+  /** Closes dialogs that nobody has answered when the program ends. */
+  cancelDialogs(): void;
   /** Opens a file or a folder with the program that the system has for it. */
   openPath(path: string): Promise<void>;
   /** Opens an address in the writer's browser or mail program. */
@@ -21,6 +23,7 @@ export interface Desktop {
 /** The real thing. */
 export const systemDesktop: Desktop = {
   showDialog,
+  cancelDialogs,
   openPath: openWithSystem,
   openLink: openWithSystem,
   showInFolder,

@@ -34,6 +34,7 @@ export function scriptedDesktop(folder: string, hasProtection: boolean): Desktop
       await record({ kind: 'dialog', request, answer });
       return answer;
     },
+    cancelDialogs() {},
     openPath: (target) => record({ kind: 'open', target }),
     openLink: (target) => record({ kind: 'link', target }),
     showInFolder: (target) => record({ kind: 'show', target }),

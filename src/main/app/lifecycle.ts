@@ -7,6 +7,7 @@ import { APP_NAME } from '../../shared/brand.ts';
 import { INVOKE } from '../../shared/channels/index.ts';
 import { type Desktop, Shell, scriptedDesktop, systemDesktop, takeInstanceLock } from '../../shell/index.ts';
 import { messageOf } from '../libraryError.ts';
+import { logFailure } from '../log.ts';
 import { runFolder, userData } from '../settings/paths.ts';
 import { defaultSettings } from '../settings/record.ts';
 import { SettingsStores } from '../settings/stores.ts';
@@ -23,8 +24,8 @@ const SETTINGS_LIMIT = 5000;
 
 /** Runs the program from its start to its end. A second start only brings the first one's window forward. */
 export async function run(): Promise<void> {
-  process.on('unhandledRejection', (error) => console.error('[unhandledRejection]', error));
-  process.on('uncaughtException', (error) => console.error('[uncaughtException]', error));
+  process.on('unhandledRejection', (error) => logFailure('unhandledRejection', error));
+  process.on('uncaughtException', (error) => logFailure('uncaughtException', error));
   let onSecondStart = () => {};
   if (!(await takeInstanceLock(userData(), () => onSecondStart()))) return;
 
@@ -41,7 +42,7 @@ export async function run(): Promise<void> {
   shell.on('started', (product, engine) => {
     base.browser = { product, engine };
   });
-  shell.on('failed', (error) => console.error('[shell]', error));
+  shell.on('failed', (error) => logFailure('shell', error));
   for (const channel of INVOKE)
     shell.handle(channel, async (...args: unknown[]) => (await services.promise).answer(channel, args));
   // The browser takes longest to start. The services load meanwhile, and requests wait for them.
@@ -76,7 +77,7 @@ async function loadBase(): Promise<ProgramBase> {
   const desktop = desktopOfRun();
   const stores = new SettingsStores(await desktop.findProtection('Marrowleaf'));
   const loaded = await stores.loadSettings().catch((error) => {
-    console.error('[settings]', error);
+    logFailure('settings', error);
     stores.holdSettings();
     const warning = `${APP_NAME} could not load or save its settings (${messageOf(error)}), so it is using the default settings for now.`;
     return { settings: defaultSettings(), warning };
@@ -88,7 +89,8 @@ const loadServices = async (base: ProgramBase) => (await import('./services.ts')
 
 /** After the last window: nothing that was asked for before is cut off. */
 async function end(program: Program, written: Promise<unknown>): Promise<void> {
-  const { cloud, watcher, stores, settings } = program;
+  const { cloud, desktop, watcher, stores, settings } = program;
+  desktop.cancelDialogs(); // a request that waits for one would wait for ever
   cloud?.stop();
   void stopAiWork(program);
   await watcher.stop();

@@ -1,5 +1,6 @@
 import { enabledItem, type MenuAction, menuTemplate } from '../../shared/app/menu.ts';
 import type { ShellWindow } from '../../shell/index.ts';
+import { logFailure } from '../log.ts';
 import { openLink, type Program, send } from './program.ts';
 
 /** Carries out an item that the writer chose in the page's menu bar; one that is disabled by now does nothing. */
@@ -8,7 +9,7 @@ export async function carryOut(program: Program, window: ShellWindow, id: string
   try {
     if (action) await act(program, window, action);
   } catch (error) {
-    console.error('[menu]', id, error);
+    logFailure(`menu ${id}`, error);
   }
 }
 

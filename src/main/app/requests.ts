@@ -12,6 +12,7 @@ import type { SetScope } from '../../shared/characters/types.ts';
 import { aiAllowed, cloudAllowed } from '../../shared/offline.ts';
 import type { CloudSync } from '../cloud/cloudSync.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
+import { logFailure } from '../log.ts';
 import { type Program, send } from './program.ts';
 
 /** An area's part of the table, each channel with what answers it. */
@@ -92,12 +93,6 @@ export async function answer(
   }
 }
 
-/** Code, message and place, and nothing else that a failure carries: its details can be a whole chapter. */
-function logFailure(channel: Channel, error: unknown): void {
-  const place = error instanceof Error ? error.stack : String(error);
-  console.error(`[${channel}]`, ...[codeOf(error), place].filter(Boolean));
-}
-
 // What a request changed
 
 const isScope = (value: unknown): value is SetScope => Boolean(Object(value).kind);
@@ -119,7 +114,7 @@ export function noteWrite(program: Program, channel: Channel, args: unknown[], r
   try {
     for (const key of changedBy(channel, args, result)) program.cloud?.markDirty(key);
   } catch (error) {
-    console.error('[cloud] mark', codeOf(error) || error);
+    logFailure('cloud', error);
   }
   void refreshPrompts(program, channel, args, result).catch(() => {});
 }

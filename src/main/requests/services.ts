@@ -11,9 +11,9 @@ export const aiHandlers = (program: Program): Handlers<keyof typeof aiRequests> 
 });
 
 /** Where cloud sync is not there, what opens and closes books goes on without it. */
-export const cloudHandlers = ({ cloud }: Program): Handlers<keyof typeof cloudRequests> => ({
+export const cloudHandlers = (program: Program): Handlers<keyof typeof cloudRequests> => ({
   ...noneBuilt(cloudRequests, 'Cloud sync'),
-  'cloud:status': () => cloud?.status() ?? { configured: false, available: true, enabled: false, state: 'off' },
+  'cloud:status': () => program.cloud?.status() ?? { configured: false, available: true, enabled: false, state: 'off' },
   'cloud:cancelSignIn': () => true,
   'cloud:beforeOpen': () => ({ elsewhere: null }),
   'cloud:bookClosed': () => null,
