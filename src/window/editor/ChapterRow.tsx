@@ -21,6 +21,7 @@ interface ChapterRowProps {
 }
 
 const { ChapterMarks } = hostedParts;
+const RIGHT_BUTTON = 2;
 
 /** One chapter or page of the rail: a tab on the edge of the sheet. */
 export const ChapterRow = memo(({ chapter, label, actions, ...row }: ChapterRowProps) => {
@@ -28,7 +29,7 @@ export const ChapterRow = memo(({ chapter, label, actions, ...row }: ChapterRowP
   const { session } = actions;
   const words = useSyncExternalStore(session.subscribe, () => session.wordsOf(id));
   const button = useRef<HTMLButtonElement>(null);
-  const [menuAt, setMenuAt] = useState<{ x: number; y: number }>();
+  const [menuAt, setMenuAt] = useState<{ x: number; y: number; byKeyboard: boolean }>();
   const menu = () => chapterMenu(chapter, actions);
   const { title, name } = namesOf(chapter, label);
   const isBody = label?.kind === 'chapter';
@@ -39,7 +40,7 @@ export const ChapterRow = memo(({ chapter, label, actions, ...row }: ChapterRowP
   };
   const openMenu = (event: MouseEvent) => {
     event.preventDefault();
-    setMenuAt({ x: event.clientX, y: event.clientY });
+    setMenuAt({ x: event.clientX, y: event.clientY, byKeyboard: event.button !== RIGHT_BUTTON });
   };
 
   return (
@@ -70,6 +71,7 @@ export const ChapterRow = memo(({ chapter, label, actions, ...row }: ChapterRowP
           anchor={{ left: menuAt.x, right: menuAt.x, top: menuAt.y, bottom: menuAt.y }}
           align="right" // over the page, so that the pointer is not on an entry
           label="Chapter actions"
+          focusFirst={menuAt.byKeyboard}
           returnFocus={button.current}
           onClose={() => setMenuAt(undefined)}
         />
