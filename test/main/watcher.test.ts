@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { EventEmitter, once } from 'node:events';
+import { readFileSync } from 'node:fs';
 import { rename, rm, writeFile } from 'node:fs/promises';
 import { type TestContext, test } from 'node:test';
 import { LibraryWatcher } from '../../src/main/watcher/index.ts';
@@ -84,6 +85,22 @@ test('the program’s own saves are not told, and the same text from outside is 
     texts.push(...(await told()).map(({ md }) => md));
   }
   assert.deepEqual(texts, ['Theirs.\n', 'Save 20.\n']);
+});
+
+test('a save that the next one is about to replace is the program’s own still', async (t) => {
+  const { library, at, told } = await watched(t);
+  await library.writeChapter('b1', 'c1', 'One.');
+  let isSaving = true;
+  const next = library.writeChapter('b1', 'c1', 'Two.').finally(() => {
+    isSaving = false;
+  });
+  while (isSaving) {
+    assert.ok(library.isSelfWrite(at(ONE), readFileSync(at(ONE))));
+    await new Promise(setImmediate);
+  }
+  await next;
+  assert.deepEqual(await told(), []);
+  assert.ok(!library.isSelfWrite(at(ONE), 'One.\n'));
 });
 
 test('what changed is told in the terms of the book', async (t) => {

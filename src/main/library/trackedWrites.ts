@@ -35,11 +35,16 @@ export async function writeFileTracked(
   content: string | Uint8Array,
   { tries = 6, read }: TrackedWriteOptions = {},
 ): Promise<void> {
+  const path = resolve(file);
+  const before = shelf.selfWrites.get(path);
   noteSelfWrite(shelf, file, content);
+  const own = shelf.selfWrites.get(path)!;
+  own.replaces = before?.hash;
   const temporary = `${file}.${process.pid}-${++writes}.tmp`;
   try {
     await writeInFolder(temporary, content);
     await retry(() => putInPlace(temporary, file, read), tries);
+    own.replaces = undefined;
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {});
     throw error;
@@ -123,7 +128,8 @@ export function isSelfWrite(shelf: Bookshelf, file: string, content: string | Ui
   const path = resolve(file);
   const own = shelf.selfWrites.get(path);
   if (!own) return false;
-  if (own.hash === sha1(content) && Date.now() - own.at < SELF_WRITE_MS) return true;
+  const hash = sha1(content);
+  if ((hash === own.hash || hash === own.replaces) && Date.now() - own.at < SELF_WRITE_MS) return true;
   shelf.selfWrites.delete(path);
   return false;
 }
