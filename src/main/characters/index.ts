@@ -118,6 +118,7 @@ export class CharacterStore {
     return doBookRenamed(inside(this.#library, token), bookId, oldTitle, newTitle);
   }
 
+  /** Work inside the queue passes its token; what it knows of the library demands one. */
   sharedDictionaryOf(bookId: string, token?: QueueToken): ReturnType<typeof sharedDictionaryOf> {
     return sharedDictionaryOf(token ? inside(this.#library, token) : outside(this.#library), bookId);
   }

@@ -2,7 +2,14 @@ import { join } from 'node:path';
 import { cutText } from '../../shared/book/values.ts';
 import type { WritingCast } from '../../shared/characters/answers.ts';
 import { visibleSections } from '../../shared/characters/edit.ts';
-import { entrySummary, isEstablished, parseEntry, SECRETS_SECTION, slugFor } from '../../shared/characters/entry.ts';
+import {
+  entrySummary,
+  isEstablished,
+  parseEntry,
+  SECRETS_SECTION,
+  sameHeading,
+  slugFor,
+} from '../../shared/characters/entry.ts';
 import { nameMatcher } from '../../shared/characters/names.ts';
 import type { CharacterEntry, SetScope } from '../../shared/characters/types.ts';
 import type { Library } from '../library/index.ts';
@@ -76,7 +83,7 @@ export async function writingSet(library: Library, bookId: string): Promise<Writ
       ...entrySummary(entry, id),
       nomatch: nomatchOf(entry),
       facts: visibleSections(entry.sections, set.books, upTo)
-        .filter((section) => section.heading !== SECRETS_SECTION && isEstablished(section.body))
+        .filter((section) => !sameHeading(section.heading, SECRETS_SECTION) && isEstablished(section.body))
         .map(({ heading, body }) => ({ heading, body: cut(body, LONGEST_FACT) })),
       portrait,
       portraitAt: portrait ? await timeOf(join(charactersDir(set.dir), portrait)) : 0,

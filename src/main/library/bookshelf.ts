@@ -31,8 +31,8 @@ export interface WordCacheEntry {
 export interface CharacterHooks {
   /** Lets a cast follow a book's new title. */
   doBookRenamed(token: QueueToken, bookId: string, oldTitle: string, newTitle: string): Promise<void>;
-  /** The series whose spelling dictionary the book shares. Work inside the queue passes its token. */
-  sharedDictionaryOf(bookId: string, token?: QueueToken): Promise<{ dir: string; id: string; name: string } | null>;
+  /** The series whose spelling dictionary the book shares. */
+  sharedDictionaryOf(bookId: string, token: QueueToken): Promise<{ dir: string; id: string; name: string } | null>;
 }
 
 const NO_HOST: Omit<LibraryHost, 'getRoot' | 'userData'> = {

@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { characterRequests, type seriesRequests } from '../../shared/channels/characters.ts';
 import type { Program } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
+import { reasonOf } from '../library/disk.ts';
 import { folderNameFor } from '../library/index.ts';
 
 const SHEET_TYPES = [
@@ -9,12 +10,19 @@ const SHEET_TYPES = [
   { name: 'All files', extensions: ['*'] },
 ];
 
-export function characterHandlers({ desktop, library }: Program): Handlers<keyof typeof characterRequests> {
+export function characterHandlers(program: Program): Handlers<keyof typeof characterRequests> {
+  const { desktop, library } = program;
   const { characters } = library;
   return {
     ...noneBuilt(characterRequests, 'Building a cast with AI'),
     'characters:scope': characters.scopeForBook,
-    'characters:set': characters.getSet,
+    async 'characters:set'(scope) {
+      const set = await characters.getSet(scope);
+      program
+        .writePrompts?.(scope, { onlyIfThere: false })
+        .catch((error) => console.warn('[characters] prompts', reasonOf(error)));
+      return set;
+    },
     'characters:read': characters.readCharacter,
     'characters:write': characters.writeCharacter,
     'characters:create': characters.createCharacter,

@@ -49,6 +49,7 @@ test('a cast is listed with its faults, and read beside the text without secrets
       '_Series/Tides/characters/ann.md': person('ann', 'Ann', {
         Quirks: 'Hums.',
         Secrets: 'A spy.',
+        secrets: 'A thief.',
         'In One': 'Sails.',
         'In Two': 'Drowns.',
       }),

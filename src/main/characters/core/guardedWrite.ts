@@ -37,7 +37,7 @@ async function write(
       `${what} could not be read, so it was not saved (${reasonOf(error)}). If another program has the file open, close it and try again.`,
     );
   });
-  const copyNeeded = (copy: string) => {
+  const requireCopy = (copy: string) => {
     if (copy) return;
     const lower = what.toLowerCase();
     throw new LibraryError(
@@ -54,8 +54,9 @@ async function write(
       details: { text: disk.text, kept },
     });
   }
-  if ((isChanged || keepReplaced) && disk?.text.trim()) copyNeeded(await keepVersion(dir, name, disk.text, 'replaced'));
+  if ((isChanged || keepReplaced) && disk?.text.trim())
+    requireCopy(await keepVersion(dir, name, disk.text, 'replaced'));
   if (disk?.bytes.length && !isPlainUtf8(disk))
-    copyNeeded(await keepOriginalBytes(dir, name, disk.bytes, originalLabel(disk)));
+    requireCopy(await keepOriginalBytes(dir, name, disk.bytes, originalLabel(disk)));
   await writeFileTracked(shelf, file, content, { read: disk?.bytes ?? null });
 }

@@ -27,7 +27,7 @@ export interface AddOptions extends SeriesPlace {
   merged?: boolean;
 }
 
-/** The book's series and its number as they will be stored. Fails, before anything is written, when the book cannot join. */
+/** Makes sure, before anything is written, that a book can join a series with the number it is to have there. */
 export async function checkJoining(
   turn: Turn,
   bookId: string,
