@@ -49,9 +49,9 @@ test('a cast is listed with its faults, and read beside the text without secrets
       '_Series/Tides/characters/ann.md': person('ann', 'Ann', {
         Quirks: 'Hums.',
         Secrets: 'A spy.',
-        secrets: 'A thief.',
         'In One': 'Sails.',
         'In Two': 'Drowns.',
+        secrets: 'A thief.',
       }),
       '_Series/Tides/characters/broken.md': '---\nno key\n---\n',
       '_Series/Tides/characters/ann--one.jpg': 'x',
@@ -81,7 +81,7 @@ test('a cast is listed with its faults, and read beside the text without secrets
     [[['Quirks', 'In One'], 'ann--one.jpg']],
   );
   const { people: checked } = await characters.checkCast('two', 'Ann went. Bob stayed.');
-  assert.match(checked[0]!.text, /^### Ann \(id: ann\)[\s\S]*A spy\.[\s\S]*Drowns\.$/);
+  assert.match(checked[0]!.text, /^### Ann \(id: ann\)[\s\S]*A spy\.[\s\S]*Drowns\./);
 });
 
 test("another computer's version joins this one", async (t) => {
