@@ -5,11 +5,12 @@
 export { mdToBlocks, type ReadOptions } from './blocks.ts';
 export { BLANK_LINE_MD, PAGE_BREAK_MD } from './bookBlocks.ts';
 export { type ChapterNode, chapterToMd, type ListNode, nodesToMd } from './chapter.ts';
+export { countWords } from './countWords.ts';
 export { escapeLineStart, escapeMdText } from './escape.ts';
 export { hasFrontMatter } from './frontMatter.ts';
 export type { NoteDefinition, NoteTable } from './noteDefinition.ts';
 export { md, mdToHtml, type ParseEnv } from './parser.ts';
-export { countChars, countWords, mdToPlainText, mdWordCount, runsText } from './plainText.ts';
+export { countChars, mdToPlainText, mdWordCount, runsText } from './plainText.ts';
 export {
   type ChapterRef,
   chapterRefs,

@@ -1,5 +1,6 @@
 import type { Block, Run } from '../types.ts';
 import { mdToBlocks } from './blocks.ts';
+import { countWords } from './countWords.ts';
 
 /** The text of runs, a line break as a line feed; notes and citations have none. */
 export const runsText = (runs: readonly Run[]): string =>
@@ -15,11 +16,6 @@ function blockText(block: Block): string | undefined {
   if (block.type === 'hr') return '* * *';
   return block.type === 'p' || block.type === 'h' ? runsText(block.runs) : undefined;
 }
-
-const WORD = /[\p{L}\p{N}]+(?:['’.-][\p{L}\p{N}]+)*/gu;
-
-/** Words are letters and digits, joined by a single apostrophe, hyphen or full stop: "don't" and "3.14" are one each. */
-export const countWords = (text: string): number => text.match(WORD)?.length ?? 0;
 
 /** The length in UTF-16 code units, line feeds not counted. */
 export const countChars = (text: string): number => text.replaceAll('\n', '').length;

@@ -112,6 +112,7 @@ test('the plain text of a chapter and its counts', () => {
   assert.equal(mdToPlainText(md), 'One\n\nTwo three\nfour\n\n* * *\n\nFive');
   assert.equal(mdWordCount(md), 5);
   assert.equal(countWords("don't well-known 3.14 e.g. stop--now ’tis"), 7);
+  assert.equal(countWords("'a' b-'c 𝒜𝒷’s 😀 日本 \ud800"), 5);
   assert.equal(countWords(''), 0);
   assert.equal(countChars('a\nb😀'), 4);
 });
