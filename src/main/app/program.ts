@@ -39,7 +39,7 @@ export interface Program {
   makeCloud?(): CloudSync;
   /** Index runs, PDF conversions and character runs: work that sends text to an AI. */
   readonly aiWork: Set<BackgroundWork>;
-  /** The requests under way that change books. */
+  /** The requests under way that write the writer's texts. */
   readonly writing: Set<Promise<unknown>>;
   /** Writes the files that tell AI programs about a cast; with `onlyIfThere` only where it has some. */
   writePrompts?(scope: SetScope, options: { onlyIfThere: boolean }): Promise<unknown>;

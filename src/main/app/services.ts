@@ -15,7 +15,7 @@ export type ProgramBase = Pick<Program, 'version' | 'browser' | 'desktop' | 'sto
 export interface Services {
   program: Program;
   answer(channel: Channel, args: unknown[]): Promise<IpcReply>;
-  /** Complete when all that was asked for so far and changes books has ended. */
+  /** Complete when all that was asked for so far and writes the writer's texts has ended. */
   written(): Promise<unknown>;
 }
 
@@ -36,7 +36,8 @@ export async function startServices(base: ProgramBase): Promise<Services> {
     program,
     answer(channel, args) {
       const reply = answer(program, channel, handlers[channel], args);
-      if (CHANNELS[channel].writes) {
+      const { writes, keepsText } = CHANNELS[channel];
+      if (writes || keepsText) {
         writing.add(reply);
         void reply.then(() => writing.delete(reply));
       }

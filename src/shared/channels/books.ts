@@ -63,7 +63,9 @@ export const bookRequests = {
     (id: string, chapterId: string, md: string, options?: ChapterSaveOptions) => ChapterSaveResult
   >({ writes: 'book' }),
   /** Answers the copy's path, or an empty text when none was made. */
-  'chapter:keepVersion': request<(id: string, chapterId: string, text: string, reason: string) => string>(),
+  'chapter:keepVersion': request<(id: string, chapterId: string, text: string, reason: string) => string>({
+    keepsText: true,
+  }),
 
   'book:notes:get': request<(id: string) => BookNotes>(),
   'book:notes:set': request<

@@ -13,6 +13,8 @@ export interface Marks {
   moreBooks?: true;
   /** The set whose prompt files name what changed: a series change refreshes its own without this mark. */
   prompts?: 'set' | 'setOfBook';
+  /** Keeps text of the writer's beside the book: like a change of the book, it may not be cut off at the end. */
+  keepsText?: true;
   /** Refused where the Offline mode turns AI off or cloud sync off, or before cloud sync is there. */
   needs?: 'ai' | 'cloud' | 'cloudReady';
 }
