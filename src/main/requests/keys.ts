@@ -26,7 +26,7 @@ async function saveKeys({ desktop, settings }: Program, file: KeyFile): Promise<
   const [path] = await desktop.showDialog({ kind: 'save', title: file.title, at, types: [file.type] });
   if (!path) return { canceled: true };
   const keys = collectKeys(settings);
-  await writeFile(path, await file.text(keys));
+  await writeFile(path, await file.text(keys), { mode: 0o600 }); // for this account only
   return { file: path, count: Object.keys(keys).length };
 }
 

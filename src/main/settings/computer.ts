@@ -40,7 +40,8 @@ async function read(file: string): Promise<ComputerSettings> {
   const data = JSON.parse(await readFile(file, 'utf8'));
   if (typeof data?.bookshelf !== 'string') throw new Error(`It is not a settings file of ${APP_NAME}.`);
   const recent = Array.isArray(data.recent) ? data.recent.filter((path: unknown) => typeof path === 'string') : [];
-  return { ...data, recent, settings: Object(data.settings) };
+  const pending = typeof data.pending === 'string' ? data.pending : undefined;
+  return { ...data, recent, settings: Object(data.settings), pending };
 }
 
 export interface ComputerReading {

@@ -45,30 +45,34 @@ export async function decryptBackup(text: string, passphrase: string): Promise<A
     const decipher = createDecipheriv('aes-256-gcm', key, iv).setAuthTag(tag);
     return JSON.parse(Buffer.concat([decipher.update(data), decipher.final()]).toString());
   } catch {
-    throw new Error('Wrong passphrase, or the backup file is damaged.');
+    throw damaged();
   }
 }
 
+const damaged = () => new Error('Wrong passphrase, or the backup file is damaged.');
+
 /** Takes the file apart. What no backup of ours holds is refused, so that a file cannot ask for endless work. */
 function readBackup(text: string) {
-  const no = new Error('This is not a key backup file.');
-  let file: Record<string, unknown>;
-  try {
-    file = Object(JSON.parse(text));
-  } catch {
-    throw no;
-  }
+  const file = recordIn(text);
+  if (file.format !== FORMAT) throw new Error('This is not a key backup file.');
   const bytes = (name: string) => Buffer.from(String(file[name] ?? ''), 'base64');
   const cost = { N: Number(file.N), r: Number(file.r), p: Number(file.p) };
   const parts = { salt: bytes('salt'), iv: bytes('iv'), tag: bytes('tag') };
-  const isOurs =
-    file.format === FORMAT &&
+  const isWhole =
     cost.N >= 2 &&
     cost.N <= COST.N &&
     cost.r === COST.r &&
     cost.p >= 1 &&
     cost.p <= MOST_PARALLEL &&
     Object.entries(LENGTHS).every(([name, length]) => parts[name as keyof typeof LENGTHS].length === length);
-  if (!isOurs) throw no;
+  if (!isWhole) throw damaged();
   return { cost, ...parts, data: bytes('data') };
+}
+
+function recordIn(text: string): Record<string, unknown> {
+  try {
+    return Object(JSON.parse(text));
+  } catch {
+    return {};
+  }
 }

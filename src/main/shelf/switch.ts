@@ -27,12 +27,12 @@ export async function switchBookshelf(program: Program, folder: string): Promise
     );
   }
 
-  await leaveShelf(program);
   const { stores, library } = program;
-  const saved = await stores.saveSettings(program.settings).catch((error) => ({ error: messageOf(error) }));
-  if (saved.error) console.error('[bookshelf] settings of the bookshelf left not saved:', saved.error);
   let created: boolean;
   try {
+    await leaveShelf(program);
+    const saved = await stores.saveSettings(program.settings).catch((error) => ({ error: messageOf(error) }));
+    if (saved.error) console.error('[bookshelf] settings of the bookshelf left not saved:', saved.error);
     // In the library's queue, so that no change of a book begins in one bookshelf and ends in the other.
     created = await library.serial(async () => {
       const loaded = await stores.loadBookshelf(target, program.settings);

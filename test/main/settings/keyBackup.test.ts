@@ -32,7 +32,8 @@ test('a wrong passphrase, a changed byte and other files are told apart', async 
   await assert.rejects(open({}, 'another'), damaged);
   await assert.rejects(open({ data: flipped(file.data) }), damaged);
   await assert.rejects(open({ tag: flipped(file.tag) }), damaged);
-  for (const changes of [{ format: 'x' }, { N: 2 ** 20 }, { p: 64 }, { tag: 'AAAA' }, { salt: '' }])
-    await assert.rejects(open(changes), /This is not a key backup file\./);
+  for (const changes of [{ N: 2 ** 20 }, { p: 64 }, { tag: `!${file.tag.slice(1)}` }, { salt: '' }])
+    await assert.rejects(open(changes), damaged);
+  await assert.rejects(open({ format: 'x' }), /This is not a key backup file\./);
   await assert.rejects(decryptBackup('not JSON', ''), /This is not a key backup file\./);
 });
