@@ -1,9 +1,9 @@
-import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Bookshelf } from './library/bookshelf.ts';
 import { readIfThere } from './library/trackedWrites.ts';
+import { sha1 } from './sha1.ts';
 import { writeFileAtomic } from './textFile/index.ts';
 
 /** The guides at the bookshelf's root: they tell people and AI agents how to work in the folder. */
@@ -37,8 +37,7 @@ async function refreshOwnFile(file: string, text: string, earlier: readonly stri
   try {
     const found = (await readIfThere(file))?.toString('utf8');
     if (found === text) return;
-    const isOurs = (found: string) =>
-      earlier.includes(createHash('sha1').update(found).digest('hex')) || (oldSign && found.includes(oldSign));
+    const isOurs = (found: string) => earlier.includes(sha1(found)) || (oldSign && found.includes(oldSign));
     if (found === undefined || isOurs(found)) await writeFileAtomic(file, text, { tries: 1 });
   } catch {}
 }

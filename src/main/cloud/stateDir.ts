@@ -1,9 +1,9 @@
-import { createHash } from 'node:crypto';
 import { join, resolve } from 'node:path';
 import { userData } from '../settings/paths.ts';
+import { sha1 } from '../sha1.ts';
 
 /** Where this computer keeps the sync state of a bookshelf: outside it, since the state names this computer. */
 export const shelfStateDir = (shelf: string): string => {
-  const digest = createHash('sha1').update(resolve(shelf).toLowerCase()).digest('hex');
+  const digest = sha1(resolve(shelf).toLowerCase());
   return join(userData(), 'bookshelves', digest.slice(0, 16));
 };

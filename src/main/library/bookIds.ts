@@ -1,13 +1,12 @@
 import { stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
-import { newId } from '../../shared/book/record.ts';
+import { MANIFEST, newId } from '../../shared/book/record.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { exists } from './disk.ts';
 import type { FoundFolder, InTurn } from './folders.ts';
 import { readManifest, writeManifest } from './manifest.ts';
 import { folderNameFor, isSameName } from './names.ts';
-import { MANIFEST } from './paths.ts';
 import type { QueueToken } from './queue.ts';
 import { undisturbed } from './trackedWrites.ts';
 

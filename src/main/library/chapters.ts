@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { mdWordCount, normalizeMd } from '../../shared/book/markdown/index.ts';
@@ -13,7 +12,8 @@ import type {
   ChapterText,
   UnreadChapter,
 } from '../../shared/library/types.ts';
-import { LibraryError } from '../libraryError.ts';
+import { LibraryError, messageOf } from '../libraryError.ts';
+import { sha1 } from '../sha1.ts';
 import { type DecodeOptions, decodeText, isPlainUtf8 } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { isMissing, reasonOf, retry } from './disk.ts';
@@ -41,8 +41,6 @@ export const slugify = (title: string): string =>
     .replaceAll(/[^a-z0-9]+/g, '-')
     .replaceAll(/^-|-$/g, '')
     .slice(0, 40);
-
-const sha1 = (text: string) => createHash('sha1').update(text).digest('hex');
 
 /** A free file name for a chapter. It joins `taken`, the file names of the book's chapters. */
 export function uniqueFile({ id, title }: Pick<ChapterEntry, 'id' | 'title'>, taken: Set<string>): string {
@@ -209,7 +207,7 @@ export async function keepEditorText(
   try {
     return await keepUnsavedOutside(library, id, chapterId, text);
   } catch (error) {
-    console.error('[main] could not keep unsaved edits', error instanceof Error ? error.message : error);
+    console.error('[main] could not keep unsaved edits', messageOf(error));
     return '';
   }
 }

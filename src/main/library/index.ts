@@ -59,7 +59,7 @@ import { trashChapterFile } from './trash.ts';
 import { keepOriginalBytes, keepUnkeptOriginal, keepVersion } from './versions.ts';
 import { chapterWords } from './wordCounts.ts';
 
-export { newId } from '../../shared/book/record.ts';
+export { MANIFEST, newId } from '../../shared/book/record.ts';
 export { LibraryError } from '../libraryError.ts';
 export { hasChapterFiles } from './adoptFolder.ts';
 export type { BookLocation, BookshelfOptions } from './bookshelf.ts';
@@ -70,7 +70,7 @@ export type { LibraryHost } from './host.ts';
 export { decodeOptions } from './manifest.ts';
 export { folderNameFor, titleFromFileName } from './names.ts';
 export { fillStructure } from './newChapters.ts';
-export { ARCHIVE, type BookPathInfo, CONTENTS, MANIFEST } from './paths.ts';
+export { ARCHIVE, type BookPathInfo, CONTENTS } from './paths.ts';
 export { encodeJpeg } from './pictureCodec.ts';
 export type { QueueToken } from './queue.ts';
 export { requireAllRead } from './unread.ts';

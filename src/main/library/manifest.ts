@@ -1,10 +1,10 @@
-import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { bookLanguage } from '../../shared/book/languages.ts';
 import { MANIFEST, manifestText, normalizeRecord } from '../../shared/book/record.ts';
 import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../shared/book/types.ts';
 import { LibraryError } from '../libraryError.ts';
+import { sha1 } from '../sha1.ts';
 import { type DecodedText, decodeText, isPlainUtf8, legacyEncodingFor } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { contains } from './contains.ts';
@@ -43,7 +43,7 @@ export const normalizeManifest = (raw: unknown, dir: string): Manifest =>
   normalizeRecord(raw, {
     folder: basename(dir),
     now: new Date().toISOString(),
-    sha1: (text) => createHash('sha1').update(text).digest('hex'),
+    sha1,
   });
 
 /** The record in a book's folder, whatever program stored it. */

@@ -1,10 +1,9 @@
 import { basename, isAbsolute, relative, resolve, sep, win32 } from 'node:path';
+import { MANIFEST } from '../../shared/book/record.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { isDeviceName } from './names.ts';
 
-/** A book's record. */
-export const MANIFEST = 'book.json';
 /** The generated list of chapters beside it, for people and agents. */
 export const CONTENTS = '_contents.md';
 /** The folder of archived books on the bookshelf. */

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { readFile, stat } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import { cleanPictureDescriptions } from '../../shared/book/epubOptions.ts';
@@ -8,6 +7,7 @@ import { mergePdfOptions, reducesPictures } from '../../shared/book/pdfOptions/i
 import { allChapters } from '../../shared/book/structure/index.ts';
 import type { BookPictures, PictureInfo, PictureUse, StoredPicture } from '../../shared/library/types.ts';
 import { LibraryError } from '../libraryError.ts';
+import { sha1 } from '../sha1.ts';
 import { loadAllChapters, slugify } from './chapters.ts';
 import { fileSize } from './disk.ts';
 import type { Library } from './index.ts';
@@ -29,7 +29,7 @@ export async function addImage(library: Library, id: string, data: Uint8Array, n
     throw badImage('Only PNG and JPEG pictures can be stored. Other formats are converted when inserted.');
   }
   const { dir } = await locate(library, id);
-  const digest = createHash('sha1').update(data).digest('hex').slice(0, 12);
+  const digest = sha1(data).slice(0, 12);
   const stem = slugify(name.replace(/^.*[\\/]/s, '').replace(/\.[^.]*$/, ''));
   const src = `${IMAGE_DIR}/${stem && `${stem}-`}${digest}.${ENDINGS[type]}`;
   const file = join(dir, src);

@@ -1,4 +1,5 @@
 import { basename, join } from 'node:path';
+import { MANIFEST } from '../../shared/book/record.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import type { BookList, BookSummary, BrokenBook, NameStatus } from '../../shared/library/types.ts';
 import { ensure } from '../agentGuide.ts';
@@ -11,7 +12,6 @@ import type { Library } from './index.ts';
 import { readManifest } from './manifest.ts';
 import { folderNameFor, isSameName } from './names.ts';
 import { mapParallel } from './parallel.ts';
-import { MANIFEST } from './paths.ts';
 import type { QueueToken } from './queue.ts';
 import { summary } from './summary.ts';
 

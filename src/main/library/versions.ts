@@ -1,9 +1,8 @@
 import { mkdir, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { dropsUnkept, normalizeMd } from '../../shared/book/markdown/index.ts';
-import { codeOf } from '../libraryError.ts';
+import { codeOf, messageOf } from '../libraryError.ts';
 import { type DecodedText, isPlainUtf8, ORIGINAL_RE, originalName } from '../textFile/index.ts';
-import { reasonOf } from './disk.ts';
 
 /**
  * The folder of a book that keeps earlier texts: copies of chapters in their stored form, and byte-for-byte copies of
@@ -118,7 +117,6 @@ export async function keepUnkeptOriginal(
 
 const stemOf = (chapterFile: string) => parse(chapterFile).name;
 const pathOf = (name: string) => `${VERSIONS}/${name}`;
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : reasonOf(error));
 
 /** The names of a chapter's copies, oldest first. The copies of "ch1--alt" are none of "ch1". */
 async function copiesOf(dir: string, stem: string): Promise<string[]> {

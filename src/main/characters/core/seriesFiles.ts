@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { readdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isRecord } from '../../../shared/book/values.ts';
@@ -10,6 +9,7 @@ import { isMissing, reasonOf, retry } from '../../library/disk.ts';
 import { writeFileTracked } from '../../library/trackedWrites.ts';
 import { keepOriginalBytes, originalLabel } from '../../library/versions.ts';
 import { LibraryError } from '../../libraryError.ts';
+import { sha1 } from '../../sha1.ts';
 import { decodeText, isPlainUtf8 } from '../../textFile/index.ts';
 import { hasOwnSet } from './entryFiles.ts';
 import type { Turn } from './reach.ts';
@@ -53,7 +53,7 @@ export async function readSeriesDir(dir: string): Promise<SeriesManifest> {
   } catch (error) {
     throw new LibraryError('BAD_SERIES', `series.json in "${folder}" is not valid JSON: ${(error as Error).message}`);
   }
-  const id = createHash('sha1').update(folder).digest('hex').slice(0, 10);
+  const id = sha1(folder).slice(0, 10);
   const series = normalizeSeries(raw, { id, name: folder });
   const isWhole = isPlainUtf8(decoded) && contains(series, raw);
   storedOf.set(series, { bytes, ...(!isWhole && { lost: originalLabel(decoded) }) });
