@@ -89,7 +89,9 @@ async function mergePeople(
   const counts = { added: 0, merged: 0 };
   for (const [at, entry] of cast.entries()) {
     const decision = Object.hasOwn(decisions, entry.id) ? decisions[entry.id]! : {};
-    const targetId = decision.action === 'separate' ? null : (decision.target ?? matches[at]!.matchId);
+    const isSeparate = decision.action === 'separate';
+    const { matchId } = matches[at]!;
+    const targetId = isSeparate ? null : (decision.target ?? matchId);
     const target = targetId === null ? undefined : current.get(targetId);
     if (target) {
       const text = mergeEntry(target.text, entry.text, { picks: decision.picks, books });
@@ -105,7 +107,9 @@ async function mergePeople(
       await portraits.copy(entry, target.id);
       counts.merged++;
     } else {
-      const id = slugFor(entry.name, taken);
+      // An earlier merge that stopped may have added the person already.
+      const isCopy = ({ id, text }: SetEntry) => id !== matchId && text === renamedEntry(entry.text, { id });
+      const id = (isSeparate && seriesCast.find(isCopy)?.id) || slugFor(entry.name, taken);
       taken.add(id);
       const what = `${entry.name}'s entry`;
       await guardedWrite(turn, entryFile(series.dir, id), renamedEntry(entry.text, { id }), { base: '', what });

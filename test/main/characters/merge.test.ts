@@ -43,23 +43,28 @@ test('a merge that stops leaves the book as it was, and can be run again', async
   const { library, at, put, read } = await shelfWithSeries(t, {
     ...files,
     'Two/characters/zoe.md': person('zoe', 'Zoe'),
+    '_Series/Tides/characters/cat.md': person('cat', 'Cat'),
+    'Two/characters/cat.md': person('cat', 'Cat', { Quirks: 'Another one.' }),
   });
+  const decisions = { cat: { action: 'separate' } } as const;
   const { characters } = library;
   await mkdir(at('Two/characters/zoe.png'));
   const before = await snapshot(at('Two'));
-  await assert.rejects(characters.mergeBook('two', 'tides'), { code: 'IO' });
+  await assert.rejects(characters.mergeBook('two', 'tides', { decisions }), { code: 'IO' });
   assert.deepEqual(await snapshot(at('Two')), before);
   const bob = await read('_Series/Tides/characters/bob.md');
 
   await rm(at('Two/characters/zoe.png'), { recursive: true });
   await put({ '_Series/Tides/notes/rulings.md': 'Nobody ages.\n\n## From Two\n\nMagic costs.\n\nLater.\n' });
-  await characters.mergeBook('two', 'tides');
+  await characters.mergeBook('two', 'tides', { decisions });
   assert.equal((await read('_Series/Tides/notes/rulings.md')).match(/## From Two/g)?.length, 1);
   assert.deepEqual((await readdir(at('_Series/Tides/characters'))).sort(), [
     '.versions',
     'ann.md',
     'ann.png',
     'bob.md',
+    'cat-2.md',
+    'cat.md',
     'zoe.md',
   ]);
   assert.equal(await read('_Series/Tides/characters/bob.md'), bob);
