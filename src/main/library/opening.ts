@@ -5,6 +5,7 @@ import type { ChapterEntry, Manifest } from '../../shared/book/types.ts';
 import type { ForeignText } from '../../shared/library/types.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { readChapterFile } from './chapters.ts';
+import { _clearCutOffWrites } from './cutOffWrites.ts';
 import { isMissing, reasonOf } from './disk.ts';
 import { decodeOptions, readManifest } from './manifest.ts';
 import { _adoptOrphans } from './orphans.ts';
@@ -72,6 +73,7 @@ async function oldTextIn(shelf: Bookshelf, path: string, m: Manifest): Promise<T
 
 /** Puts a book in order for the editor. A step that fails counts as having found nothing to do. */
 export async function _openBook(shelf: Bookshelf, token: QueueToken, id: string): Promise<BookOpening> {
+  await _clearCutOffWrites(shelf, token, id).catch(() => {});
   const { adopted, converted } = await _adoptOrphans(shelf, token, id).catch(() => ({ adopted: [], converted: [] }));
   const found = [...converted, ...(await _convertEncodings(shelf, token, id).catch(() => []))];
   if (!found.length) return { adopted, converted: [], unsure: [] };

@@ -3,14 +3,12 @@ import { link, mkdir, readFile, rename, rm } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import { sha1 } from '../sha1.ts';
-import { writeFlushed } from '../textFile/index.ts';
+import { temporaryFor, writeFlushed } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { isMissing, retry } from './disk.ts';
 
 /** For so long a change on disk that holds what was written last counts as the program's own. */
 export const SELF_WRITE_MS = 30_000;
-
-let writes = 0;
 
 /** Remembers a write, so that the watcher drops its echo. A removal is remembered as a write of the empty text. */
 export function noteSelfWrite(shelf: Bookshelf, file: string, content: string | Uint8Array): void {
@@ -39,7 +37,7 @@ export async function writeFileTracked(
   noteSelfWrite(shelf, file, content);
   const own = shelf.selfWrites.get(path)!;
   own.replaces = before?.hash;
-  const temporary = `${file}.${process.pid}-${++writes}.tmp`;
+  const temporary = temporaryFor(file);
   try {
     await writeInFolder(temporary, content);
     await retry(() => putInPlace(temporary, file, read), tries);

@@ -6,6 +6,12 @@ import { codeOf } from '../libraryError.ts';
 const BUSY = new Set(['EPERM', 'EBUSY', 'EACCES']);
 let writes = 0;
 
+/** A new name beside a file, for what will take its place. */
+export const temporaryFor = (file: string): string => `${file}.${process.pid}-${++writes}.tmp`;
+
+/** The name of the file whose place a temporary file was to take; undefined for any other name. */
+export const targetOfTemporary = (name: string): string | undefined => /^(.+)\.\d+-\d+\.tmp$/s.exec(name)?.[1];
+
 /** Writes a whole file and flushes it to the disk before it is closed. */
 export const writeFlushed = (file: string, data: string | Uint8Array, encoding: BufferEncoding = 'utf8') =>
   writeFile(file, data, { encoding, flush: true });
@@ -27,7 +33,7 @@ export async function writeFileAtomic(
   data: string | Uint8Array,
   { encoding = 'utf8', tries = 6, delay = 100 }: AtomicWriteOptions = {},
 ): Promise<void> {
-  const temporary = `${file}.${process.pid}-${++writes}.tmp`;
+  const temporary = temporaryFor(file);
   try {
     await writeFlushed(temporary, data, encoding);
     for (let attempt = 1; ; attempt++) {

@@ -183,6 +183,27 @@ test('chapter files get plain names that no other chapter has', () => {
   assert.match(uniqueFile({ id: '../../x', title: 'One' }, taken), /^chapters\/one--[0-9a-f]{10}\.md$/);
 });
 
+test('what a save that was cut off had to write is kept when the book is opened again', async (t) => {
+  const { library, at, put, read, copies } = await book(t, 'Old.\n');
+  const left = ['chapters/one.md.77-1.tmp', 'chapters/one.md.77-2.tmp', 'book.json.77-3.tmp', 'images/a.png.77-4.tmp'];
+  const [unsaved, stored, ...others] = left.map((path) => `Tide/${path}`);
+  const underWay = 'Tide/chapters/one.md.78-1.tmp';
+  const texts = { [unsaved!]: 'Old and n', [stored!]: 'Old.\n', [underWay]: 'Of another computer.' };
+  await put({ ...texts, ...Object.fromEntries(others.map((path) => [path, '{'])) });
+  const before = new Date(Date.now() - 120_000);
+  for (const path of left) await utimes(at(`Tide/${path}`), before, before);
+
+  await library.openBook('b1');
+  const files = await readdir(at('Tide'), { recursive: true });
+  assert.deepEqual(
+    files.filter((path) => path.endsWith('.tmp')),
+    ['chapters/one.md.78-1.tmp'],
+  );
+  const [kept, ...more] = await copies();
+  assert.match(kept!, /^one--.*--unsaved\.md$/);
+  assert.deepEqual([await read(`Tide/.versions/${kept}`), more], ['Old and n\n', []]);
+});
+
 test('a save that is killed leaves the old text or the new one, whole', async (t) => {
   const { root, read } = await book(t, '0 ');
   const rounds = Number(process.env.KILL_ROUNDS ?? 8);

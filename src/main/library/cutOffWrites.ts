@@ -1,0 +1,40 @@
+import { readdir, readFile, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { IMAGE_DIR } from '../../shared/book/images/index.ts';
+import type { Manifest } from '../../shared/book/types.ts';
+import { decodeText, targetOfTemporary } from '../textFile/index.ts';
+import type { Bookshelf } from './bookshelf.ts';
+import { decodeOptions } from './manifest.ts';
+import { CONTENTS } from './paths.ts';
+import type { QueueToken } from './queue.ts';
+import { _readBook } from './scan.ts';
+import { readIfThere } from './trackedWrites.ts';
+import { keepVersion } from './versions.ts';
+
+/** A temporary file that has rested for so long belongs to no write that is under way, on this computer or another. */
+const RESTED_MS = 60_000;
+
+/**
+ * Clears away the temporary files of writes that were cut off, as by a power cut. The one that was to become a chapter
+ * may hold the writer's last words: its text is kept among the versions.
+ */
+export async function _clearCutOffWrites(shelf: Bookshelf, token: QueueToken, id: string): Promise<void> {
+  const { dir, m } = await _readBook(shelf, token, id);
+  for (const folder of ['', 'chapters', IMAGE_DIR]) {
+    const names = await readdir(join(dir, folder)).catch(() => []);
+    for (const name of names) {
+      const target = targetOfTemporary(name);
+      const path = join(dir, folder, name);
+      if (!target || Date.now() - (await stat(path)).mtimeMs < RESTED_MS) continue;
+      const isText = /\.md$/i.test(target) && target !== CONTENTS;
+      if (!isText || (await isKept(dir, m, path, join(dir, folder, target)))) await rm(path, { force: true });
+    }
+  }
+}
+
+async function isKept(dir: string, m: Manifest, path: string, chapterFile: string): Promise<boolean> {
+  const bytes = await readFile(path);
+  const { text } = decodeText(bytes, decodeOptions(m));
+  if (!text.trim() || (await readIfThere(chapterFile))?.equals(bytes)) return true;
+  return (await keepVersion(dir, chapterFile, text, 'unsaved')) !== '';
+}
