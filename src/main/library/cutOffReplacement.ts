@@ -1,9 +1,10 @@
-import { readdir, rename } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { allChapters } from '../../shared/book/structure/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import type { Bookshelf } from './bookshelf.ts';
-import { exists, retry } from './disk.ts';
+import { exists } from './disk.ts';
+import { putBack } from './moves.ts';
 import type { QueueToken } from './queue.ts';
 import { discard } from './trash.ts';
 
@@ -46,9 +47,5 @@ async function bringBack(shelf: Bookshelf, dir: string, name: string): Promise<v
   // New chapters that no record lists would be taken in beside the old ones.
   const [old, current] = [join(folder, 'chapters'), join(dir, 'chapters')];
   if ((await exists(old)) && (await exists(current))) await discard(shelf, dir, current, `${name}-chapters`);
-  const entries = await readdir(folder, { withFileTypes: true });
-  const pictures = entries.some((entry) => entry.name === 'images') ? await readdir(join(folder, 'images')) : [];
-  const paths = [...entries.map((entry) => entry.name), ...pictures.map((picture) => join('images', picture))];
-  for (const path of paths)
-    if (!(await exists(join(dir, path)))) await retry(() => rename(join(folder, path), join(dir, path)));
+  await putBack(folder, dir);
 }

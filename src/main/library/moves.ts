@@ -1,5 +1,5 @@
-import { mkdir, rename } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { lstat, mkdir, readdir, rename, rmdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { exists, retry } from './disk.ts';
 
 /** Moves of files and folders that can be taken back. */
@@ -17,12 +17,27 @@ export class Moves {
     let areBack = true;
     for (const [from, to] of this.#done.reverse()) {
       try {
-        if (await exists(from)) areBack = false;
-        else await retry(() => rename(to, from));
+        if (!(await putBack(to, from))) areBack = false;
       } catch {
         areBack = false;
       }
     }
     return areBack;
   }
+}
+
+/**
+ * Moves a file or folder to the place it had. Into a folder that was made anew there go the entries one by one. What
+ * finds its place taken stays, and the answer is false.
+ */
+export async function putBack(from: string, to: string): Promise<boolean> {
+  if (!(await exists(to))) {
+    await retry(() => rename(from, to));
+    return true;
+  }
+  if (!(await lstat(from)).isDirectory()) return false;
+  let isBack = true;
+  for (const name of await readdir(from)) if (!(await putBack(join(from, name), join(to, name)))) isBack = false;
+  if (isBack) await rmdir(from);
+  return isBack;
 }

@@ -61,13 +61,17 @@ const facts = new Map<string, PictureInfo>();
 
 /** The size of a picture of a book, measured once. Null when it cannot be found. */
 export async function pictureFact(library: Library, id: string, src: string): Promise<PictureInfo | null> {
-  const file = await imageFile(library, id, src).catch(() => null);
-  const status = file && (await stat(file).catch(() => null));
-  if (!status) return null;
-  const key = `${file}|${status.size}|${status.mtimeMs}`;
-  const fact = facts.get(key) ?? measure(await readFile(file));
-  facts.set(key, fact);
-  return fact;
+  try {
+    const file = await imageFile(library, id, src);
+    if (!file) return null;
+    const { size, mtimeMs } = await stat(file);
+    const key = `${file}|${size}|${mtimeMs}`;
+    const fact = facts.get(key) ?? measure(await readFile(file));
+    facts.set(key, fact);
+    return fact;
+  } catch {
+    return null;
+  }
 }
 
 /** Every use of a picture in a book, in reading order. */

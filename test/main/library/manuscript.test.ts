@@ -68,15 +68,34 @@ test('a replacement that is refused changes nothing', async (t) => {
   assert.deepEqual(await snapshot(root), before);
 });
 
+test('a replacement that fails at its last step puts all back, beside what was kept meanwhile', async (t) => {
+  const { library, at } = await bookshelf(t, {
+    ...book,
+    'Tide/book.json': { ...book['Tide/book.json'], contributors: ['of another form'] },
+  });
+  await library.listBooks();
+  const before = await snapshot(at('Tide'));
+  const { set } = library.selfWrites;
+  library.selfWrites.set = (path, write) => {
+    if (path === at('Tide/book.json')) throw Object.assign(new Error('The disk is full.'), { code: 'ENOSPC' });
+    return set.call(library.selfWrites, path, write);
+  };
+  await assert.rejects(library.replaceManuscript('b1', { structure }), /\(ENOSPC\).* The book was left as it was\.$/);
+  const after = Object.entries(await snapshot(at('Tide')));
+  const isCopyOfRecord = ([path]: [string, string]) => /^\.versions\/book--.*--original\.md$/.test(path);
+  assert.deepEqual(Object.fromEntries(after.filter((file) => !isCopyOfRecord(file))), before);
+});
+
 test('a replacement that was cut off is settled when the program starts again', async (t) => {
   const { library, at, put, read } = await bookshelf(t, book);
-  const files = { 'chapters/a.md': 'Old A', 'b.md': 'Old B', 'images/map.png': 'map', '.notes.json': '{}' };
+  const pictures = { 'images/map.png': 'map' };
+  const files = { 'chapters/a.md': 'Old A', 'b.md': 'Old B', ...pictures, '.notes.json': '{}', '.versions/a.md': 'x' };
   const replaced = 'Tide/.manuscript-replaced-20260101-000000-000Z';
   for (const [path, text] of Object.entries(files)) {
     await put({ [`${replaced}/${path}`]: text });
     await rm(at(`Tide/${path}`));
   }
-  await put({ 'Tide/chapters/new--c1.md': 'New, and not listed yet' });
+  await put({ 'Tide/chapters/new--c1.md': 'New, and not listed yet', 'Tide/.versions/book.md': 'Kept meanwhile' });
   await library.listBooks();
   for (const [path, text] of Object.entries(files)) assert.equal(await read(`Tide/${path}`), text);
   assert.deepEqual(await readdir(at('Tide/chapters')), ['a.md']);

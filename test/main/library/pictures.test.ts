@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readdir, writeFile } from 'node:fs/promises';
+import { readdir, truncate, writeFile } from 'node:fs/promises';
 import { test } from 'node:test';
 import sharp from 'sharp';
 import { bookshelf } from './shelf.ts';
@@ -34,6 +34,12 @@ test('only the book’s pictures are served', async (t) => {
   for (const src of ['images/../cover.jpg', 'images', 'images/deep', 'images/gone.png', '../x', at('Tide/cover.jpg')]) {
     assert.equal(await library.imageFile('b1', src), null, src);
   }
+});
+
+test('a picture that cannot be read is not found', async (t) => {
+  const { library, at } = await bookshelf(t, { 'Tide/book.json': record(), 'Tide/images/vast.png': png });
+  await truncate(at('Tide/images/vast.png'), 3 * 2 ** 30); // More than can be read in one go.
+  assert.equal(await library.pictureFact('b1', 'images/vast.png'), null);
 });
 
 test('a book’s pictures are listed use by use', async (t) => {
