@@ -23,9 +23,14 @@ export async function resumeShelf(program: Program): Promise<void> {
   program.cloud?.start().catch((error) => console.error('[cloud] start', messageOf(error)));
 }
 
-/** Ends everything that works on the open bookshelf, which stays open. Cloud sync uploads what changed last. */
+/**
+ * Ends everything that works on the open bookshelf, which stays open. A change of several steps is finished first, or its
+ * last steps would find another bookshelf. Cloud sync uploads what changed last.
+ */
 export async function leaveShelf(program: Program): Promise<void> {
   await stopAiWork(program);
+  program.desktop.cancelDialogs(); // a change that waits for one would hold up the others
+  await Promise.allSettled(program.writing);
   const { cloud } = program;
   program.cloud = undefined; // from here on no request reaches it
   if (isActive(cloud)) await cloud.exitSync(EXIT_SYNC_MS).catch(() => {});

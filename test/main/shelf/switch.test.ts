@@ -19,19 +19,25 @@ test('a switch ends all work on the old bookshelf before the new one opens', asy
   const { log } = program;
   program.aiWork.add({ stop: async () => void log.push('stop AI') });
   const other = besides(program, 'Other');
-  const slowSave = program.library.serial(async () => {
+  const slowly = async (change: string) => {
     await new Promise((done) => setTimeout(done, 50));
-    log.push(`saved in ${program.settings.libraryPath === other ? 'the wrong' : 'its'} bookshelf`);
-  });
+    log.push(`${change} in ${program.library.root() === other ? 'the wrong' : 'its'} bookshelf`);
+  };
+  program.writing.add(slowly('import'));
+  const { stop } = program.watcher;
+  program.watcher.stop = async () => {
+    await stop();
+    void program.library.serial(() => slowly('late save'));
+  };
   const reply = await program.ask('bookshelf:switch', other);
-  await slowSave;
   assert.partialDeepStrictEqual(reply, { ok: true, data: { created: true, settings: { libraryPath: other } } });
   assert.deepEqual(log, [
     'stop AI',
+    'import in its bookshelf',
     'cloud exitSync 25000',
     'cloud dispose',
     'stop watching',
-    'saved in its bookshelf',
+    'late save in its bookshelf',
     'watch',
     'cloud start',
   ]);
