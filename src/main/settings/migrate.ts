@@ -5,7 +5,7 @@ import type { Protection } from '../../shell/secrets.ts';
 import { exists, isMissing } from '../library/disk.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
 import { writeAtomic } from './computer.ts';
-import { parseSettings, serializeSettings } from './file.ts';
+import { parseSettings, serializeSettings } from './file/index.ts';
 import { type KeyGuard, keyHolders } from './keys.ts';
 import { configDirFor, documentsDir, fontsDir, settingsPath } from './paths.ts';
 import { shelfPart } from './record.ts';

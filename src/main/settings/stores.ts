@@ -4,21 +4,15 @@ import { APP_NAME } from '../../shared/brand.ts';
 import { offlineMode } from '../../shared/offline.ts';
 import type { ComputerChoices, Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/secrets.ts';
-import { exists, isMissing } from '../library/disk.ts';
-import { codeOf, LibraryError, messageOf } from '../libraryError.ts';
-import {
-  type ComputerSettings,
-  keepBroken,
-  noComputer,
-  readComputer,
-  writeAtomic,
-  writeComputerFile,
-} from './computer.ts';
-import { parseSettings, serializeSettings } from './file.ts';
+import { exists } from '../library/disk.ts';
+import { LibraryError, messageOf } from '../libraryError.ts';
+import { type ComputerSettings, noComputer, readComputer, writeAtomic, writeComputerFile } from './computer.ts';
+import { parseSettings, serializeSettings } from './file/index.ts';
 import { hasKeysElsewhere, type KeyGuard, keysOnlyInMemory, plainKeys } from './keys.ts';
 import { carryKeys, finishMigration, type Migration, oldSettingsFile, readOldSettings } from './migrate.ts';
 import { configDirFor, defaultBookshelf, samePath, settingsPath } from './paths.ts';
 import { COMPUTER_KEYS, computerPart, defaultSettings, shelfPart } from './record.ts';
+import { explainFailure, type ShelfReading } from './shelfReading.ts';
 
 /** How many bookshelves that were opened before are remembered. */
 export const RECENT_SHELVES = 10;
@@ -27,18 +21,6 @@ export type SaveResult =
   | { shelf: true; error?: undefined; held?: undefined }
   /** This computer's part is saved, the bookshelf's is not; held when nothing is saved in this run. */
   | { shelf: false; error: string; held?: true };
-
-export interface ShelfReading {
-  settings: Settings;
-  /** The bookshelf had no settings yet. */
-  created: boolean;
-  writable: boolean;
-  reason?: 'unreachable' | 'unreadable';
-  error?: string;
-  warning?: string;
-  /** Some provider or detector has only keys that another account saved. */
-  keysElsewhere: boolean;
-}
 
 const joined = (warnings: (string | undefined | false)[]) => warnings.filter(Boolean).join('\n\n') || null;
 
@@ -197,7 +179,7 @@ export class SettingsStores {
       found.settings = parseSettings(await readFile(settingsPath(shelf), 'utf8'), guard);
       this.#guards.set(shelf.toLowerCase(), guard);
     } catch (error) {
-      Object.assign(found, await this.#explain(error, shelf));
+      Object.assign(found, await explainFailure(shelf, error));
     }
     const { settings } = found;
     const defaults = defaultSettings();
@@ -206,39 +188,6 @@ export class SettingsStores {
     ) as unknown as ComputerChoices;
     Object.assign(settings, own, { offlineMode: offlineMode(own.offlineMode), libraryPath: shelf });
     return { ...found, keysElsewhere: hasKeysElsewhere(settings) };
-  }
-
-  /** What a failure to read a bookshelf's settings means for this run. */
-  async #explain(error: unknown, shelf: string): Promise<Partial<ShelfReading>> {
-    const message = messageOf(error);
-    if (isMissing(error)) {
-      if (await exists(dirname(configDirFor(shelf)))) return { created: true };
-      return {
-        writable: false,
-        reason: 'unreachable',
-        warning: `The bookshelf ${shelf} cannot be reached right now (is its drive or network folder connected?). ${APP_NAME} is using default settings and leaves the bookshelf's own settings alone. Connect it and start ${APP_NAME} again, or open another bookshelf with Change… on the bookshelf.`,
-      };
-    }
-    if (codeOf(error))
-      return {
-        writable: false,
-        reason: 'unreadable',
-        error: message,
-        warning: `The settings of the bookshelf ${shelf} could not be read right now (${message}). ${APP_NAME} is using default settings and leaves the file as it is; start ${APP_NAME} again to use them.`,
-      };
-    try {
-      await keepBroken(settingsPath(shelf));
-    } catch (copyError) {
-      return {
-        writable: false,
-        reason: 'unreadable',
-        error: message,
-        warning: `The settings file of this bookshelf could not be read (${message}), and no copy of it could be kept (${messageOf(copyError)}). ${APP_NAME} is using default settings and leaves the file as it is.`,
-      };
-    }
-    return {
-      warning: `The settings file of this bookshelf could not be read (${message}); defaults were restored and a backup was kept.`,
-    };
   }
 
   /**

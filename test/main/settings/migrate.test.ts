@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { serializeSettings } from '../../../src/main/settings/file.ts';
+import { serializeSettings } from '../../../src/main/settings/file/index.ts';
 import { computerFile, configDirFor, settingsPath } from '../../../src/main/settings/paths.ts';
 import { defaultSettings } from '../../../src/main/settings/record.ts';
 import { SettingsStores } from '../../../src/main/settings/stores.ts';

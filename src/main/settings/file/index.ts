@@ -1,0 +1,3 @@
+/** The text of `settings.xml`, in which a bookshelf keeps its settings. */
+export { parseSettings } from './read.ts';
+export { serializeSettings } from './write.ts';
