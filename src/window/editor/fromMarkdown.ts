@@ -1,5 +1,6 @@
 import { DOMParser as DocParser, type Node as PmNode, type Schema, Slice } from '@tiptap/pm/model';
 import { mdToHtml } from '../../shared/book/markdown/index.ts';
+import { liftHeadings } from './liftHeadings.ts';
 import { offScreenSchema } from './schema.ts';
 
 /** A document of chapter text that is not shown. */
@@ -12,6 +13,7 @@ export const parseChapter = (schema: Schema, md: string): PmNode =>
 /** The chapter as HTML in which every white space belongs to the text. */
 function chapterBody(md: string): HTMLElement {
   const { body } = new DOMParser().parseFromString(mdToHtml(md), 'text/html');
+  liftHeadings(body);
   const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
   while (texts.nextNode()) {
     const text = texts.currentNode as Text;

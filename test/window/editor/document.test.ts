@@ -46,6 +46,19 @@ test('what is read is what was written: blanks, breaks, notes in quotes, empty p
   assert.deepEqual(written, texts);
 });
 
+test('a heading leaves its list, which goes on behind it', async () => {
+  const cases = {
+    '- # Foo\n- Bar\n  ---\n  baz\n': '# Foo\n\n## Bar\n\n- baz\n',
+    '4. a\n5. ## H\n6. c\n': '4. a\n\n## H\n\n6. c\n',
+    '> - a\n>   - b\n>\n>     ## H\n> - c\n': '> - a\n>\n>   - b\n>\n> ## H\n>\n> - c\n',
+  };
+  const written = await page.evaluate(
+    (texts) => texts.map((text) => subject.docToMarkdown(subject.markdownToDoc(text))),
+    Object.keys(cases),
+  );
+  assert.deepEqual(written, Object.values(cases));
+});
+
 test('a picture travels over the clipboard with everything that was set', async () => {
   const text = '![Low water](images/a.png "wrap=right width=35 rotate=-90 flip=hv turncaption=page")\n';
   const html = await page.evaluate((md) => {

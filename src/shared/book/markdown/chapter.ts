@@ -92,7 +92,7 @@ function headingToMd(level: number, runs: readonly Run[], notes: NoteCollector |
     runs.map((run) => (run.br ? { text: ' ' } : run)),
     notes,
   );
-  return text && `${'#'.repeat(level)} ${text.replace(/(^|\s)(#+)$/, '$1\\$2')}`;
+  return text.trim() ? `${'#'.repeat(level)} ${text.replace(/(^|\s)(#+)$/, '$1\\$2')}` : '';
 }
 
 /** A list marker has nine digits at most. */
