@@ -5,8 +5,9 @@ import { allHandlers } from '../requests/index.ts';
 import { userData } from '../settings/paths.ts';
 import { startShelf } from '../shelf/services.ts';
 import { LibraryWatcher } from '../watcher/index.ts';
+import { relay } from './changes.ts';
 import { addWarning, type Program } from './program.ts';
-import { answer, checkHandlers, relay } from './requests.ts';
+import { answer, checkHandlers } from './requests.ts';
 import { noteVersionAtStartup } from './whatsNew.ts';
 
 /** What is there before the services are: the settings in force, and the desktop around the windows. */
