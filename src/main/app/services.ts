@@ -3,7 +3,7 @@ import { Library } from '../library/index.ts';
 import { pictureCodec } from '../library/pictureCodec.ts';
 import { allHandlers } from '../requests/index.ts';
 import { userData } from '../settings/paths.ts';
-import { startShelf } from '../shelf/services.ts';
+import { startShelf } from '../shelf/lifecycle.ts';
 import { LibraryWatcher } from '../watcher/index.ts';
 import { relay } from './changes.ts';
 import { addWarning, type Program } from './program.ts';

@@ -1,4 +1,4 @@
-import { exportRequests } from '../../shared/channels/making.ts';
+import { exportRequests } from '../../shared/channels/export.ts';
 import { type Program, send } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
 import { PdfBuilds } from '../export/pdfBuilds.ts';

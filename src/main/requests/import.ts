@@ -1,4 +1,4 @@
-import { importRequests } from '../../shared/channels/making.ts';
+import { importRequests } from '../../shared/channels/import.ts';
 import { noneBuilt } from '../app/requests.ts';
 
 export const importHandlers = () => noneBuilt(importRequests, 'Importing manuscripts');

@@ -7,7 +7,7 @@ import { LibraryError, messageOf } from '../libraryError.ts';
 import { publicSettings } from '../settings/bundle.ts';
 import { configDirFor, samePath } from '../settings/paths.ts';
 import { inspectShelf, shelfRefusal } from './inspect.ts';
-import { leaveShelf, resumeShelf, startShelf } from './services.ts';
+import { leaveShelf, resumeShelf, startShelf } from './lifecycle.ts';
 
 /** Opens another bookshelf. When that fails, the open one goes on as if nothing had been asked. */
 export async function switchBookshelf(program: Program, folder: string): Promise<SwitchedShelf> {

@@ -1,10 +1,12 @@
+import { aiRequests } from './ai.ts';
 import { appRequests, settingsRequests, updateRequests } from './app.ts';
 import { bookRequests } from './books.ts';
 import { characterRequests, seriesRequests } from './characters.ts';
+import { cloudRequests } from './cloud.ts';
 import type { Marks, PayloadOf, SignatureOf } from './define.ts';
 import { eventPayloads } from './events.ts';
-import { exportRequests, importRequests } from './making.ts';
-import { aiRequests, cloudRequests } from './services.ts';
+import { exportRequests } from './export.ts';
+import { importRequests } from './import.ts';
 
 /**
  * The one table of everything that passes between the window and the main process. What either side may ask, what a

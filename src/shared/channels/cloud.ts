@@ -1,15 +1,4 @@
 import type {
-  AiResult,
-  Detection,
-  DetectorId,
-  EditorRequest,
-  EditorReview,
-  KeyTest,
-  ModelList,
-  PickedReport,
-  RephraseRequest,
-} from '../ai/types.ts';
-import type {
   CloudNotThere,
   CloudSecrets,
   CloudStatus,
@@ -17,22 +6,7 @@ import type {
   OpenElsewhereInfo,
   SyncConflictDetails,
 } from '../cloud/types.ts';
-import type { DetectorSettings } from '../settings/types.ts';
 import { request } from './define.ts';
-
-/** AI through the writer's own keys. */
-export const aiRequests = {
-  /** Looks at the provider first, then asks itself whether AI is allowed. */
-  'ai:listModels': request<(provider: string, apiKey?: string | null) => AiResult<ModelList>>(),
-  'ai:rephrase': request<(passage: RephraseRequest) => AiResult<{ text: string }>>({ needs: 'ai' }),
-  'ai:editor': request<(chapter: EditorRequest) => AiResult<EditorReview>>({ needs: 'ai' }),
-  'detector:test': request<(detector: string, settings?: DetectorSettings | null) => AiResult<KeyTest>>({
-    needs: 'ai',
-  }),
-  'detector:check': request<(text: { detector: string; text: string }) => AiResult<Detection>>({ needs: 'ai' }),
-  'detector:configured': request<() => DetectorId[]>(),
-  'pangram:pickReport': request<() => PickedReport | null>(),
-};
 
 export const cloudRequests = {
   'cloud:status': request<() => CloudStatus | CloudNotThere>(),
