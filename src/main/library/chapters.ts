@@ -19,9 +19,10 @@ import type { Bookshelf } from './bookshelf.ts';
 import { isMissing, reasonOf, retry } from './disk.ts';
 import type { Library } from './index.ts';
 import { decodeOptions, readManifest } from './manifest.ts';
+import { mapParallel } from './parallel.ts';
 import { chapterFile } from './paths.ts';
 import type { QueueToken } from './queue.ts';
-import { _readBook, locate } from './scan.ts';
+import { _readBook, locate, readBook } from './scan.ts';
 import { readIfThere, undisturbed, writeFileTracked } from './trackedWrites.ts';
 import {
   addFile,
@@ -31,6 +32,9 @@ import {
   originalLabel,
   type TextOnDisk,
 } from './versions.ts';
+
+/** Chapter files that are read at once when a whole book is asked for. */
+const READ_AT_ONCE = 8;
 
 /** A title as part of a file name; empty when it has no Latin letter and no digit. */
 export const slugify = (title: string): string =>
@@ -68,10 +72,9 @@ export async function readChapterFile(file: string, options: DecodeOptions): Pro
 
 /** A chapter whose file is missing reads as empty; the first save writes the file. */
 export async function readChapter(library: Library, id: string, chapterId: string): Promise<ChapterText> {
-  const { dir } = await locate(library, id);
-  const manifest = await readManifest(dir);
-  const file = chapterPath(dir, manifest, chapterId);
-  const disk = await readChapterFile(file, decodeOptions(manifest));
+  const { dir, m } = await readBook(library, id);
+  const file = chapterPath(dir, m, chapterId);
+  const disk = await readChapterFile(file, decodeOptions(m));
   return disk ? { md: disk.text, file } : { md: '', file, missing: true };
 }
 
@@ -149,19 +152,20 @@ export async function replaceChapterFile(
 
 /** Every chapter's text. Those that could not be read are empty and listed, for callers that need them all. */
 export async function loadAllChapters(library: Library, id: string): Promise<BookTexts> {
-  const { dir } = await locate(library, id);
-  const manifest = await readManifest(dir);
-  const texts = new Map<string, string>();
-  const unread: UnreadChapter[] = [];
-  for (const { chapter } of allChapters(manifest)) {
+  const { dir, m: manifest } = await readBook(library, id);
+  const unread = new Map<ChapterEntry, UnreadChapter>();
+  const chapters = allChapters(manifest).map(({ chapter }) => chapter);
+  const texts = await mapParallel(chapters, READ_AT_ONCE, async (chapter) => {
+    const { id, file } = chapter;
     try {
-      texts.set(chapter.id, await readListed(dir, manifest, chapter.file));
+      return [id, await readListed(dir, manifest, file)] as const;
     } catch (error) {
-      texts.set(chapter.id, '');
-      unread.push({ id: chapter.id, file: chapter.file, missing: isMissing(error), error: reasonOf(error) });
+      unread.set(chapter, { id, file, missing: isMissing(error), error: reasonOf(error) });
+      return [id, ''] as const;
     }
-  }
-  return { manifest, texts: Object.fromEntries(texts), dir, unread };
+  });
+  const inOrder = chapters.flatMap((chapter) => unread.get(chapter) ?? []);
+  return { manifest, texts: Object.fromEntries(texts), dir, unread: inOrder };
 }
 
 /** The text of a file that the record lists; fails with "ENOENT" when it is missing. */

@@ -1,7 +1,7 @@
 import { constants } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { allChapters, computeLabels } from '../../shared/book/structure/index.ts';
-import type { ChapterEntry, Manifest } from '../../shared/book/types.ts';
+import type { ChapterEntry } from '../../shared/book/types.ts';
 import type { ForeignText } from '../../shared/library/types.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { readChapterFile } from './chapters.ts';
@@ -13,7 +13,7 @@ import { chapterFile } from './paths.ts';
 import type { QueueToken } from './queue.ts';
 import { _locate, _readBook } from './scan.ts';
 import { ChangedMeanwhile, writeFileTracked } from './trackedWrites.ts';
-import { keepOriginalBytes, originalLabel, type TextOnDisk } from './versions.ts';
+import { keepOriginalBytes, originalLabel } from './versions.ts';
 
 /** A file that was changed so lately may still be in the hands of the program that writes it. */
 const SETTLED_MS = 2000;
@@ -40,11 +40,14 @@ export async function _convertEncodings(
 ): Promise<(Converted & { unsure?: true })[]> {
   const { dir, m } = await _readBook(shelf, token, id);
   const found: (Converted & { unsure?: true })[] = [];
-  for (const { chapter } of allChapters(m)) {
+  const chapters = allChapters(m).map(({ chapter }) => ({ chapter, path: chapterFile(dir, m, chapter.file) }));
+  // Nearly all are known to be UTF-8, which takes one look at all of them. The others are looked at again in their turn.
+  const mayChange = await Promise.all(chapters.map(({ path }) => path && mayBeConverted(shelf, path)));
+  for (const { chapter, path } of chapters.filter((_, place) => mayChange[place])) {
+    if (!path || !(await mayBeConverted(shelf, path))) continue;
     try {
-      const path = chapterFile(dir, m, chapter.file);
-      const disk = path && (await oldTextIn(shelf, path, m));
-      if (!disk) continue;
+      const disk = await readChapterFile(path, decodeOptions(m));
+      if (!disk?.convertible) continue;
       const { encoding, sure, bytes, text } = disk;
       if (!sure) found.push({ id: chapter.id, encoding, unsure: true });
       else if (await keepOriginalBytes(dir, path, bytes, originalLabel(disk))) {
@@ -60,15 +63,14 @@ export async function _convertEncodings(
   return found;
 }
 
-/** A file's text when the file is at rest, may be written, and is in an older text format. */
-async function oldTextIn(shelf: Bookshelf, path: string, m: Manifest): Promise<TextOnDisk | null> {
-  const { mtimeMs, size, mode } = await stat(path);
+/** Whether a file is at rest, may be written, and is not known to be UTF-8. */
+async function mayBeConverted(shelf: Bookshelf, path: string): Promise<boolean> {
+  const status = await stat(path).catch(() => null);
+  if (!status) return false;
+  const { mtimeMs, size, mode } = status;
   const known = shelf.wordCache.get(path);
-  if (known?.utf8 && known.mtimeMs === mtimeMs && known.size === size) return null;
-  const isReadOnly = !(mode & constants.S_IWUSR);
-  if (Date.now() - mtimeMs < SETTLED_MS || isReadOnly) return null;
-  const disk = await readChapterFile(path, decodeOptions(m));
-  return disk?.convertible ? disk : null;
+  const isUtf8 = known?.utf8 && known.mtimeMs === mtimeMs && known.size === size;
+  return !isUtf8 && Date.now() - mtimeMs >= SETTLED_MS && (mode & constants.S_IWUSR) !== 0;
 }
 
 /** Puts a book in order for the editor. A step that fails counts as having found nothing to do. */
