@@ -52,11 +52,14 @@ export function ChapterSheet({ reveal, figureInfo, onOpen, onCounts, ...props }:
   const announce = useEffectEvent(onOpen);
   // Before the first painting, so that the sheet never shows without its text.
   useLayoutEffect(() => {
-    surface.current!.closest('.desk')!.scrollTop = 0; // the desk stays, and the chapter before may have been long
+    const desk = surface.current!.closest('.desk')!;
     const opened = open();
     setChapter(opened);
     announce(opened);
-    return () => opened.close();
+    return () => {
+      desk.scrollTop = 0; // the next chapter begins at its top; while the page is still laid out, this costs nothing
+      opened.close();
+    };
   }, []);
 
   useEffect(() => {
