@@ -22,5 +22,7 @@ export const settingsPath = (shelf: string): string => join(configDirFor(shelf),
 export const fontsDir = (shelf: string): string => join(configDirFor(shelf), 'fonts');
 export const computerFile = (): string => join(userData(), 'computer.json');
 
-/** Whether two paths name the same folder; letter case does not count. */
-export const samePath = (a: string, b: string): boolean => resolve(a).toLowerCase() === resolve(b).toLowerCase();
+/** The same for every way to write a folder's path; letter case does not count. */
+export const pathKey = (path: string): string => resolve(path).toLowerCase();
+
+export const samePath = (a: string, b: string): boolean => pathKey(a) === pathKey(b);

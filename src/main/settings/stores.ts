@@ -10,7 +10,7 @@ import { type ComputerSettings, noComputer, readComputer, writeAtomic, writeComp
 import { parseSettings, serializeSettings } from './file/index.ts';
 import { hasKeysElsewhere, type KeyGuard, keysOnlyInMemory, plainKeys } from './keys.ts';
 import { carryKeys, finishMigration, type Migration, oldSettingsFile, readOldSettings } from './migrate.ts';
-import { configDirFor, defaultBookshelf, samePath, settingsPath } from './paths.ts';
+import { configDirFor, defaultBookshelf, pathKey, samePath, settingsPath } from './paths.ts';
 import { COMPUTER_KEYS, computerPart, defaultSettings, shelfPart } from './record.ts';
 import { explainFailure, type ShelfReading } from './shelfReading.ts';
 
@@ -34,10 +34,10 @@ const KEYS_ELSEWHERE =
 export class SettingsStores {
   #protection: Protection | undefined;
   #computer: ComputerSettings = noComputer();
-  /** What is known of the API keys in each bookshelf's file, by its folder in lower case. */
+  /** What is known of the API keys in each bookshelf's file, by its `pathKey`. */
   #guards = new Map<string, KeyGuard>();
   #isHeld = false;
-  /** Bookshelves whose settings could not be read in this run, by their folder in lower case. */
+  /** Bookshelves whose settings could not be read in this run, by their `pathKey`. */
   #unreadable = new Set<string>();
   #turn: Promise<unknown> = Promise.resolve();
 
@@ -75,7 +75,7 @@ export class SettingsStores {
   }
 
   #guardOf(shelf: string): KeyGuard {
-    return this.#guards.get(shelf.toLowerCase()) ?? { protection: this.#protection, plainInFile: new Map() };
+    return this.#guards.get(pathKey(shelf)) ?? { protection: this.#protection, plainInFile: new Map() };
   }
 
   /** Saves a record as it is when its turn comes. Fails only when `computer.json` cannot be written. */
@@ -98,16 +98,27 @@ export class SettingsStores {
       this.#computer = { ...this.#computer, version: 1, bookshelf: shelf, settings: computerPart(settings) };
       await this.#writeComputer();
     }
-    if (this.#unreadable.has(shelf.toLowerCase()))
+    if (this.#unreadable.has(pathKey(shelf)))
       return { shelf: false, error: 'the bookshelf cannot be reached right now' };
     try {
       const guard = this.#guardOf(shelf);
+      settings.lockedKeys = (await this.#lockedKeysIn(shelf)) ?? settings.lockedKeys;
       await writeAtomic(settingsPath(shelf), serializeSettings(shelfPart(settings), guard));
-      this.#guards.set(shelf.toLowerCase(), { ...guard, plainInFile: plainKeys(settings, guard) });
+      this.#guards.set(pathKey(shelf), { ...guard, plainInFile: plainKeys(settings, guard) });
       return { shelf: true };
     } catch (error) {
       console.error('[settings] not saved with the bookshelf:', messageOf(error));
       return { shelf: false, error: messageOf(error) };
+    }
+  }
+
+  /** Another computer that has the bookshelf open, too, may have saved keys of its own since the file was read. */
+  async #lockedKeysIn(shelf: string): Promise<Settings['lockedKeys'] | undefined> {
+    try {
+      const text = await readFile(settingsPath(shelf), 'utf8');
+      return parseSettings(text, { protection: this.#protection, plainInFile: new Map() }).lockedKeys;
+    } catch {
+      return undefined;
     }
   }
 
@@ -132,7 +143,7 @@ export class SettingsStores {
     if (move.isDone) await this.#writeComputer();
     const read = await this.readShelf(shelf);
     const isWritable = read.writable && !move.hold;
-    if (!isWritable) this.#unreadable.add(shelf.toLowerCase());
+    if (!isWritable) this.#unreadable.add(pathKey(shelf));
     warnings.push(move.warning, read.warning);
     if (move.carry && isWritable) carryKeys(read.settings, move.carry);
     if (isWritable && (read.created || move.carry)) {
@@ -177,7 +188,7 @@ export class SettingsStores {
     const found: Omit<ShelfReading, 'keysElsewhere'> = { settings: defaultSettings(), created: false, writable: true };
     try {
       found.settings = parseSettings(await readFile(settingsPath(shelf), 'utf8'), guard);
-      this.#guards.set(shelf.toLowerCase(), guard);
+      this.#guards.set(pathKey(shelf), guard);
     } catch (error) {
       Object.assign(found, await explainFailure(shelf, error));
     }
@@ -240,7 +251,7 @@ export class SettingsStores {
     if (!read.writable)
       fail(`The settings of that bookshelf could not be read right now (${read.error}). Try again in a moment.`);
     if (move.carry) carryKeys(read.settings, move.carry);
-    this.#unreadable.delete(shelf.toLowerCase());
+    this.#unreadable.delete(pathKey(shelf));
     const saved = await this.#save(read.settings);
     if (!saved.shelf)
       fail(

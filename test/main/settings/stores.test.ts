@@ -125,6 +125,23 @@ test('another bookshelf brings its own settings and leaves the computer’s', as
   );
 });
 
+test('two computers that have a bookshelf open keep each other’s keys', async (t) => {
+  newComputer(t);
+  const open = async (account: string) => {
+    const stores = new SettingsStores(protectionOf(account));
+    const { settings } = await stores.loadSettings();
+    return { settings, save: () => stores.saveSettings(settings) };
+  };
+  const [hers, his] = [await open('her'), await open('him')];
+  hers.settings.providers.openai.apiKey = 'her key';
+  await hers.save();
+  his.settings.providers.openai.apiKey = 'his key';
+  await his.save();
+  await hers.save();
+  const keys = [await open('her'), await open('him')].map(({ settings }) => settings.providers.openai.apiKey);
+  assert.deepEqual(keys, ['her key', 'his key']);
+});
+
 test('saves run one after the other, each with the record as it is by then', async (t) => {
   newComputer(t);
   const { stores } = await start();
