@@ -1,8 +1,8 @@
 import type { Manifest } from '../../shared/book/types.ts';
 import type { Bookshelf } from './bookshelf.ts';
+import { _readBook } from './locate.ts';
 import { basedOn, writeManifest } from './manifest.ts';
 import type { QueueToken } from './queue.ts';
-import { _readBook } from './scan.ts';
 import { undisturbed } from './trackedWrites.ts';
 
 /**

@@ -18,11 +18,11 @@ import { type DecodeOptions, decodeText, isPlainUtf8 } from '../textFile/index.t
 import type { Bookshelf } from './bookshelf.ts';
 import { isMissing, reasonOf, retry } from './disk.ts';
 import type { Library } from './index.ts';
+import { _readBook, locate, readBook } from './locate.ts';
 import { decodeOptions, readManifest } from './manifest.ts';
 import { mapParallel } from './parallel.ts';
 import { chapterFile } from './paths.ts';
 import type { QueueToken } from './queue.ts';
-import { _readBook, locate, readBook } from './scan.ts';
 import { readIfThere, undisturbed, writeFileTracked } from './trackedWrites.ts';
 import {
   addFile,

@@ -9,10 +9,10 @@ import type { Bookshelf } from './bookshelf.ts';
 import { _changeBook } from './changeBook.ts';
 import { fileSize } from './disk.ts';
 import type { Library } from './index.ts';
+import { _locate, locate } from './locate.ts';
 import { readManifest } from './manifest.ts';
 import { pathInside } from './paths.ts';
 import type { QueueToken } from './queue.ts';
-import { _locate, locate } from './scan.ts';
 import { readIfThere, writeFileTracked } from './trackedWrites.ts';
 import { trashChapterFile } from './trash.ts';
 

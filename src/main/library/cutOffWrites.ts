@@ -4,10 +4,10 @@ import { IMAGE_DIR } from '../../shared/book/images/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import { decodeText, targetOfTemporary } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
+import { _readBook } from './locate.ts';
 import { decodeOptions } from './manifest.ts';
 import { CONTENTS } from './paths.ts';
 import type { QueueToken } from './queue.ts';
-import { _readBook } from './scan.ts';
 import { readIfThere } from './trackedWrites.ts';
 import { keepVersion } from './versions.ts';
 

@@ -12,9 +12,9 @@ import { LibraryError } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { _changeBook } from './changeBook.ts';
 import { _renameBook, freeFolderForTitle } from './lifecycle.ts';
+import { _readBook } from './locate.ts';
 import { writeManifest } from './manifest.ts';
 import type { QueueToken } from './queue.ts';
-import { _readBook } from './scan.ts';
 import { undisturbed } from './trackedWrites.ts';
 
 /** Control numbers that a book's record remembers. */

@@ -16,6 +16,7 @@ import { writeContents } from './contents.ts';
 import { _removeCover, _setCover, chooseCover, coverFile } from './cover.ts';
 import { _recordPcn, _updateMeta } from './details.ts';
 import { _archiveBook, _cloneBook, _createBook, _deleteBook, _renameBook, _restoreBook } from './lifecycle.ts';
+import { locate, nameStatus } from './locate.ts';
 import { normalizeManifest, readManifest, writeManifest } from './manifest.ts';
 import { _replaceManuscript } from './manuscript.ts';
 import { moveDir } from './moveFolder.ts';
@@ -25,7 +26,7 @@ import { _adoptOrphans } from './orphans.ts';
 import { bookForPath } from './paths.ts';
 import { addImage, bookPictures, imageFile, imageInfo, pictureFact } from './pictures.ts';
 import { type QueueToken, SerialQueue } from './queue.ts';
-import { listBooks, locate, nameStatus, scanDir } from './scan.ts';
+import { listBooks, scanDir } from './scan.ts';
 import {
   _recordAiCheck,
   _saveAiHighlights,

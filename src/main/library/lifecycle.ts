@@ -8,12 +8,12 @@ import { ensure } from '../agentGuide.ts';
 import { LibraryError } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { exists, retry } from './disk.ts';
+import { _locate, _nameStatus, _readBook } from './locate.ts';
 import { asFirst, normalizeManifest, readManifest, restoreManifest, storedBytes, writeManifest } from './manifest.ts';
 import { carryKnown, clearHidden, copyFolder, hiddenBeside, moveDir, removeFolder, unwatched } from './moveFolder.ts';
 import { folderNameFor, isSameName, uniqueTarget } from './names.ts';
 import { fillStructure } from './newChapters.ts';
 import type { QueueToken } from './queue.ts';
-import { _locate, _nameStatus, _readBook } from './scan.ts';
 import { undisturbed, writeFileTracked } from './trackedWrites.ts';
 import { VERSIONS } from './versions.ts';
 

@@ -7,11 +7,11 @@ import type { Bookshelf } from './bookshelf.ts';
 import { readChapterFile } from './chapters.ts';
 import { _clearCutOffWrites } from './cutOffWrites.ts';
 import { isMissing, reasonOf } from './disk.ts';
+import { _locate, _readBook } from './locate.ts';
 import { decodeOptions, readManifest } from './manifest.ts';
 import { _adoptOrphans } from './orphans.ts';
 import { chapterFile } from './paths.ts';
 import type { QueueToken } from './queue.ts';
-import { _locate, _readBook } from './scan.ts';
 import { ChangedMeanwhile, writeFileTracked } from './trackedWrites.ts';
 import { keepOriginalBytes, originalLabel } from './versions.ts';
 

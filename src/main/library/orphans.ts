@@ -9,11 +9,11 @@ import type { Bookshelf } from './bookshelf.ts';
 import { _changeBook } from './changeBook.ts';
 import { readChapterFile, replaceChapterFile } from './chapters.ts';
 import { exists } from './disk.ts';
+import { _locate, _readBook } from './locate.ts';
 import { decodeOptions } from './manifest.ts';
 import { titleFromFileName } from './names.ts';
 import { chapterFile } from './paths.ts';
 import type { QueueToken } from './queue.ts';
-import { _locate, _readBook } from './scan.ts';
 import type { TextOnDisk } from './versions.ts';
 
 export interface AdoptedChapters {

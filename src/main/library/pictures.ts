@@ -11,8 +11,8 @@ import { sha1 } from '../sha1.ts';
 import { loadAllChapters, slugify } from './chapters.ts';
 import { fileSize } from './disk.ts';
 import type { Library } from './index.ts';
+import { locate } from './locate.ts';
 import { pathInside } from './paths.ts';
-import { locate } from './scan.ts';
 import { writeFileTracked } from './trackedWrites.ts';
 
 const MAX_BYTES = 60 * 1024 * 1024;

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord, textOf, toNumber } from '../../shared/book/values.ts';
 import type { Library } from './index.ts';
-import { locate } from './scan.ts';
+import { locate } from './locate.ts';
 
 /**
  * What the bookshelf's cards show of the writing: a record of this computer, made again when it is lost. So it is

@@ -21,10 +21,10 @@ import type { Bookshelf } from './bookshelf.ts';
 import { _changeBook } from './changeBook.ts';
 import { uniqueFile } from './chapters.ts';
 import { exists, retry } from './disk.ts';
+import { _locate, _readBook } from './locate.ts';
 import { basedOn, decodeOptions, writeManifest } from './manifest.ts';
 import { chapterFile } from './paths.ts';
 import type { QueueToken } from './queue.ts';
-import { _locate, _readBook } from './scan.ts';
 import { noteSelfWrite, undisturbed, writeFileTracked } from './trackedWrites.ts';
 import { trashChapterFile } from './trash.ts';
 

@@ -14,11 +14,11 @@ import type { Bookshelf } from './bookshelf.ts';
 import { _changeBook } from './changeBook.ts';
 import { loadAllChapters, readChapterFile, replaceChapterFile } from './chapters.ts';
 import type { Library } from './index.ts';
+import { _readBook, type BookRecord } from './locate.ts';
 import { decodeOptions } from './manifest.ts';
 import { uniqueTarget } from './names.ts';
 import { chapterFile } from './paths.ts';
 import type { QueueToken } from './queue.ts';
-import { _readBook, type BookRecord } from './scan.ts';
 import { undisturbed } from './trackedWrites.ts';
 import type { TextOnDisk } from './versions.ts';
 

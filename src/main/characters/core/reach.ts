@@ -1,7 +1,7 @@
 import type { BookLocation, Bookshelf } from '../../library/bookshelf.ts';
 import type { Library } from '../../library/index.ts';
+import { _locate, locate } from '../../library/locate.ts';
 import type { QueueToken } from '../../library/queue.ts';
-import { _locate, locate } from '../../library/scan.ts';
 
 /** The bookshelf as a reading operation needs it. Finding a book may mean to scan the bookshelf and repair it. */
 export interface Reach {

@@ -5,8 +5,8 @@ import type { AiCheck, AiCheckPassage } from '../../../shared/book/types.ts';
 import { isRecord } from '../../../shared/book/values.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
+import { _locate, locate } from '../locate.ts';
 import type { QueueToken } from '../queue.ts';
-import { _locate, locate } from '../scan.ts';
 import { undisturbed } from '../trackedWrites.ts';
 import { readSideFile, recordsOf, sideFileForWrite, withMember, writeSideFile } from './file.ts';
 

@@ -6,8 +6,8 @@ import type { IndexData } from '../../../shared/pdf/types.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { retry } from '../disk.ts';
 import type { Library } from '../index.ts';
+import { _locate, locate } from '../locate.ts';
 import type { QueueToken } from '../queue.ts';
-import { _locate, locate } from '../scan.ts';
 import { writeFileTracked } from '../trackedWrites.ts';
 import { readSideFile } from './file.ts';
 

@@ -3,8 +3,8 @@ import type { BookNotes, CommentColor, StickyNote } from '../../../shared/book/t
 import { isRecord, isSet, setText, textOf } from '../../../shared/book/values.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
+import { _locate, locate } from '../locate.ts';
 import type { QueueToken } from '../queue.ts';
-import { _locate, locate } from '../scan.ts';
 import { undisturbed } from '../trackedWrites.ts';
 import { readSideFile, sideFileForWrite, withMember, writeSideFile } from './file.ts';
 

@@ -7,8 +7,8 @@ import {
 import type { SpellingData } from '../../../shared/book/types.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
+import { _locate, locate } from '../locate.ts';
 import type { QueueToken } from '../queue.ts';
-import { _locate, locate } from '../scan.ts';
 import { undisturbed } from '../trackedWrites.ts';
 import { readSideFile, type SideFile, sideFileForWrite, writeSideFile } from './file.ts';
 
