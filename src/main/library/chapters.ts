@@ -1,10 +1,7 @@
 import { stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
 import { mdWordCount, normalizeMd } from '../../shared/book/markdown/index.ts';
-import { idForFileName } from '../../shared/book/record.ts';
 import { allChapters, findItem } from '../../shared/book/structure/index.ts';
 import type { ChapterEntry, Manifest } from '../../shared/book/types.ts';
-import { textOf } from '../../shared/book/values.ts';
 import type {
   BookTexts,
   ChapterSaveOptions,
@@ -12,49 +9,21 @@ import type {
   ChapterText,
   UnreadChapter,
 } from '../../shared/library/types.ts';
-import { LibraryError, messageOf } from '../libraryError.ts';
-import { sha1 } from '../sha1.ts';
+import { LibraryError } from '../libraryError.ts';
 import { type DecodeOptions, decodeText, isPlainUtf8 } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { isMissing, reasonOf, retry } from './disk.ts';
 import type { Library } from './index.ts';
-import { _readBook, locate, readBook } from './locate.ts';
-import { decodeOptions, readManifest } from './manifest.ts';
+import { _readBook, readBook } from './locate.ts';
+import { decodeOptions } from './manifest.ts';
 import { mapParallel } from './parallel.ts';
 import { chapterFile } from './paths.ts';
 import type { QueueToken } from './queue.ts';
 import { readIfThere, undisturbed, writeFileTracked } from './trackedWrites.ts';
-import {
-  addFile,
-  dropsFormatting,
-  keepOriginalBytes,
-  keepVersion,
-  originalLabel,
-  type TextOnDisk,
-} from './versions.ts';
+import { dropsFormatting, keepOriginalBytes, keepVersion, originalLabel, type TextOnDisk } from './versions.ts';
 
 /** Chapter files that are read at once when a whole book is asked for. */
 const READ_AT_ONCE = 8;
-
-/** A title as part of a file name; empty when it has no Latin letter and no digit. */
-export const slugify = (title: string): string =>
-  title
-    .toLowerCase()
-    .normalize('NFKD')
-    .replaceAll(/[\u0300-\u036F]/g, '')
-    .replaceAll(/[^a-z0-9]+/g, '-')
-    .replaceAll(/^-|-$/g, '')
-    .slice(0, 40);
-
-/** A free file name for a chapter. It joins `taken`, the file names of the book's chapters. */
-export function uniqueFile({ id, title }: Pick<ChapterEntry, 'id' | 'title'>, taken: Set<string>): string {
-  const name = `chapters/${slugify(textOf(title)) || 'chapter'}--${idForFileName(id, sha1)}`;
-  const used = new Set([...taken].map((file) => file.toLowerCase()));
-  let file = `${name}.md`;
-  for (let n = 2; used.has(file.toLowerCase()); n++) file = `${name}-${n}.md`;
-  taken.add(file);
-  return file;
-}
 
 /** The full path of a chapter's file. Fails for a chapter that is not in the book, or that no file can belong to. */
 export function chapterPath(dir: string, m: Manifest, chapterId: string): string {
@@ -174,63 +143,4 @@ async function readListed(dir: string, manifest: Manifest, listed: string): Prom
   const disk = file && (await readChapterFile(file, decodeOptions(manifest)));
   if (!disk) throw Object.assign(new Error('The file is missing.'), { code: 'ENOENT' });
   return disk.text;
-}
-
-/** Keeps a text among a chapter's versions for the editor; gives the empty text when the book takes no copy. */
-export async function keepChapterVersion(
-  library: Library,
-  id: string,
-  chapterId: string,
-  text: string,
-  reason: string,
-): Promise<string> {
-  const { dir } = await locate(library, id);
-  const entry = await readManifest(dir).then(
-    (manifest) => findItem(manifest, chapterId)?.item,
-    () => null,
-  );
-  // A chapter that has left the book keeps its texts under its id.
-  const file = (entry?.type === 'chapter' && entry.file) || `chapters/${idForFileName(chapterId, sha1)}.md`;
-  const isOwnReason = /^(?!original)[a-z-]{1,24}$/.test(reason);
-  return keepVersion(dir, file, text, isOwnReason ? reason : 'copy');
-}
-
-/**
- * The same, but unsaved edits that the book takes no copy of go to the program's own folder, so that closing the editor
- * loses nothing. Only that path is absolute.
- */
-export async function keepEditorText(
-  library: Library,
-  id: string,
-  chapterId: string,
-  text: string,
-  reason: string,
-): Promise<string> {
-  const kept = await keepChapterVersion(library, id, chapterId, text, reason).catch(() => '');
-  if (kept || reason !== 'unsaved' || !text.trim()) return kept;
-  try {
-    return await keepUnsavedOutside(library, id, chapterId, text);
-  } catch (error) {
-    console.error('[main] could not keep unsaved edits', messageOf(error));
-    return '';
-  }
-}
-
-/** Writes unsaved edits to the folder "Unsaved edits" of the per-user data, and gives their absolute path. */
-export async function keepUnsavedOutside(
-  library: Library,
-  id: string,
-  chapterId: string,
-  text: string,
-): Promise<string> {
-  const { userData } = library.host;
-  const plain = (id: string) => id.replaceAll(/[^\w-]/g, '');
-  if (!userData) throw new Error('There is no folder for it.');
-  const book = await locate(library, id).then(
-    ({ dir }) => basename(dir),
-    () => plain(id),
-  );
-  const time = new Date().toISOString().replaceAll(/[:.]/g, '-');
-  const folder = join(userData(), 'Unsaved edits');
-  return join(folder, await addFile(folder, text, (n) => `${[book, plain(chapterId), time, ...n].join('--')}.md`));
 }

@@ -3,18 +3,11 @@ import { CharacterStore } from '../characters/index.ts';
 import { _adoptFolder } from './adoptFolder.ts';
 import { _giveNewId } from './bookIds.ts';
 import { Bookshelf } from './bookshelf.ts';
-import {
-  _writeChapter,
-  chapterPath,
-  keepChapterVersion,
-  keepEditorText,
-  keepUnsavedOutside,
-  loadAllChapters,
-  readChapter,
-} from './chapters.ts';
+import { _writeChapter, chapterPath, loadAllChapters, readChapter } from './chapters.ts';
 import { writeContents } from './contents.ts';
 import { _removeCover, _setCover, chooseCover, coverFile } from './cover.ts';
 import { _recordPcn, _updateMeta } from './details.ts';
+import { keepChapterVersion, keepEditorText, keepUnsavedOutside } from './editorCopies.ts';
 import { _archiveBook, _cloneBook, _createBook, _deleteBook, _renameBook, _restoreBook } from './lifecycle.ts';
 import { locate, nameStatus } from './locate.ts';
 import { normalizeManifest, readManifest, writeManifest } from './manifest.ts';

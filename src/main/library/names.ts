@@ -1,5 +1,8 @@
 import { basename, extname, join } from 'node:path';
+import { idForFileName } from '../../shared/book/record.ts';
+import type { ChapterEntry } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
+import { sha1 } from '../sha1.ts';
 import { exists } from './disk.ts';
 
 const NOT_IN_NAMES = /[<>:"/\\|?*]|\p{Cc}/gu;
@@ -36,6 +39,26 @@ export function titleFromFileName(file: string): string {
     // A letter after a combining accent or an apostrophe goes on with its word.
     .replace(/(?<![\p{L}\p{N}\p{M}]|\p{L}['’])\p{L}/gu, (letter) => letter.toUpperCase());
   return title || 'Untitled';
+}
+
+/** A title as part of a file name; empty when it has no Latin letter and no digit. */
+export const slugify = (title: string): string =>
+  title
+    .toLowerCase()
+    .normalize('NFKD')
+    .replaceAll(/[\u0300-\u036F]/g, '')
+    .replaceAll(/[^a-z0-9]+/g, '-')
+    .replaceAll(/^-|-$/g, '')
+    .slice(0, 40);
+
+/** A free file name for a chapter. It joins `taken`, the file names of the book's chapters. */
+export function uniqueFile({ id, title }: Pick<ChapterEntry, 'id' | 'title'>, taken: Set<string>): string {
+  const name = `chapters/${slugify(textOf(title)) || 'chapter'}--${idForFileName(id, sha1)}`;
+  const used = new Set([...taken].map((file) => file.toLowerCase()));
+  let file = `${name}.md`;
+  for (let n = 2; used.has(file.toLowerCase()); n++) file = `${name}-${n}.md`;
+  taken.add(file);
+  return file;
 }
 
 /** A path for a new folder that nothing holds yet: "Name", "Name (2)", "Name (3)" … */

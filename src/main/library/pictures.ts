@@ -8,10 +8,11 @@ import { allChapters } from '../../shared/book/structure/index.ts';
 import type { BookPictures, PictureInfo, PictureUse, StoredPicture } from '../../shared/library/types.ts';
 import { LibraryError } from '../libraryError.ts';
 import { sha1 } from '../sha1.ts';
-import { loadAllChapters, slugify } from './chapters.ts';
+import { loadAllChapters } from './chapters.ts';
 import { fileSize } from './disk.ts';
 import type { Library } from './index.ts';
 import { locate } from './locate.ts';
+import { slugify } from './names.ts';
 import { pathInside } from './paths.ts';
 import { writeFileTracked } from './trackedWrites.ts';
 

@@ -1,7 +1,13 @@
 import assert from 'node:assert/strict';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { folderNameFor, titleFromFileName, uniqueTarget } from '../../../src/main/library/names.ts';
+import {
+  folderNameFor,
+  slugify,
+  titleFromFileName,
+  uniqueFile,
+  uniqueTarget,
+} from '../../../src/main/library/names.ts';
 import { chapterFile, pathInside } from '../../../src/main/library/paths.ts';
 import { bookshelf } from './shelf.ts';
 
@@ -81,4 +87,12 @@ test('the files of the program are no chapters', () => {
     '.versions/a.md',
   ])
     assert.ok(!isChapter(file), file);
+});
+
+test('chapter files get plain names that no other chapter has', () => {
+  assert.equal(slugify('  Père & Fils: l’Été! '), 'pere-fils-l-ete');
+  const taken = new Set(['chapters/ONE--a1.md']);
+  const names = ['One', 'One', 'Ελένη'].map((title) => uniqueFile({ id: 'a1', title }, taken));
+  assert.deepEqual(names, ['chapters/one--a1-2.md', 'chapters/one--a1-3.md', 'chapters/chapter--a1.md']);
+  assert.match(uniqueFile({ id: '../../x', title: 'One' }, taken), /^chapters\/one--[0-9a-f]{10}\.md$/);
 });

@@ -1,0 +1,68 @@
+import { basename, join } from 'node:path';
+import { idForFileName } from '../../shared/book/record.ts';
+import { findItem } from '../../shared/book/structure/index.ts';
+import { messageOf } from '../libraryError.ts';
+import { sha1 } from '../sha1.ts';
+import type { Library } from './index.ts';
+import { locate } from './locate.ts';
+import { readManifest } from './manifest.ts';
+import { addFile, keepVersion } from './versions.ts';
+
+/** Keeps a text among a chapter's versions for the editor; gives the empty text when the book takes no copy. */
+export async function keepChapterVersion(
+  library: Library,
+  id: string,
+  chapterId: string,
+  text: string,
+  reason: string,
+): Promise<string> {
+  const { dir } = await locate(library, id);
+  const entry = await readManifest(dir).then(
+    (manifest) => findItem(manifest, chapterId)?.item,
+    () => null,
+  );
+  // A chapter that has left the book keeps its texts under its id.
+  const file = (entry?.type === 'chapter' && entry.file) || `chapters/${idForFileName(chapterId, sha1)}.md`;
+  const isOwnReason = /^(?!original)[a-z-]{1,24}$/.test(reason);
+  return keepVersion(dir, file, text, isOwnReason ? reason : 'copy');
+}
+
+/**
+ * The same, but unsaved edits that the book takes no copy of go to the program's own folder, so that closing the editor
+ * loses nothing. Only that path is absolute.
+ */
+export async function keepEditorText(
+  library: Library,
+  id: string,
+  chapterId: string,
+  text: string,
+  reason: string,
+): Promise<string> {
+  const kept = await keepChapterVersion(library, id, chapterId, text, reason).catch(() => '');
+  if (kept || reason !== 'unsaved' || !text.trim()) return kept;
+  try {
+    return await keepUnsavedOutside(library, id, chapterId, text);
+  } catch (error) {
+    console.error('[main] could not keep unsaved edits', messageOf(error));
+    return '';
+  }
+}
+
+/** Writes unsaved edits to the folder "Unsaved edits" of the per-user data, and gives their absolute path. */
+export async function keepUnsavedOutside(
+  library: Library,
+  id: string,
+  chapterId: string,
+  text: string,
+): Promise<string> {
+  const { userData } = library.host;
+  const plain = (id: string) => id.replaceAll(/[^\w-]/g, '');
+  if (!userData) throw new Error('There is no folder for it.');
+  const book = await locate(library, id).then(
+    ({ dir }) => basename(dir),
+    () => plain(id),
+  );
+  const time = new Date().toISOString().replaceAll(/[:.]/g, '-');
+  const folder = join(userData(), 'Unsaved edits');
+  return join(folder, await addFile(folder, text, (n) => `${[book, plain(chapterId), time, ...n].join('--')}.md`));
+}
