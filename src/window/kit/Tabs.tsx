@@ -1,4 +1,4 @@
-import type { KeyboardEvent, ReactNode } from 'react';
+import type { KeyboardEvent, ReactNode, Ref } from 'react';
 import { Icon } from './Icon.tsx';
 import type { IconName } from './icons.ts';
 
@@ -51,6 +51,7 @@ export function Tabs<Id extends string>({ label, tabs, chosen, onChoose }: TabsP
 }
 
 interface TabPanelProps {
+  ref?: Ref<HTMLDivElement>;
   id: string;
   className?: string;
   /** Shown, but out of reach for now. */
@@ -58,9 +59,9 @@ interface TabPanelProps {
   children: ReactNode;
 }
 
-export function TabPanel({ id, className, inert, children }: TabPanelProps) {
+export function TabPanel({ ref, id, className, inert, children }: TabPanelProps) {
   return (
-    <div role="tabpanel" aria-labelledby={`tab-${id}`} className={className} inert={inert}>
+    <div ref={ref} role="tabpanel" aria-labelledby={`tab-${id}`} className={className} inert={inert}>
       {children}
     </div>
   );

@@ -15,6 +15,7 @@ import { type ShelfDialog, ShelfDialogs } from './ShelfDialogs.tsx';
 import { greeting, heroBook, latestAuthor, passesFilter, type ShelfTab, standingBooks } from './shelfList.ts';
 import { TopBar } from './TopBar.tsx';
 import { useBookList } from './useBookList.ts';
+import { useDrawnCards } from './useDrawnCards.ts';
 import { useScrollVeil } from './useScrollVeil.ts';
 import { type ShelfActions, useShelfActions } from './useShelfActions.ts';
 
@@ -39,6 +40,8 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
   const actions = useShelfActions(refresh, setDialog);
   const veil = useRef<HTMLDivElement>(null);
   useScrollVeil(veil);
+  const shelf = useRef<HTMLDivElement>(null);
+  useDrawnCards(shelf);
 
   const takeUp = useEffectEvent((request: ShelfRequest) => {
     onAsked();
@@ -105,7 +108,7 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
                 />
               </label>
             </div>
-            <TabPanel id={tab} className="books">
+            <TabPanel ref={shelf} id={tab} className="books">
               {tab === 'active' && !filter && (
                 <NewBookTile
                   onCreate={() => setDialog({ name: 'newBook' })}

@@ -1,0 +1,36 @@
+import { type RefObject, useEffect, useLayoutEffect } from 'react';
+
+/** In screens: how far beyond the visible part cards are drawn, and after how much scrolling that is seen to again. */
+const BEYOND = 0.75;
+const STEP = 0.4;
+
+/**
+ * Leaves out what the cards far from the visible part hold. While a page scrolls, the browser paints thousands of pixels
+ * beyond its edges over and over, and hundreds of cards take longer than a frame. Their places stay as they are.
+ */
+export function useDrawnCards(shelf: RefObject<HTMLElement | null>): void {
+  const draw = () => {
+    const cards = [...(shelf.current?.querySelectorAll<HTMLElement>('.book-card') ?? [])];
+    const isFar = cards.map((card) => {
+      const { top, bottom } = card.getBoundingClientRect();
+      const isOff = bottom < -BEYOND * innerHeight || top > (1 + BEYOND) * innerHeight;
+      return isOff && !card.contains(document.activeElement);
+    });
+    for (const [at, card] of cards.entries()) card.style.contentVisibility = isFar[at] ? 'hidden' : '';
+  };
+  useLayoutEffect(draw); // the filter and every new list move the cards
+  useEffect(() => {
+    let drawnAt = scrollY;
+    const scroll = () => {
+      if (Math.abs(scrollY - drawnAt) < STEP * innerHeight) return;
+      drawnAt = scrollY;
+      draw();
+    };
+    addEventListener('scroll', scroll);
+    addEventListener('resize', draw);
+    return () => {
+      removeEventListener('scroll', scroll);
+      removeEventListener('resize', draw);
+    };
+  }, []);
+}
