@@ -4,7 +4,9 @@ import { allChapters } from '../../shared/book/structure/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { exists } from './disk.ts';
+import { readManifest } from './manifest.ts';
 import { putBack } from './moves.ts';
+import { chapterFile } from './paths.ts';
 import type { QueueToken } from './queue.ts';
 import { discard } from './trash.ts';
 
@@ -25,12 +27,8 @@ export async function isCutOff(shelf: Bookshelf, dir: string): Promise<boolean> 
 }
 
 /** Ends a replacement that was cut off: the old text comes back, unless the record lists the new one already. */
-export async function _settleReplacement(
-  shelf: Bookshelf,
-  _token: QueueToken,
-  dir: string,
-  m: Manifest,
-): Promise<void> {
+export async function _settleReplacement(shelf: Bookshelf, _token: QueueToken, dir: string): Promise<void> {
+  const m = await readManifest(dir);
   const traces = (await readdir(dir)).filter(isTrace);
   for (const name of traces)
     if (name.startsWith(REPLACED) && !(await isOutOfUse(join(dir, name), m))) await bringBack(shelf, dir, name);
@@ -38,7 +36,10 @@ export async function _settleReplacement(
 }
 
 async function isOutOfUse(folder: string, m: Manifest): Promise<boolean> {
-  for (const { chapter } of allChapters(m)) if (await exists(join(folder, chapter.file))) return false;
+  for (const { chapter } of allChapters(m)) {
+    const file = chapterFile(folder, m, chapter.file);
+    if (file && (await exists(file))) return false;
+  }
   return exists(join(folder, 'chapters'));
 }
 

@@ -66,7 +66,7 @@ async function foldersIn(base: string): Promise<string[]> {
 async function readBook(shelf: Bookshelf, dir: string, inTurn: InTurn): Promise<Manifest | null> {
   try {
     const m = await readManifest(dir);
-    if (await isCutOff(shelf, dir)) await inTurn((token) => _settleReplacement(shelf, token, dir, m));
+    if (await isCutOff(shelf, dir)) await inTurn((token) => _settleReplacement(shelf, token, dir));
     return needsStoring(m) ? await inTurn((token) => _storeAsRead(shelf, token, dir)) : m;
   } catch (error) {
     if (isMissing(error)) return null;
