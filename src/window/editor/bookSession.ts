@@ -252,8 +252,8 @@ export class BookSession extends BookState {
   async #replaceGone(
     choose: (places: readonly ChapterPlace[]) => ChapterPlace | undefined = ([first]) => first,
   ): Promise<void> {
-    const { places } = this.getView();
-    if (places.some(({ chapter }) => chapter.id === this.#picked)) return;
+    const { places, isOpen } = this.getView();
+    if (!isOpen || places.some(({ chapter }) => chapter.id === this.#picked)) return;
     await this.openChapter(choose(places)?.chapter.id, { skipFlush: true });
   }
 
@@ -319,7 +319,7 @@ export class BookSession extends BookState {
         ? 'This book was changed outside Marrowleaf and has been reloaded.'
         : 'The book structure was changed on disk and has been reloaded.';
     if (adopted.length) this.#tell(adoptedNotice(adopted));
-    else if (!isEditingDetails) this.#tell([news, {}]); // that dialog takes changes in itself
+    else if (before && !isEditingDetails) this.#tell([news, {}]); // the dialog takes changes in itself
     await this.#replaceGone();
   }
 

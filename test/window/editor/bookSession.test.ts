@@ -24,6 +24,13 @@ test('a book opens at the chapter asked for, else where its text begins', async 
   }
 });
 
+test('what cloud sync brings while the book opens is no news, and changes nothing about where it opens', async (t) => {
+  const meanwhile = (session: BookSession) => session.takeChange({ bookId: 'tide', type: 'manifest' });
+  const book = await openBook(t, 'f | a b |', { at: 'b', meanwhile });
+  assert.equal(book.shows(), 'f | a b |: b');
+  assert.deepEqual(book.told, []);
+});
+
 test('of two chapters picked in quick succession the last one opens, however slow the first is read', async (t) => {
   const book = await openBook(t, '| a b c |');
   const { promise, resolve } = Promise.withResolvers<void>();

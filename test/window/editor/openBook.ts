@@ -15,7 +15,11 @@ import { drawn, tree } from '../../shared/book/trees.ts';
  * A book of this tree ("front | a P(b c) | back") open on a real bookshelf. Its editors are nothing but texts, saved as
  * the real ones are.
  */
-export async function openBook(t: TestContext, names: string, { at }: { at?: string } = {}) {
+export async function openBook(
+  t: TestContext,
+  names: string,
+  { at, meanwhile }: { at?: string; meanwhile?: (session: BookSession) => unknown } = {},
+) {
   t.mock.method(console, 'error', () => {});
   const program = await newProgram(t);
   const folder = join(program.library.root(), 'Tide');
@@ -89,7 +93,7 @@ export async function openBook(t: TestContext, names: string, { at }: { at?: str
     await session.flushEditor();
     session.leave();
   });
-  await session.open(at);
+  await Promise.all([session.open(at), meanwhile?.(session)]);
   return Object.assign(stage, { session });
 }
 
