@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import type { MenuCommand } from '../../shared/app/types.ts';
 import { APP_NAME } from '../../shared/brand.ts';
 import { isModalOpen } from '../kit/modals.ts';
@@ -7,6 +7,7 @@ import { BookshelfScreen, type ShelfRequest } from '../shelf/BookshelfScreen.tsx
 import { AppMenu } from './AppMenu.tsx';
 import { type AppContext, AppContextValue, type AppView } from './context.ts';
 import { flushAll } from './flush.ts';
+import { later } from './later.ts';
 import { NotBuilt, NotBuiltScreen } from './NotBuilt.tsx';
 import { notifyFlushed } from './request.ts';
 import { screens } from './screens.ts';
@@ -29,8 +30,8 @@ const {
 } = screens;
 
 /** The editor is the largest part of the window. It comes while the writer looks at the bookshelf. */
-const loadBookScreen = () => import('../editor/BookScreen.tsx');
-const BookScreen = lazy(async () => ({ default: (await loadBookScreen()).BookScreen }));
+const loadBookScreen = async () => (await import('../editor/BookScreen.tsx')).BookScreen;
+const BookScreen = later(loadBookScreen);
 
 /** The dialogs that tell something about the program, in the order in which they lie on each other. */
 const INFO_DIALOGS = [
@@ -116,13 +117,11 @@ export function App() {
         />
       )}
       {view.name === 'book' && (
-        <Suspense fallback={<Boot />}>
-          <BookScreen
-            key={view.id}
-            bookId={view.id}
-            requested={view.chapterId ? { chapterId: view.chapterId, tick: view.tick } : undefined}
-          />
-        </Suspense>
+        <BookScreen
+          key={view.id}
+          bookId={view.id}
+          requested={view.chapterId ? { chapterId: view.chapterId, tick: view.tick } : undefined}
+        />
       )}
       {settingsTab && <SettingsDialog initialTab={settingsTab} onClose={() => setSettingsTab(undefined)} />}
       {INFO_DIALOGS.map(
