@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
-import { readFile } from 'node:fs/promises';
+import { execFileSync } from 'node:child_process';
+import { mkdir, mkdtemp, readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { type Program, startProgram } from './program.ts';
+import { Program, startProgram } from './program.ts';
 
 const books = {
   'Tides/book.json': JSON.stringify({ body: [{ type: 'chapter', id: 'one', title: 'One', file: 'chapters/one.md' }] }),
@@ -33,3 +35,15 @@ for (const [name, { env, end }] of Object.entries(cases))
     await end(program);
     assert.equal(await readFile(join(program.bookshelf, 'Tides/chapters/one.md'), 'utf8'), 'At first. At last.\n');
   });
+
+test('a window closes though the drive of the bookshelf does not answer', {
+  skip: process.platform !== 'linux',
+}, async (t) => {
+  const program = new Program(await mkdtemp(join(tmpdir(), 'marrowleaf-')), {});
+  t.after(() => program.remove());
+  await mkdir(program.bookshelf);
+  execFileSync('mkfifo', [join(program.bookshelf, 'README.md')]); // whoever reads it waits for ever
+  program.process = program.launch();
+  await program.attach();
+  await program.close();
+});

@@ -5,7 +5,14 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import packageJson from '../../../package.json' with { type: 'json' };
 import { APP_NAME } from '../../shared/brand.ts';
 import { INVOKE } from '../../shared/channels/index.ts';
-import { type Desktop, Shell, scriptedDesktop, systemDesktop, takeInstanceLock } from '../../shell/index.ts';
+import {
+  type Desktop,
+  Shell,
+  type ShellWindow,
+  scriptedDesktop,
+  systemDesktop,
+  takeInstanceLock,
+} from '../../shell/index.ts';
 import { messageOf } from '../libraryError.ts';
 import { logFailure } from '../log.ts';
 import { runFolder, userData } from '../settings/paths.ts';
@@ -15,12 +22,14 @@ import { Closing } from './closing.ts';
 import { carryOut } from './menu.ts';
 import { openLink, type Program, stopAiWork } from './program.ts';
 import { ALLOWED_ADDRESSES, serveFiles } from './schemes.ts';
-import type { ProgramBase } from './services.ts';
+import type { ProgramBase, Services } from './services.ts';
 import { createWindow } from './window.ts';
 
 /** How long the end of the program waits for changes of books, and for settings, to reach the disk. */
 const LIBRARY_LIMIT = 60_000;
 const SETTINGS_LIMIT = 5000;
+/** And for the bookshelf that was still being opened. */
+const START_LIMIT = 5000;
 
 /** Runs the program from its start to its end. A second start only brings the first one's window forward. */
 export async function run(): Promise<void> {
@@ -30,7 +39,7 @@ export async function run(): Promise<void> {
   if (!(await takeInstanceLock(userData(), () => onSecondStart()))) return;
 
   const base = await loadBase();
-  const services = Promise.withResolvers<Awaited<ReturnType<typeof loadServices>>>();
+  const services = Promise.withResolvers<Services>();
   const shell = await Shell.create({
     profile: join(userData(), 'browser'),
     serve: serveFiles(services.promise.then(({ program }) => program.library)),
@@ -48,23 +57,36 @@ export async function run(): Promise<void> {
   // The browser takes longest to start. The services load meanwhile, and requests wait for them.
   const opening = createWindow(base.settings, shell);
   services.resolve(loadServices(base));
-  const [window, { program, written }] = await Promise.all([opening, services.promise]);
+  const window = await opening;
+  onSecondStart = () => void window.focus().catch(() => {});
+  let isWantedAgain = false;
+  const closed = (window.isClosed ? Promise.resolve() : once(window, 'closed')).then(() => {
+    onSecondStart = () => {
+      isWantedAgain = true;
+    };
+  });
+  // Until the services stand there is nothing to save, and a drive that does not answer can hold them up for ever.
+  const close = () => void window.close();
+  window.on('closing', close);
+  const started = await Promise.race([services.promise, closed.then(() => within(START_LIMIT, services.promise))]);
+  window.off('closing', close);
+  const hasEnded = started && (await serve(started, window, closed));
+  await shell.quit();
+  if (isWantedAgain) spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref();
+  if (!hasEnded) process.kill(process.pid, 'SIGKILL'); // an ordinary exit would wait for the drive, too
+}
+
+/** Connects the window and the services until the window is closed and all is saved; false when something hangs. */
+async function serve({ program, written }: Services, window: ShellWindow, closed: Promise<void>): Promise<boolean> {
   console.log(`[startup] window after ${Math.round(performance.now())} ms`);
   program.window = window;
   program.closing = new Closing(program, window);
-  onSecondStart = () => void window.focus().catch(() => {});
   // Whoever ends the program, the page saves first.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void window.askToClose());
   window.on('menu', (item) => void carryOut(program, window, item));
-  if (!window.isClosed) await once(window, 'closed');
+  await closed;
   program.window = undefined;
-  let isWantedAgain = false;
-  onSecondStart = () => {
-    isWantedAgain = true;
-  };
-  await end(program, written());
-  await shell.quit();
-  if (isWantedAgain) spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref();
+  return end(program, written());
 }
 
 const isOffScreen = () => runFolder() !== '' && process.env.MARROWLEAF_SHOW_WINDOWS !== '1';
@@ -87,15 +109,23 @@ async function loadBase(): Promise<ProgramBase> {
 
 const loadServices = async (base: ProgramBase) => (await import('./services.ts')).startServices(base);
 
-/** After the last window: nothing that was asked for before is cut off. */
-async function end(program: Program, written: Promise<unknown>): Promise<void> {
+/** After the last window: nothing that was asked for before is cut off. False when some of it hangs. */
+async function end(program: Program, written: Promise<unknown>): Promise<boolean> {
   const { cloud, desktop, watcher, stores, settings } = program;
   desktop.cancelDialogs(); // a request that waits for one would wait for ever
   cloud?.stop();
   void stopAiWork(program);
-  await watcher.stop();
   void stores.saveSettings(settings).catch(() => {});
-  await Promise.all([within(LIBRARY_LIMIT, written), within(SETTINGS_LIMIT, stores.settingsSaved())]);
+  const ended = await Promise.all([
+    within(LIBRARY_LIMIT, Promise.allSettled([written, watcher.stop()])),
+    within(
+      SETTINGS_LIMIT,
+      stores.settingsSaved().then(() => true),
+    ),
+  ]);
+  return ended.every(Boolean);
 }
 
-const within = (limit: number, work: Promise<unknown>) => Promise.race([work, sleep(limit, undefined, { ref: false })]);
+/** Undefined when the work takes longer. */
+const within = <Result>(limit: number, work: Promise<Result>): Promise<Result | undefined> =>
+  Promise.race([work, sleep(limit, undefined, { ref: false })]);
