@@ -1,4 +1,4 @@
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
 import type { BookList, BookSummary, BrokenBook } from '../../shared/library/types.ts';
 import { ensure } from '../agentGuide.ts';
 import { withOwnIds } from './bookIds.ts';
@@ -32,14 +32,9 @@ export const scanDir = (library: Library, base: string, location: BookLocation['
 async function rescan(shelf: Bookshelf, inTurn: InTurn): Promise<BookList> {
   const root = shelf.root();
   await ensure(shelf);
-  const found = await withOwnIds(
-    shelf,
-    [
-      ...(await scanFolder(shelf, root, 'active', inTurn)),
-      ...(await scanFolder(shelf, shelf.archiveRoot(), 'archive', inTurn)),
-    ],
-    inTurn,
-  );
+  const active = await scanFolder(shelf, root, 'active', inTurn);
+  const archived = await scanArchive(shelf, inTurn);
+  const found = await withOwnIds(shelf, [...active, ...archived], inTurn);
 
   const cards = await mapParallel(found, WIDTH, (folder) => cardOf(shelf, folder));
   // The writer may have opened another bookshelf meanwhile.
@@ -49,10 +44,20 @@ async function rescan(shelf: Bookshelf, inTurn: InTurn): Promise<BookList> {
   return { active: listed('active'), archived: listed('archive'), root };
 }
 
+/** An archive that cannot be read says so in its list. The books on the bookshelf stay in reach. */
+async function scanArchive(shelf: Bookshelf, inTurn: InTurn): Promise<FoundFolder[]> {
+  const dir = shelf.archiveRoot();
+  try {
+    return await scanFolder(shelf, dir, 'archive', inTurn);
+  } catch (error) {
+    return [{ dir, location: 'archive', error }];
+  }
+}
+
 function indexOf(found: FoundFolder[], previous: ReadonlyMap<string, BookLocation>): Map<string, BookLocation> {
   const broken = new Set(found.filter(({ m }) => !m).map(({ dir }) => dir));
-  // A book whose record is damaged for a moment is still where it was, and texts can be kept there.
-  const index = new Map([...previous].filter(([, { dir }]) => broken.has(dir)));
+  // A book that cannot be read for a moment is still where it was, and texts can be kept there.
+  const index = new Map([...previous].filter(([, { dir }]) => broken.has(dir) || broken.has(dirname(dir))));
   for (const { dir, location, m } of found) if (m) index.set(m.id, { dir, location });
   return index;
 }

@@ -94,14 +94,6 @@ test('two books whose folders changed names are not taken for each other', async
   assert.deepEqual([(await json('Tide/book.json')).author, (await json('Ebb/book.json')).author], ['Ada', undefined]);
 });
 
-test('a bookshelf that cannot be listed never looks empty', async (t) => {
-  const { library, at } = await bookshelf(t, { 'Tide/book.json': book('b1', 'Tide') });
-  await library.listBooks();
-  await symlink('_Archive', at('_Archive'));
-  await assert.rejects(library.listBooks(), { code: 'ELOOP' });
-  assert.ok(library.index.has('b1'));
-});
-
 test('a title’s folder is free for the book that has it', async (t) => {
   const { library } = await bookshelf(t, {
     'Tide/book.json': book('b1', 'Tide'),
@@ -118,4 +110,18 @@ test('a title’s folder is free for the book that has it', async (t) => {
   assert.equal((await status('Tide')).activeId, 'b1');
   assert.deepEqual(await status('Ebb'), { folder: 'Ebb', activeId: null, archivedId: 'b2', folderTaken: false });
   assert.equal((await status('Notes')).folderTaken, true);
+});
+
+test('an archive that cannot be read says so, and the other books stay in reach', async (t) => {
+  const { library, at } = await bookshelf(t, {
+    'Tide/book.json': book('b1', 'Tide'),
+    '_Archive/Ebb/book.json': book('b2', 'Ebb'),
+  });
+  await library.listBooks();
+  await rename(at('_Archive'), at('_Elsewhere'));
+  await symlink('_Archive', at('_Archive')); // A link to itself leads nowhere.
+  const { active, archived } = await library.listBooks();
+  assert.deepEqual([active.map(({ id }) => id), archived.map(({ id }) => id)], [['b1'], ['broken:_Archive']]);
+  assert.match(JSON.stringify(archived), /ELOOP/);
+  assert.deepEqual([...library.index.keys()].sort(), ['b1', 'b2']);
 });
