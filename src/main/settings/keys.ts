@@ -75,11 +75,13 @@ export const plainKeys = (settings: Settings, guard: KeyGuard): KeyGuard['plainI
           .map(({ name, holder }) => [name, holder.apiKey]),
   );
 
-/** The names of keys that are in use but stay out of the file, for want of protection. */
-export const keysOnlyInMemory = (settings: Settings, guard: KeyGuard): string[] =>
-  keyHolders(settings)
-    .filter(({ name, holder }) => holder?.apiKey && !isKept(settings, name, holder.apiKey, guard))
-    .map(({ name }) => name);
+/** The keys that are in use but stay out of the file, for want of protection, by their names. */
+export const keysOnlyInMemory = (settings: Settings, guard: KeyGuard): Map<string, string> =>
+  new Map(
+    keyHolders(settings)
+      .filter(({ name, holder }) => holder?.apiKey && !isKept(settings, name, holder.apiKey, guard))
+      .map(({ name, holder }) => [name, holder.apiKey]),
+  );
 
 /** Whether a provider or detector has keys of other accounts only. */
 export const hasKeysElsewhere = (settings: Settings): boolean =>

@@ -8,7 +8,7 @@ import { exists } from '../library/disk.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import { type ComputerSettings, noComputer, readComputer, writeAtomic, writeComputerFile } from './computer.ts';
 import { parseSettings, serializeSettings } from './file/index.ts';
-import { hasKeysElsewhere, type KeyGuard, keysOnlyInMemory, plainKeys } from './keys.ts';
+import { hasKeysElsewhere, type KeyGuard, keyHolders, keysOnlyInMemory, plainKeys } from './keys.ts';
 import { carryKeys, finishMigration, type Migration, oldSettingsFile, readOldSettings } from './migrate.ts';
 import { configDirFor, defaultBookshelf, pathKey, samePath, settingsPath } from './paths.ts';
 import { COMPUTER_KEYS, computerPart, defaultSettings, shelfPart } from './record.ts';
@@ -36,6 +36,8 @@ export class SettingsStores {
   #computer: ComputerSettings = noComputer();
   /** What is known of the API keys in each bookshelf's file, by its `pathKey`. */
   #guards = new Map<string, KeyGuard>();
+  /** API keys that no file may hold, for the next time that their bookshelf is opened in this run. By `pathKey`. */
+  #unsavedKeys = new Map<string, ReadonlyMap<string, string>>();
   #isHeld = false;
   /** Bookshelves whose settings could not be read in this run, by their `pathKey`. */
   #unreadable = new Set<string>();
@@ -71,7 +73,7 @@ export class SettingsStores {
 
   /** The names of API keys that last only as long as the program runs, since nothing here can protect them. */
   unsavedKeys(settings: Settings): string[] {
-    return keysOnlyInMemory(settings, this.#guardOf(settings.libraryPath));
+    return [...keysOnlyInMemory(settings, this.#guardOf(settings.libraryPath)).keys()];
   }
 
   #guardOf(shelf: string): KeyGuard {
@@ -100,8 +102,9 @@ export class SettingsStores {
     }
     if (this.#unreadable.has(pathKey(shelf)))
       return { shelf: false, error: 'the bookshelf cannot be reached right now' };
+    const guard = this.#guardOf(shelf);
+    this.#unsavedKeys.set(pathKey(shelf), keysOnlyInMemory(settings, guard));
     try {
-      const guard = this.#guardOf(shelf);
       settings.lockedKeys = (await this.#lockedKeysIn(shelf)) ?? settings.lockedKeys;
       await writeAtomic(settingsPath(shelf), serializeSettings(shelfPart(settings), guard));
       this.#guards.set(pathKey(shelf), { ...guard, plainInFile: plainKeys(settings, guard) });
@@ -193,6 +196,8 @@ export class SettingsStores {
       Object.assign(found, await explainFailure(shelf, error));
     }
     const { settings } = found;
+    const unsaved = this.#unsavedKeys.get(pathKey(shelf));
+    for (const { name, holder } of keyHolders(settings)) holder.apiKey = unsaved?.get(name) ?? holder.apiKey;
     const defaults = defaultSettings();
     const own = Object.fromEntries(
       COMPUTER_KEYS.map((key) => [key, this.#computer.settings[key] ?? defaults[key]]),

@@ -125,6 +125,19 @@ test('another bookshelf brings its own settings and leaves the computer’s', as
   );
 });
 
+test('a key that nothing here can protect lasts as long as the program runs', async (t) => {
+  const documents = newComputer(t);
+  const stores = new SettingsStores(undefined);
+  const { settings } = await stores.loadSettings();
+  settings.providers.openai.apiKey = 'a key';
+  await stores.saveSettings(settings);
+  const other = await stores.loadBookshelf(join(documents, 'Other'), settings);
+  assert.equal(other.settings.providers.openai.apiKey, '');
+  const back = await stores.loadBookshelf(settings.libraryPath, other.settings);
+  assert.equal(back.settings.providers.openai.apiKey, 'a key');
+  assert.equal((await start()).settings.providers.openai.apiKey, '');
+});
+
 test('two computers that have a bookshelf open keep each other’s keys', async (t) => {
   newComputer(t);
   const open = async (account: string) => {
