@@ -1,5 +1,5 @@
 import { type DayLine, type EntryDate, parseDateLine, parseDayLine, repeatsDate, unwrap } from './dateLines.ts';
-import { parse } from './markdown/parser.ts';
+import { outerLines } from './markdown/outerLines.ts';
 import { withLineFeeds } from './markdown/stored.ts';
 
 export { parseDateLine } from './dateLines.ts';
@@ -22,7 +22,8 @@ export interface DateEntryScan {
   repeats: DateEntry[];
 }
 
-const HEADING = /^ {0,3}#{1,6}\s+(\S.*?)\s*#*\s*$/;
+const HEADING = /^ {0,3}#{1,6}\s+(\S.*)$/;
+const CLOSING_MARKS = /(?<!#)#+$/;
 const OTHER_BLOCK = /^\s*(?:[-+*]\s|\d+[.)]\s|>|!\[|```|~~~|<)/;
 const EDITORS_NOTE = /^(\*?)\\?\[[^\]]+\]\1$/;
 
@@ -36,7 +37,7 @@ export function scanDateEntries(source: string): DateEntryScan {
   for (const { line, text, isSingle } of paragraphs(withLineFeeds(source))) {
     const heading = isSingle ? HEADING.exec(text)?.[1] : undefined;
     if (heading !== undefined) {
-      open = current = parseDateLine(heading);
+      open = current = parseDateLine(heading.trimEnd().replace(CLOSING_MARKS, ''));
       if (current) scan.already.push({ line, text });
       continue;
     }
@@ -84,10 +85,6 @@ function paragraphs(source: string): Paragraph[] {
   });
   return found;
 }
-
-/** The first lines of the text's own paragraphs and headings, as opposed to those of notes, lists and quotes. */
-const outerLines = (source: string): Set<number> =>
-  new Set(parse(source).flatMap(({ level, map, nesting }) => (map && level === 0 && nesting === 1 ? map[0] : [])));
 
 /** The text that a date paragraph gets as a heading. */
 export const dateHeadingText = (text: string): string =>

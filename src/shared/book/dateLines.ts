@@ -79,7 +79,7 @@ export function unwrap(text: string): string {
 const clean = (text: string): string =>
   unwrap(text)
     .replace(/\\([.()[\]-])/g, '$1')
-    .replace(/[.:;,]+$/, '')
+    .replace(/(?<![.:;,])[.:;,]+$/, '')
     .replace(/\s+/g, ' ')
     .trim();
 

@@ -17,7 +17,7 @@ export function textOf(value: unknown): string {
 /** A value as text when it is set, else the fallback. */
 export const setText = (value: unknown, fallback = ''): string => (isSet(value) ? textOf(value) : fallback);
 
-const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
+const DECIMAL = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i;
 
 /**
  * A value as a number: numbers, texts that hold a decimal number, true as 1; blank texts, false and null as 0.

@@ -75,6 +75,7 @@ test('dates, headings that are dates, and day lines that repeat them', () => {
       ['May 1, 1974', 'May 1, 1975'],
       ['d May 1, 1974', 'd May 1, 1975'],
     ],
+    [[`# May 1,${' '.repeat(3000)}1974 ##`], [`h # May 1,${' '.repeat(3000)}1974 ##`]],
     [['## Notes', '1. May 1', '> May 2', 'May 3\nand more'], []],
     // Dates inside a note or a list item stay there; an indented paragraph of the chapter is one like any other.
     [['[^1]: A note', '    May 1', '- item', '  May 2', 'text', '   May 3'], ['d May 3']],

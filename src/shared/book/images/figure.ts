@@ -46,7 +46,7 @@ function normalizeTurn(value: unknown): number {
 /** The layout options in an image's title. Each pair sets its field as written; other text is ignored. */
 export function parseFigureTitle(title: string | undefined): FigureInput {
   const options: FigureInput = {};
-  for (const [, key, value = ''] of (title ?? '').matchAll(/(\w+)=(\S+)/g)) {
+  for (const [, key, value = ''] of (title ?? '').matchAll(/\b(\w+)=(\S+)/g)) {
     if (key === 'wrap') options.wrap = value;
     else if (key === 'width' || key === 'rotate') options[key] = leadingNumber(value);
     else if (key === 'turncaption') options.turnCaption = value;

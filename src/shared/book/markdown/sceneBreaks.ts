@@ -1,3 +1,4 @@
+import { outerLines } from './outerLines.ts';
 import { withLineFeeds } from './stored.ts';
 
 export const STANDARD_SCENE_BREAK = '* * *';
@@ -13,22 +14,31 @@ export interface SceneBreakCount {
   standard: number;
 }
 
-/** A scene break follows a blank line: dashes right under text underline a heading. */
-function kindOfBreak(lines: readonly string[], at: number): keyof SceneBreakCount | undefined {
-  if (lines[at - 1]?.trim()) return undefined;
-  const line = lines[at]!;
+type BreakKind = keyof SceneBreakCount;
+
+/**
+ * The lines of a text, each with the kind of scene break it is, if any. A scene break follows a blank line: dashes
+ * right under text underline a heading.
+ */
+function readLines(source: string | null | undefined): { line: string; kind?: BreakKind }[] {
+  const text = withLineFeeds(source ?? '');
+  let outer: Set<number> | undefined;
+  return text.split('\n').map((line, at, all) => {
+    const kind = all[at - 1]?.trim() ? undefined : kindOf(line);
+    if (!kind || !/^\s/.test(line)) return { line, kind };
+    outer ??= outerLines(text);
+    return outer.has(at) ? { line, kind } : { line };
+  });
+}
+
+function kindOf(line: string): BreakKind | undefined {
   if (ESCAPED.test(line)) return 'escaped';
   return STANDARD.test(line) ? 'standard' : undefined;
 }
 
-const linesOf = (source: string | null | undefined): string[] => withLineFeeds(source ?? '').split('\n');
-
 export function countSceneBreaks(source: string | null | undefined): SceneBreakCount {
   const count = { escaped: 0, standard: 0 };
-  linesOf(source).forEach((_, at, lines) => {
-    const kind = kindOfBreak(lines, at);
-    if (kind) count[kind]++;
-  });
+  for (const { kind } of readLines(source)) if (kind) count[kind]++;
   return count;
 }
 
@@ -44,8 +54,8 @@ export function convertSceneBreaks(
 ): { md: string; count: number } {
   const conversion = Object.hasOwn(CONVERSIONS, direction) ? CONVERSIONS[direction] : undefined;
   let count = 0;
-  const lines = linesOf(source).map((line, at, all) => {
-    if (!conversion || kindOfBreak(all, at) !== conversion.from) return line;
+  const lines = readLines(source).map(({ line, kind }) => {
+    if (!conversion || kind !== conversion.from) return line;
     count++;
     return conversion.to;
   });
