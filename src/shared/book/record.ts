@@ -73,29 +73,42 @@ const contributorsOf = (value: unknown): ContributorEntry[] =>
   }));
 
 /**
- * Reads the chapter tree. An entry without an id gets one made of what it holds, so that every reading of an
+ * The ids of a stored chapter tree, each with the entry that bears it. Where another program copied an entry with its
+ * id, that is the first one: an edit of the copy would reach the original.
+ */
+function idBearers({ front, body, back }: Record<string, unknown>): Map<string, object> {
+  const bearers = new Map<string, object>();
+  const inBody = objectsOf(body).flatMap((entry) =>
+    entry.type === 'part' ? [entry, ...objectsOf(entry.chapters)] : [entry],
+  );
+  for (const entry of [...objectsOf(front), ...inBody, ...objectsOf(back)])
+    if (isId(entry.id) && !bearers.has(entry.id)) bearers.set(entry.id, entry);
+  return bearers;
+}
+
+/**
+ * Reads the chapter tree. An entry without an id of its own gets one made of what it holds, so that every reading of an
  * unchanged file gives the same ids; `madeUp` hears of each.
  */
 function structureOf(raw: Record<string, unknown>, sha1: ReadingContext['sha1'], madeUp: () => void): Structure {
-  const unnamedByFile = new Map<string, number>();
-  let unnamedParts = 0;
-  const derivedId = (text: string): string => {
+  const bearers = idBearers(raw);
+  const idOf = (entry: Record<string, unknown>, derivedFrom: (count: number) => string): string => {
+    if (isId(entry.id) && bearers.get(entry.id) === entry) return entry.id;
     madeUp();
-    return sha1(text).slice(0, ID_LENGTH);
+    for (let count = 1; ; count++) {
+      const id = sha1(derivedFrom(count)).slice(0, ID_LENGTH);
+      if (bearers.has(id)) continue;
+      bearers.set(id, entry);
+      return id;
+    }
   };
+  let unnamedParts = 0;
 
-  const chapterId = (entry: Record<string, unknown>): string => {
-    if (isId(entry.id)) return entry.id;
-    const file = setText(entry.file);
-    const count = (unnamedByFile.get(file) ?? 0) + 1;
-    unnamedByFile.set(file, count);
-    return derivedId(`${file}#${count}`);
-  };
   const chapter = (entry: Record<string, unknown>): ChapterEntry => {
     const { type, id, title, file, unnumbered, ...others } = copyRecord(entry);
     return {
       type: 'chapter',
-      id: chapterId(entry),
+      id: idOf(entry, (count) => `${setText(file)}#${count}`),
       title: asRead(title),
       file: typeof file === 'string' ? file : '',
       ...(unnumbered === true && { unnumbered }),
@@ -106,7 +119,7 @@ function structureOf(raw: Record<string, unknown>, sha1: ReadingContext['sha1'],
     const { type, id, title, numbering, chapters, ...others } = copyRecord(entry);
     return {
       type: 'part',
-      id: isId(id) ? id : derivedId(`part#${++unnamedParts}#${textOf(title)}`),
+      id: idOf(entry, () => `part#${++unnamedParts}#${textOf(title)}`),
       title: asRead(title),
       numbering: numbering === 'independent' ? numbering : 'global',
       ...others,

@@ -90,6 +90,21 @@ test('missing ids are made of what an entry holds, the same on every reading', (
   assert.equal(read(JSON.parse(manifestText(m)))[IDS_MADE_UP], undefined);
 });
 
+test('no two entries share an id, whoever copied or added one', () => {
+  const first = { id: 'x', file: 'a.md' };
+  const copied = read({ id: 'book', body: [first, { id: 'x', type: 'part', chapters: [{ id: 'x', file: 'b.md' }] }] });
+  assert.deepEqual(
+    [...allChapters(copied).map(({ chapter }) => chapter.id), copied.body[1]?.id],
+    ['x', idOf('b.md#1'), idOf('part#1#')],
+  );
+  assert.equal(copied[IDS_MADE_UP], true);
+
+  const stored = read({ id: 'book', body: [{}, { type: 'part' }] });
+  const added = read({ ...stored, body: [...stored.body, {}, { type: 'part' }] });
+  assert.equal(new Set(added.body.map(({ id }) => id)).size, 4);
+  assert.deepEqual(added.body.slice(0, 2), stored.body);
+});
+
 test('the stored form has a fixed order, keeps foreign keys, and reads back the same', () => {
   const raw = JSON.parse(
     '{"zeta":[1],"back":[],"isbn":"","pinned":"","datePrompt":"off","modified":"m","id":"b","alpha":{"b":1,"a":2},"language":"fr","__proto__":{"polluted":1}}',
