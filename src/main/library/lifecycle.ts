@@ -86,7 +86,7 @@ export async function _renameBook(
 ): Promise<Manifest> {
   const newTitle = textOf(givenTitle).trim();
   const target = await freeFolderForTitle(shelf, token, id, newTitle);
-  const { dir, location, m, oldTitle } = await undisturbed(async () => {
+  const { dir, m, oldTitle } = await undisturbed(async () => {
     const book = await _readBook(shelf, token, id);
     const oldTitle = textOf(book.m.title);
     book.m.title = newTitle;
@@ -94,10 +94,7 @@ export async function _renameBook(
     return { ...book, oldTitle };
   });
   try {
-    if (target !== dir) {
-      await moveDir(shelf, dir, target);
-      shelf.index.set(id, { dir: target, location });
-    }
+    if (target !== dir) await moveDir(shelf, dir, target);
   } finally {
     // The book has its new title even when the folder could not be moved.
     await _tellCast(shelf, token, id, oldTitle, newTitle);
@@ -159,7 +156,6 @@ export async function _archiveBook(shelf: Bookshelf, token: QueueToken, id: stri
   await mkdir(shelf.archiveRoot(), { recursive: true });
   const target = await uniqueTarget(shelf.archiveRoot(), basename(dir));
   await moveDir(shelf, dir, target);
-  shelf.index.set(id, { dir: target, location: 'archive' });
 }
 
 /** Brings an archived book back to the bookshelf, under a new title when its own is taken there. */
@@ -183,7 +179,6 @@ export async function _restoreBook(shelf: Bookshelf, token: QueueToken, id: stri
     if (title !== oldTitle) await restoreManifest(shelf, dir, before!, m).catch(() => {});
     throw error;
   }
-  shelf.index.set(id, { dir: target, location: 'active' });
   await _tellCast(shelf, token, id, oldTitle, title);
 }
 

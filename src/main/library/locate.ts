@@ -4,7 +4,7 @@ import type { Manifest } from '../../shared/book/types.ts';
 import type { NameStatus } from '../../shared/library/types.ts';
 import { LibraryError } from '../libraryError.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
-import { exists } from './disk.ts';
+import { exists, isMissing } from './disk.ts';
 import type { Library } from './index.ts';
 import { readManifest } from './manifest.ts';
 import { folderNameFor, isSameName } from './names.ts';
@@ -58,8 +58,11 @@ async function read(id: string, locate: () => Promise<BookLocation>, rescan: () 
   for (const search of [async () => {}, rescan]) {
     await search();
     const book = await locate();
-    const m = await readManifest(book.dir);
-    if (m.id === id) return { ...book, m };
+    const m = await readManifest(book.dir).catch((error) => {
+      if (isMissing(error)) return null; // Moved in this very moment.
+      throw error;
+    });
+    if (m?.id === id) return { ...book, m };
   }
   throw notFound();
 }

@@ -98,7 +98,6 @@ async function swapTexts(shelf: Bookshelf, { dir, target, m, oldFiles, texts, co
   const settle = async (folder: string) => {
     if (folder !== home) await moveDir(shelf, home, folder);
     home = folder;
-    shelf.index.set(m.id, { dir: home, location: 'active' });
   };
   try {
     await mkdir(join(home, arriving, 'chapters'), { recursive: true });

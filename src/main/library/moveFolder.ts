@@ -31,21 +31,24 @@ export async function unwatched<Result>(shelf: Bookshelf, work: () => Promise<Re
   }
 }
 
-/** Moves a folder of the bookshelf. */
-export async function moveDir(shelf: Bookshelf, from: string, to: string): Promise<void> {
-  await unwatched(shelf, async () => {
+/** Moves a folder of the bookshelf. A book in it is known at its new place from then on. */
+export const moveDir = (shelf: Bookshelf, from: string, to: string): Promise<void> =>
+  unwatched(shelf, async () => {
     try {
       await retry(() => rename(from, to));
     } catch (error) {
-      if (codeOf(error) === 'EXDEV') return moveToOtherDrive(from, to);
-      throw new LibraryError(
-        'IO',
-        `Could not move the book folder (${reasonOf(error)}). Close any program using files in it and try again.`,
-      );
+      if (codeOf(error) !== 'EXDEV') {
+        throw new LibraryError(
+          'IO',
+          `Could not move the book folder (${reasonOf(error)}). Close any program using files in it and try again.`,
+        );
+      }
+      await moveToOtherDrive(from, to);
     }
+    carryKnown(shelf, from, to);
+    const location = dirname(to) === shelf.archiveRoot() ? 'archive' : 'active';
+    for (const [id, { dir }] of shelf.index) if (dir === from) shelf.index.set(id, { dir: to, location });
   });
-  carryKnown(shelf, from, to);
-}
 
 /** Lets what is known of the files in a folder go along with it. */
 export function carryKnown({ selfWrites, wordCache }: Bookshelf, from: string, to: string): void {

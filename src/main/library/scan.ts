@@ -31,6 +31,7 @@ export const scanDir = (library: Library, base: string, location: BookLocation['
 
 async function rescan(shelf: Bookshelf, inTurn: InTurn): Promise<BookList> {
   const root = shelf.root();
+  const before = new Map(shelf.index);
   await ensure(shelf);
   const active = await scanFolder(shelf, root, 'active', inTurn);
   const archived = await scanArchive(shelf, inTurn);
@@ -38,7 +39,7 @@ async function rescan(shelf: Bookshelf, inTurn: InTurn): Promise<BookList> {
 
   const cards = await mapParallel(found, WIDTH, (folder) => cardOf(shelf, folder));
   // The writer may have opened another bookshelf meanwhile.
-  if (shelf.root() === root) shelf.index = indexOf(found, shelf.index);
+  if (shelf.root() === root) shelf.index = indexOf(found, before, shelf.index);
   const listed = (location: BookLocation['location']) =>
     cards.filter((card) => card.location === location).sort(newestFirst);
   return { active: listed('active'), archived: listed('archive'), root };
@@ -54,11 +55,21 @@ async function scanArchive(shelf: Bookshelf, inTurn: InTurn): Promise<FoundFolde
   }
 }
 
-function indexOf(found: FoundFolder[], previous: ReadonlyMap<string, BookLocation>): Map<string, BookLocation> {
+type Index = ReadonlyMap<string, BookLocation>;
+
+/** Where the books are, by what a scan found. `before` and `now` are the index when it began and when it ended. */
+function indexOf(found: FoundFolder[], before: Index, now: Index): Map<string, BookLocation> {
   const broken = new Set(found.filter(({ m }) => !m).map(({ dir }) => dir));
   // A book that cannot be read for a moment is still where it was, and texts can be kept there.
-  const index = new Map([...previous].filter(([, { dir }]) => broken.has(dir) || broken.has(dirname(dir))));
+  const index = new Map([...now].filter(([, { dir }]) => broken.has(dir) || broken.has(dirname(dir))));
   for (const { dir, location, m } of found) if (m) index.set(m.id, { dir, location });
+  // Books that were made, moved or removed meanwhile may have been seen at their old places, or not at all.
+  for (const id of new Set([...before.keys(), ...now.keys()])) {
+    const book = now.get(id);
+    if (book?.dir === before.get(id)?.dir) continue;
+    if (book) index.set(id, book);
+    else index.delete(id);
+  }
   return index;
 }
 

@@ -125,3 +125,17 @@ test('an archive that cannot be read says so, and the other books stay in reach'
   assert.match(JSON.stringify(archived), /ELOOP/);
   assert.deepEqual([...library.index.keys()].sort(), ['b1', 'b2']);
 });
+
+test('a book is found while its folder gets another name', async (t) => {
+  const { library } = await bookshelf(t, { 'Tide/book.json': book('b1', 'Tide') });
+  await library.listBooks();
+  let isMoving = true;
+  const looks = async () => {
+    while (isMoving) assert.equal((await library.getBook('b1')).manifest.id, 'b1');
+  };
+  const moves = async () => {
+    for (let time = 0; time < 40; time++) await library.renameBook('b1', time % 2 ? 'Tide' : 'Ebb');
+    isMoving = false;
+  };
+  await Promise.all([moves(), looks(), looks(), looks()]);
+});
