@@ -40,12 +40,12 @@ export async function readChapterFile(file: string, options: DecodeOptions): Pro
 }
 
 /** A chapter whose file is missing reads as empty; the first save writes the file. */
-export async function readChapter(library: Library, id: string, chapterId: string): Promise<ChapterText> {
-  const { dir, m } = await readBook(library, id);
-  const file = chapterPath(dir, m, chapterId);
-  const disk = await readChapterFile(file, decodeOptions(m));
-  return disk ? { md: disk.text, file } : { md: '', file, missing: true };
-}
+export const readChapter = (library: Library, id: string, chapterId: string): Promise<ChapterText> =>
+  readBook(library, id, async ({ dir, m }) => {
+    const file = chapterPath(dir, m, chapterId);
+    const disk = await readChapterFile(file, decodeOptions(m));
+    return disk ? { md: disk.text, file } : { md: '', file, missing: true };
+  });
 
 /**
  * Saves a chapter. A file that another program changed since the editor read `base` stays as it is, unless the writer
@@ -120,22 +120,22 @@ export async function replaceChapterFile(
 }
 
 /** Every chapter's text. Those that could not be read are empty and listed, for callers that need them all. */
-export async function loadAllChapters(library: Library, id: string): Promise<BookTexts> {
-  const { dir, m: manifest } = await readBook(library, id);
-  const unread = new Map<ChapterEntry, UnreadChapter>();
-  const chapters = allChapters(manifest).map(({ chapter }) => chapter);
-  const texts = await mapParallel(chapters, READ_AT_ONCE, async (chapter) => {
-    const { id, file } = chapter;
-    try {
-      return [id, await readListed(dir, manifest, file)] as const;
-    } catch (error) {
-      unread.set(chapter, { id, file, missing: isMissing(error), error: reasonOf(error) });
-      return [id, ''] as const;
-    }
+export const loadAllChapters = (library: Library, id: string): Promise<BookTexts> =>
+  readBook(library, id, async ({ dir, m: manifest }) => {
+    const unread = new Map<ChapterEntry, UnreadChapter>();
+    const chapters = allChapters(manifest).map(({ chapter }) => chapter);
+    const texts = await mapParallel(chapters, READ_AT_ONCE, async (chapter) => {
+      const { id, file } = chapter;
+      try {
+        return [id, await readListed(dir, manifest, file)] as const;
+      } catch (error) {
+        unread.set(chapter, { id, file, missing: isMissing(error), error: reasonOf(error) });
+        return [id, ''] as const;
+      }
+    });
+    const inOrder = chapters.flatMap((chapter) => unread.get(chapter) ?? []);
+    return { manifest, texts: Object.fromEntries(texts), dir, unread: inOrder };
   });
-  const inOrder = chapters.flatMap((chapter) => unread.get(chapter) ?? []);
-  return { manifest, texts: Object.fromEntries(texts), dir, unread: inOrder };
-}
 
 /** The text of a file that the record lists; fails with "ENOENT" when it is missing. */
 async function readListed(dir: string, manifest: Manifest, listed: string): Promise<string> {

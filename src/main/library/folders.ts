@@ -38,7 +38,7 @@ export async function scanFolder(
     }
   };
   const folders = (await foldersIn(base)).filter((name) => !/^[_.]/.test(name)).map((name) => join(base, name));
-  const found = await mapParallel(folders, WIDTH, (dir) => tryOut(dir, () => readBook(shelf, dir, inTurn)));
+  const found = await mapParallel(folders, WIDTH, (dir) => tryOut(dir, () => readFolder(shelf, dir, inTurn)));
 
   const unknown = await mapParallel(
     folders,
@@ -63,7 +63,7 @@ async function foldersIn(base: string): Promise<string[]> {
 }
 
 /** The record of a folder, put in order where that is needed; null for a folder without one. */
-async function readBook(shelf: Bookshelf, dir: string, inTurn: InTurn): Promise<Manifest | null> {
+async function readFolder(shelf: Bookshelf, dir: string, inTurn: InTurn): Promise<Manifest | null> {
   try {
     const m = await readManifest(dir);
     if (await isCutOff(shelf, dir)) await inTurn((token) => _settleReplacement(shelf, token, dir));

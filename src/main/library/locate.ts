@@ -40,13 +40,27 @@ function scanForAll(library: Library): Promise<unknown> {
 
 export type BookRecord = BookLocation & { m: Manifest };
 
-/** A book with its record. A folder that holds another book by now is not taken for it. */
-export const readBook = (library: Library, id: string): Promise<BookRecord> =>
-  read(
-    id,
-    () => locate(library, id),
-    () => scanForAll(library),
-  );
+/**
+ * Reads what is asked for of a book. While its folder is moved, its files seem to be missing: then all is read again at
+ * the new place.
+ */
+export async function readBook<Result>(
+  library: Library,
+  id: string,
+  readFrom: (book: BookRecord) => Promise<Result>,
+): Promise<Result> {
+  for (;;) {
+    const book = await read(
+      id,
+      () => locate(library, id),
+      () => scanForAll(library),
+    );
+    const result = await readFrom(book);
+    if (await exists(join(book.dir, MANIFEST))) return result;
+  }
+}
+
+/** A book with its record, for a change. */
 export const _readBook = (shelf: Bookshelf, token: QueueToken, id: string): Promise<BookRecord> =>
   read(
     id,
@@ -54,6 +68,7 @@ export const _readBook = (shelf: Bookshelf, token: QueueToken, id: string): Prom
     () => _listBooks(shelf, token),
   );
 
+/** A folder that holds another book by now is not taken for the one that was there. */
 async function read(id: string, locate: () => Promise<BookLocation>, rescan: () => Promise<unknown>) {
   for (const search of [async () => {}, rescan]) {
     await search();

@@ -66,23 +66,23 @@ export async function summary(
 }
 
 /** A book as the editor opens it. */
-export async function getBook(library: Library, id: string): Promise<OpenedBook> {
-  const { dir, location, m: manifest } = await readBook(library, id);
-  const [chapters, coverRev, aiChecks] = await Promise.all([
-    countChapters(library, dir, manifest),
-    coverRevOf(dir, manifest),
-    readAiChecks(dir),
-  ]);
-  return {
-    manifest,
-    dir,
-    location,
-    words: Object.fromEntries(chapters.map(({ chapter, count }) => [chapter.id, count.words])),
-    missing: chapters.filter(({ count }) => count.missing).map(({ chapter }) => chapter.id),
-    coverRev,
-    aiChecks,
-  };
-}
+export const getBook = (library: Library, id: string): Promise<OpenedBook> =>
+  readBook(library, id, async ({ dir, location, m: manifest }) => {
+    const [chapters, coverRev, aiChecks] = await Promise.all([
+      countChapters(library, dir, manifest),
+      coverRevOf(dir, manifest),
+      readAiChecks(dir),
+    ]);
+    return {
+      manifest,
+      dir,
+      location,
+      words: Object.fromEntries(chapters.map(({ chapter, count }) => [chapter.id, count.words])),
+      missing: chapters.filter(({ count }) => count.missing).map(({ chapter }) => chapter.id),
+      coverRev,
+      aiChecks,
+    };
+  });
 
 /** Pins a book to the front of the bookshelf, behind those pinned before, or takes the pin away. */
 export async function _setPinned(

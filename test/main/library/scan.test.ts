@@ -126,12 +126,19 @@ test('an archive that cannot be read says so, and the other books stay in reach'
   assert.deepEqual([...library.index.keys()].sort(), ['b1', 'b2']);
 });
 
-test('a book is found while its folder gets another name', async (t) => {
-  const { library } = await bookshelf(t, { 'Tide/book.json': book('b1', 'Tide') });
+test('a book is whole to those who read it while its folder gets another name', async (t) => {
+  const { library } = await bookshelf(t, {
+    'Tide/book.json': book('b1', 'Tide', { body: [{ id: 'c1', file: 'one.md' }] }),
+    'Tide/one.md': 'The sea.',
+  });
   await library.listBooks();
   let isMoving = true;
   const looks = async () => {
-    while (isMoving) assert.equal((await library.getBook('b1')).manifest.id, 'b1');
+    while (isMoving) {
+      assert.deepEqual((await library.getBook('b1')).missing, []);
+      assert.equal((await library.readChapter('b1', 'c1')).md, 'The sea.');
+      assert.deepEqual((await library.loadAllChapters('b1')).unread, []);
+    }
   };
   const moves = async () => {
     for (let time = 0; time < 40; time++) await library.renameBook('b1', time % 2 ? 'Tide' : 'Ebb');
