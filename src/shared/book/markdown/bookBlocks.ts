@@ -30,6 +30,7 @@ function bookBlock({ Token }: StateCore, inline: Token): Token | undefined {
     const token = blockToken(Token, 'figure', 'figure');
     const title = String(image.attrGet('title') ?? '');
     token.meta = { figure: figureOf(image, title), title };
+    token.children = image.children;
     return token;
   }
   // The text as typed: a "\newpage" or "&nbsp;" that is meant as words has a backslash of its own.

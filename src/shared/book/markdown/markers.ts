@@ -1,4 +1,4 @@
-import type { StateInline, Token } from 'markdown-it';
+import type { StateCore, StateInline, Token } from 'markdown-it';
 import { parseCitation } from '../citations.ts';
 import type { CitationItem } from '../types.ts';
 import type { ParseEnv } from './parser.ts';
@@ -24,13 +24,20 @@ export function noteMarker(state: StateInline, silent: boolean): boolean {
   if (silent || state.src[state.pos] !== '[') return false;
   const label = markerLabel(state, state.pos);
   if (label === undefined) return false;
-  const { defs, used } = (state.env as ParseEnv).notes!;
-  used.add(label);
+  const { defs } = (state.env as ParseEnv).notes!;
   const token = state.push('note_ref', '', 0);
   token.content = `[^${label}]`;
   token.meta = { label, text: defs.get(label)!.text };
   state.pos += token.content.length;
   return true;
+}
+
+/** Core rule: lists the labels that markers use. A marker in a picture's description is only words of it. */
+export function usedLabels({ tokens, env }: StateCore): void {
+  const { notes } = env as ParseEnv;
+  if (!notes) return;
+  for (const { children } of tokens)
+    for (const { type, meta } of children ?? []) if (type === 'note_ref') notes.used.add(meta?.label as string);
 }
 
 /** The note's Markdown that a `note_ref` token carries. */

@@ -12,7 +12,7 @@ export interface NoteDefinition {
 export interface NoteTable {
   /** The first definition of each label. */
   defs: Map<string, NoteDefinition>;
-  /** The labels that a marker used. */
+  /** The labels that a marker in the text uses. */
   used: Set<string>;
   /** Further definitions of labels already defined, in text order. */
   extra: (NoteDefinition & { label: string })[];

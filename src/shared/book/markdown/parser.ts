@@ -1,7 +1,7 @@
 import MarkdownIt, { type Env, type Token } from 'markdown-it';
 import { bookBlocks } from './bookBlocks.ts';
 import { htmlRules } from './html.ts';
-import { citation, noteMarker } from './markers.ts';
+import { citation, noteMarker, usedLabels } from './markers.ts';
 import { type NoteTable, noteDefinition } from './noteDefinition.ts';
 
 /** What one parse learns besides its tokens. Every parse is given a new one. */
@@ -47,6 +47,7 @@ md.block.ruler.before('blockquote', 'deep_text', (state, line, endLine) =>
 md.block.ruler.before('reference', 'note_def', noteDefinition, { alt: ['paragraph', 'reference'] });
 md.inline.ruler.before('link', 'note_ref', noteMarker);
 md.inline.ruler.before('link', 'citation', citation);
+md.core.ruler.push('used_labels', usedLabels);
 md.core.ruler.push('book_blocks', bookBlocks);
 
 /** The tokens of a text; a missing one counts as empty. */

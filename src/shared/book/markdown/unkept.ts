@@ -1,6 +1,6 @@
 import type { Token } from 'markdown-it';
 import { parseFigureTitle } from '../images/figure.ts';
-import { figureTitleIn } from './bookBlocks.ts';
+import { figureIn, figureTitleIn } from './bookBlocks.ts';
 import { hasFrontMatter } from './frontMatter.ts';
 import { type ParseEnv, parse } from './parser.ts';
 import { stripBom, withLineFeeds } from './stored.ts';
@@ -153,11 +153,17 @@ function reportTokens(tokens: readonly Token[], report: Report): void {
     else if (token.type === 'inline') {
       reportInline(token.children ?? [], line, report);
       reportLines(token.content.split('\n'), line, report);
-    } else if (token.type === 'figure') {
-      const title = figureTitleIn(token);
-      if (title.trim() && !Object.keys(parseFigureTitle(title)).length) report('pictureTitle', line, title);
-    }
+    } else if (token.type === 'figure') reportFigure(token, line, report);
   });
+}
+
+function reportFigure(token: Token, line: number, report: Report): void {
+  const { src, caption } = figureIn(token);
+  const title = figureTitleIn(token);
+  reportInline(token.children ?? [], line, report);
+  // Without an address there is no picture to keep, and its caption goes with it.
+  if (!src) report('image', line, caption);
+  else if (title.trim() && !Object.keys(parseFigureTitle(title)).length) report('pictureTitle', line, title);
 }
 
 function reportHeading({ tag, markup, map }: Token, text: string, isInList: boolean, report: Report): void {

@@ -20,6 +20,8 @@ test('formatting that the editor cannot keep is found, with its line and words',
     ['a\n\n| a | b |\n|---|:-:|\n| c | d |\n\na | b', 'table 1 @3 '],
     ['see ![a map](b.png)\n\n- ![](c.png)', 'image 2 @1 a map'],
     ['![x](a.png "A dog")', 'pictureTitle 1 @1 A dog'],
+    ['![By [Ann](http://a.b)](c.png)\n\n![Lost words]()', 'link 1 @1 Ann', 'image 1 @3 Lost words'],
+    ['![Map[^1]](a.png)\n\n[^1]: Drawn in 1690', 'footnote 1 @3 [^1]: Drawn in 1690'],
     ['```js\na\n```\n\n~~~\nb', 'codeBlock 2 @1 '],
     ['---\ntitle: x\ntags: y\n---\n\ntext', 'frontMatter 1 @1 title: x'],
     [
