@@ -85,6 +85,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
 
 /** Lays out only what can be seen for the first frame. The rest of a long chapter follows right after it. */
 function showFirstScreen(element: HTMLElement): void {
+  if (element.querySelector('.wrap-left, .wrap-right')) return; // text beside a picture needs all that is above it
   element.classList.add('first-look');
   requestAnimationFrame(() => setTimeout(() => element.classList.remove('first-look')));
 }
