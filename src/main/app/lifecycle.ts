@@ -40,20 +40,7 @@ export async function run(): Promise<void> {
 
   const base = await loadBase();
   const services = Promise.withResolvers<Services>();
-  const shell = await Shell.create({
-    profile: join(userData(), 'browser'),
-    serve: serveFiles(services.promise.then(({ program }) => program.library)),
-    allowed: ALLOWED_ADDRESSES,
-    onLink: (url) => void openLink(base.desktop, url).catch(() => {}),
-    offScreen: isOffScreen(),
-    flags: runFolder() ? ['--remote-debugging-port=0'] : [],
-  });
-  shell.on('started', (product, engine) => {
-    base.browser = { product, engine };
-  });
-  shell.on('failed', (error) => logFailure('shell', error));
-  for (const channel of INVOKE)
-    shell.handle(channel, async (...args: unknown[]) => (await services.promise).answer(channel, args));
+  const shell = await makeShell(base, services.promise);
   // The browser takes longest to start. The services load meanwhile, and requests wait for them.
   const opening = createWindow(base.settings, shell);
   services.resolve(loadServices(base));
@@ -74,6 +61,25 @@ export async function run(): Promise<void> {
   await shell.quit();
   if (isWantedAgain) spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref();
   if (!hasEnded) process.kill(process.pid, 'SIGKILL'); // an ordinary exit would wait for the drive, too
+}
+
+/** The desktop shell, which passes every request of the window on to the services. */
+async function makeShell(base: ProgramBase, services: Promise<Services>): Promise<Shell> {
+  const shell = await Shell.create({
+    profile: join(userData(), 'browser'),
+    serve: serveFiles(services.then(({ program }) => program.library)),
+    allowed: ALLOWED_ADDRESSES,
+    onLink: (url) => void openLink(base.desktop, url).catch(() => {}),
+    offScreen: isOffScreen(),
+    flags: runFolder() ? ['--remote-debugging-port=0'] : [],
+  });
+  shell.on('started', (product, engine) => {
+    base.browser = { product, engine };
+  });
+  shell.on('failed', (error) => logFailure('shell', error));
+  for (const channel of INVOKE)
+    shell.handle(channel, async (...args: unknown[]) => (await services).answer(channel, args));
+  return shell;
 }
 
 /** Connects the window and the services until the window is closed and all is saved; false when something hangs. */
