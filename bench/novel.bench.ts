@@ -54,7 +54,9 @@ await compare('a novel as a print PDF / by Typst', { ours: () => build(whole), b
 await compare('the same in a thread that has yet to start / by Typst', {
   ours: async () => {
     await endThread();
+    const start = performance.now();
     await build(whole);
+    return { took: performance.now() - start };
   },
   bare: () => typst(source),
   rounds: 5,

@@ -234,8 +234,19 @@ function indexRequest({ index }: PdfOptions, terms: readonly IndexTerm[] | null 
   return { terms, categories: index.categories, crossRefs: index.crossRefs !== false };
 }
 
-const wordsOf = (texts: Readonly<Record<string, string>>): number =>
-  Object.values(texts).reduce((sum, text) => sum + (text.match(/\S+/g)?.length ?? 0), 0);
+/** Counted without a list of them, which takes much longer to make. */
+function wordsOf(texts: Readonly<Record<string, string>>): number {
+  let words = 0;
+  for (const text of Object.values(texts)) {
+    let isInWord = false;
+    for (let at = 0; at < text.length; at++) {
+      const isSpace = text.charCodeAt(at) <= 0x20;
+      if (!isSpace && !isInWord) words++;
+      isInWord = !isSpace;
+    }
+  }
+  return words;
+}
 
 /** The same options without an index. */
 export const withoutIndex = (rawOpts: unknown): object => {

@@ -93,12 +93,12 @@ function keepWorker(worker: Worker): void {
 }
 
 /**
- * Typesets in a thread of its own, so that the program stays free to save and to close meanwhile. A job that is stopped
- * ends at once, wherever it is.
+ * Typesets in a thread of its own, so that the program stays free to save and to close meanwhile. The thread starts while
+ * the job's texts are still being read. A job that is stopped ends at once, wherever it is.
  */
 export async function typeset<Kind extends keyof TypesetResults>(
   kind: Kind,
-  job: TypesetJob,
+  job: TypesetJob | Promise<TypesetJob>,
   { onProgress, signal }: TypesetControl = {},
 ): Promise<TypesetResults[Kind]> {
   signal?.throwIfAborted();
@@ -119,7 +119,9 @@ export async function typeset<Kind extends keyof TypesetResults>(
           reject(error);
         }
       });
-      worker.postMessage({ kind, job, fonts: customFonts() } satisfies ToWorker);
+      const start = (given: TypesetJob) =>
+        worker.postMessage({ kind, job: given, fonts: customFonts() } satisfies ToWorker);
+      Promise.resolve(job).then(start).catch(reject);
     });
     keepWorker(worker);
     return result as TypesetResults[Kind];

@@ -31,7 +31,10 @@ const context = ({ context: given, manifest, texts }: TypesetJob): LayoutContext
 /** A finished book is a hundred megabytes that the thread, idle now, would keep until its next job. */
 const collectGarbage = (): void => {
   setFlagsFromString('--expose-gc');
-  runInNewContext('gc')();
+  const collect = runInNewContext('gc') as () => void;
+  // Compiled code that is kept under other flags than those of the next start would be compiled again.
+  setFlagsFromString('--no-expose-gc');
+  collect();
 };
 
 parentPort?.on('message', async ({ kind, job, fonts }: ToWorker) => {

@@ -29,8 +29,13 @@ export function exportHandlers(program: Program): Handlers<keyof typeof exportRe
       return picturePreview(await library.imageFile(id, src), settings);
     },
     async 'pdf:pictureResolution'(id, options) {
-      const { manifest, texts, dir } = await library.loadAllChapters(id);
-      const job = { manifest, texts, options: options ?? manifest.pdf, context: { imageDir: dir } };
+      const book = library.loadAllChapters(id);
+      const job = book.then(({ manifest, texts, dir }) => ({
+        manifest,
+        texts,
+        options: options ?? manifest.pdf,
+        context: { imageDir: dir },
+      }));
       return { pictures: await typeset('resolution', job) };
     },
     'pdf:fonts': fontAvailability,
