@@ -2,14 +2,8 @@ import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import MarkdownIt from 'markdown-it';
-import {
-  blocksToMd,
-  mdToBlocks,
-  mdToHtml,
-  mdWordCount,
-  normalizeMd,
-  unkeptMarkdown,
-} from '../src/shared/book/markdown/index.ts';
+import { mdToBlocks, mdToHtml, mdWordCount, normalizeMd, unkeptMarkdown } from '../src/shared/book/markdown/index.ts';
+import { blocksToMd } from '../test/shared/book/markdown/blocksToMd.ts';
 import { compare } from './compare.ts';
 
 // 10,000 words of a novel, with the formatting, notes and citations that a chapter has.

@@ -30,7 +30,6 @@ export {
   STANDARD_SCENE_BREAK,
 } from './sceneBreaks.ts';
 export { normalizeMd, stripBom } from './stored.ts';
-export { blocksToMd } from './tree.ts';
 export {
   describeUnkept,
   dropsUnkept,

@@ -1,9 +1,10 @@
 import type { StateCore, StateInline, Token } from 'markdown-it';
 import { parseCitation } from '../citations.ts';
 import type { CitationItem } from '../types.ts';
+import { LABEL } from './noteDefinition.ts';
 import type { ParseEnv } from './parser.ts';
 
-const MARKER = /\[\^([^\]\s]+)\]/y;
+const MARKER = new RegExp(LABEL, 'y');
 
 /** The label of the note marker at this place; a marker is one only when its label is defined. */
 function markerLabel({ src, env }: StateInline, at: number): string | undefined {

@@ -18,7 +18,9 @@ export interface NoteTable {
   extra: (NoteDefinition & { label: string })[];
 }
 
-const DEFINITION = /^\[\^([^\]\s]+)\]:[ \t]*/;
+/** A label is as long as CommonMark allows. Without an end, a long line of opening brackets would take minutes. */
+export const LABEL = String.raw`\[\^([^\]\s]{1,999})\]`;
+const DEFINITION = new RegExp(String.raw`^${LABEL}:[ \t]*`);
 /** A line indented this far belongs to the note, whatever it holds. */
 const INDENT = 4;
 

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { blocksToMd, dropsUnkept, mdToBlocks } from '../../../../src/shared/book/markdown/index.ts';
+import { dropsUnkept, mdToBlocks } from '../../../../src/shared/book/markdown/index.ts';
+import { blocksToMd } from './blocksToMd.ts';
 import { randomFrom } from './roundTrip.ts';
 
 const random = randomFrom(11);

@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import {
-  blocksToMd,
   chapterRefs,
   countRefs,
   mdToBlocks,
   notePlainText,
   notesToMd,
 } from '../../../../src/shared/book/markdown/index.ts';
+import { blocksToMd } from './blocksToMd.ts';
 
 test('notes are written as numbered definitions', () => {
   assert.equal(notesToMd(['One.', 'Two.\r\n \n  Second']), '[^1]: One.\n\n[^2]: Two.\n\n      Second');

@@ -1,7 +1,10 @@
-import type { Block, ListPlace } from '../types.ts';
-import { type ChapterNode, chapterToMd, type ListNode } from './chapter.ts';
+import { type ChapterNode, chapterToMd, type ListNode } from '../../../../src/shared/book/markdown/index.ts';
+import type { Block, ListPlace } from '../../../../src/shared/book/types.ts';
 
-/** Chapter text from its blocks, as `mdToBlocks` gives them with `refs`. */
+/**
+ * A chapter read and saved again, without an editor: its text from the blocks that `mdToBlocks` gives with `refs`.
+ * Blocks do not tell a list of one item from a further paragraph of the item before it.
+ */
 export const blocksToMd = (blocks: readonly Block[]): string => chapterToMd(inQuotes(blocks.filter(isWritten)));
 
 /** A heading without text goes, and takes its list item along. */
