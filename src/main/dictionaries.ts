@@ -1,4 +1,4 @@
-import type { SpellVariant } from '../shared/book/spelling.ts';
+import type { SpellVariant } from '../shared/book/spelling/index.ts';
 import { LibraryError } from './libraryError.ts';
 
 const PACKAGES = {

@@ -1,7 +1,20 @@
+import type { StoredText } from './types.ts';
+
 /** Reading values of unknown type, as files written by other programs hold them. Nothing here ever throws. */
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Whether a value has members to read. A list counts: it just has none of the expected ones. */
+export const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null;
+
+/** The objects of a stored list; none when it is no list. */
+export const objectsOf = (value: unknown): Record<string, unknown>[] =>
+  Array.isArray(value) ? value.filter(isObject) : [];
+
+/** A text that stays as it was stored, whatever its type; the empty text when there is none. */
+export const asRead = (value: unknown): StoredText => value ?? '';
 
 /** Whether a value counts as set: anything but a missing value, null, false, 0 and the empty text. */
 export const isSet = (value: unknown): boolean => Boolean(value);

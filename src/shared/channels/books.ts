@@ -1,7 +1,7 @@
 import type { EditorRun } from '../ai/types.ts';
 import type { FlatDetails } from '../book/bookDetails/index.ts';
 import type { ChapterRef } from '../book/markdown/readerNotes.ts';
-import type { SpellingChange } from '../book/spelling.ts';
+import type { SpellingChange } from '../book/spelling/index.ts';
 import type {
   AiCheck,
   AiCheckPassage,

@@ -12,7 +12,7 @@ import {
   spellingIsEmpty,
   spellVariant,
   wordsIn,
-} from '../../../src/shared/book/spelling.ts';
+} from '../../../src/shared/book/spelling/index.ts';
 
 const engine = nspell('SET UTF-8\nTRY esianrtolcdugmphbyfvkwz', '5\nthe\neth\ncoast\nship\nsaw');
 

@@ -3,7 +3,7 @@ import {
   cleanSpelling,
   type SpellingChange,
   spellingIsEmpty,
-} from '../../../shared/book/spelling.ts';
+} from '../../../shared/book/spelling/index.ts';
 import type { SpellingData } from '../../../shared/book/types.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
