@@ -47,6 +47,14 @@ export class DisplayPages extends TextPages {
     for (const [at, line] of lines.entries()) this.drawPieces(line, 0, y + at * lineHeight);
   }
 
+  /** Draws a centred line with its baseline at y, or several where it is wider than the page's text; gives their height. */
+  #centredLine(text: string, font: FontKey, size: number, y: number, { cs = 0, draw = true } = {}): number {
+    const isWide = this.M.width(font, size, text, cs) > this.bw;
+    if (isWide) return this.textBlock(text, font, size, y, { maxW: this.bw, cs, draw });
+    if (draw) this.centered(font, size, text, y, cs);
+    return size;
+  }
+
   halfTitle(m: Manifest): void {
     const { size: s, bh } = this;
     const { titleScale, titleCase, showSubtitle, position } = this.o.halfTitleOpts;
@@ -75,6 +83,8 @@ export class DisplayPages extends TextPages {
     const series = textOf(options.seriesLine).trim();
     const named = options.showAuthor ? textOf(options.authorText).trim() || authorLine(m) : '';
     const author = caseText(named, options.authorCase);
+    const authorSize = 1.35 * s;
+    const authorCs = options.authorCase === 'upper' ? 1.5 : 0;
     const publisher = options.showPublisher ? textOf(options.publisherText).trim() || textOf(m.publisher) : '';
     const ornament = options.ornament === 'rule' || options.ornament === 'dinkus' ? options.ornament : undefined;
 
@@ -84,9 +94,9 @@ export class DisplayPages extends TextPages {
       const heights = [
         this.textBlock(title, 'DR', size, 0, { cs, draw: false }),
         subtitle ? this.textBlock(subtitle, 'DI', 1.3 * s, 0, { draw: false }) + 1.2 * s : 0,
-        series ? 2.2 * s : 0,
+        series ? this.#centredLine(series, 'DI', s, 0, { draw: false }) + 1.2 * s : 0,
         ornament ? 2.6 * s : 0,
-        author ? 3.75 * s : 0,
+        author ? this.#centredLine(author, 'DR', authorSize, 0, { cs: authorCs, draw: false }) + 2.4 * s : 0,
       ];
       const total = heights.reduce((sum, height) => sum + height, 0);
       const above = options.layout === 'centered' ? Math.max(0, (0.92 * bh - total) / 2) : 0.06 * bh;
@@ -99,8 +109,7 @@ export class DisplayPages extends TextPages {
     }
     if (series) {
       y += 1.6 * s;
-      this.centered('DI', s, series, y);
-      y += s;
+      y += this.#centredLine(series, 'DI', s, y);
     }
     if (ornament) {
       y += 1.8 * s;
@@ -110,7 +119,7 @@ export class DisplayPages extends TextPages {
     }
     if (author) {
       const authorY = isClassic ? Math.max(y + 3 * s, top + 0.58 * bh) : y + 2.4 * s;
-      this.centered('DR', 1.35 * s, author, authorY, options.authorCase === 'upper' ? 1.5 : 0);
+      this.#centredLine(author, 'DR', authorSize, authorY, { cs: authorCs });
     }
     if (draftMarks) {
       const today = new Date().toLocaleDateString(undefined, { year: 'numeric', month: 'long', day: 'numeric' });

@@ -97,7 +97,7 @@ export class NotePages extends PageGrid {
         width: this.bw,
         firstIndent: (this.indent * fs) / this.size,
         align: o.justify ? 'justify' : 'left',
-        hyphenate: o.hyphenate ? this.hyphenator : undefined,
+        hyphenate: this.hyphenator,
         size: fs,
         M,
       });

@@ -86,9 +86,11 @@ test('a word is hyphenated only where the rules of a book allow it', () => {
   const narrow = (text: string) => texts(`${text} end`, 40)[0];
   assert.equal(narrow('declination,'), 'declina-');
   assert.equal(texts('declination, end', 40)[1], 'tion, end');
+  assert.equal(texts('on declination end', 51)[0], 'on declina-');
   for (const text of ['Declination', 'don’tination', 'abcde', 'decli2nation']) {
-    assert.ok(!lines(`${text} end`, 40).some((line) => line.hyphen), text);
+    assert.ok(!lines(`on ${text} end`, 51).some((line) => line.hyphen), text);
   }
+  assert.equal(narrow('“Declination”'), '“Declina-', 'a word wider than a line breaks where it can');
   const everywhere = (word: string) => [...word].join(SOFT);
   const long = 'abcdefghijklmnopqrstuvwxyzabcdefghijklmnopqrstuvwxyz end';
   const ends = lines(long, 30, { hyphenate: everywhere }).map((line) => line.hyphen);

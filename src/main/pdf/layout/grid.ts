@@ -51,6 +51,7 @@ export class PageGrid {
   readonly g: PageGeometry;
   readonly caption: CaptionStyle;
   readonly imageDir: string | undefined;
+  /** None where the book is set without hyphens. */
   readonly hyphenator: Hyphenate | undefined;
   readonly copyright: { face: '' | 'D' | 'K'; size: number };
   readonly refs: BookReferences | undefined;
@@ -87,7 +88,7 @@ export class PageGrid {
     this.g = geom;
     this.imageDir = imageDir;
     this.caption = caption ?? normalizeCaptionStyle(undefined);
-    this.hyphenator = hyphenator;
+    this.hyphenator = o.hyphenate ? hyphenator : undefined;
     this.copyright = copyright ?? { face: '', size: copyrightSize(o) };
     this.refs = refs ?? undefined;
     this.markerOf = markerOf;

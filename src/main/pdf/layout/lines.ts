@@ -49,7 +49,7 @@ export class LinePages extends NotePages {
       dx,
       firstIndent: first ? 0 : (indent ?? this.indent),
       align: align ?? (o.justify ? 'justify' : 'left'),
-      hyphenate: o.hyphenate ? this.hyphenator : undefined,
+      hyphenate: this.hyphenator,
       size: this.size,
       M: this.M,
     });

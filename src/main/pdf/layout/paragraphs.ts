@@ -1,6 +1,6 @@
 import type { Block, HeadingBlock, Run, TextRun } from '../../../shared/book/types.ts';
 import { FigurePages } from '../figures.ts';
-import type { LayoutLine } from '../pages.ts';
+import type { LayoutLine, LayoutWord } from '../pages.ts';
 import { type Align, breakLines, inFace, tokenize } from '../text/index.ts';
 import { takeLines } from './lines.ts';
 
@@ -151,7 +151,7 @@ export class TextPages extends FigurePages {
   headingLines(runs: readonly Run[], level: HeadingBlock['level']): LayoutLine[] {
     const size = this.size * (level <= 1 ? 1.25 : 1.1);
     const bold = runs.map((run) => ({ ...run, b: true }));
-    return breakLines(tokenize(bold, { size, M: this.M }), { width: this.bw, align: 'center', size, M: this.M });
+    return this.#centredLines(tokenize(bold, { size, M: this.M }), size, this.bw);
   }
 
   subheading(runs: readonly Run[], level: HeadingBlock['level']): void {
@@ -200,7 +200,15 @@ export class TextPages extends FigurePages {
     const words = tokenize([{ text }], { size, M }).map((word) => inFace(word, font, M, cs));
     if (words.length === 0) return [];
     const left = (this.bw - maxWidth) / 2;
-    const lines = breakLines(words, { width: maxWidth, align: 'center', size, M });
-    return lines.map((line) => ({ ...line, pieces: line.pieces.map((piece) => ({ ...piece, x: piece.x + left })) }));
+    return this.#centredLines(words, size, maxWidth, cs).map((line) => ({
+      ...line,
+      pieces: line.pieces.map((piece) => ({ ...piece, x: piece.x + left })),
+    }));
+  }
+
+  /** Words of a heading: only one that is wider than a line is hyphenated. */
+  #centredLines(words: readonly LayoutWord[], size: number, width: number, cs = 0): LayoutLine[] {
+    const { M, hyphenator } = this;
+    return breakLines(words, { width, align: 'center', hyphenateLong: hyphenator, size, M, cs });
   }
 }

@@ -26,8 +26,10 @@ export const HYPHEN_MODULE: Readonly<Record<string, string | undefined>> = {
 
 /** The fewest characters before and after a hyphen. */
 const LEAST = 3;
-/** A word in lower case of at least six letters, and the punctuation after it. Names are never split. */
-const SPLITTABLE = /^(\p{Ll}\p{L}{5,})(\P{L}*)$/u;
+/** A word in lower case of at least six letters, between nothing and the punctuation after it. Names are never split. */
+const SPLITTABLE = /^()(\p{Ll}\p{L}{5,})(\P{L}*)$/u;
+/** The same for a word that must be split, whatever it begins with. */
+const LONG_WORD = /^(\P{L}*)(\p{L}{6,})(\P{L}*)$/u;
 
 const requireSet = createRequire(import.meta.url);
 const hyphenators = new Map<string, Hyphenate | undefined>();
@@ -71,17 +73,18 @@ export function hyphenSplit(
   avail: number,
   M: Measurer,
   hyphenate: Hyphenate | undefined,
+  splittable = SPLITTABLE,
 ): [SetWord, SetWord] | undefined {
   const piece = word.pieces[0];
   if (!hyphenate || !piece || word.pieces.length > 1) return undefined;
-  const [, core, trail] = SPLITTABLE.exec(piece.text) ?? [];
+  const [, lead = '', core, trail = ''] = splittable.exec(piece.text) ?? [];
   if (!core) return undefined;
   const parts = partsOf(core, hyphenate);
   let cut = core.length;
   for (const part of parts.toReversed().slice(0, -1)) {
     cut -= part.length;
     if (cut < LEAST || core.length - cut < LEAST) continue;
-    const head = measured(piece, `${core.slice(0, cut)}-`, M);
+    const head = measured(piece, `${lead}${core.slice(0, cut)}-`, M);
     if (head.w > avail) continue;
     const tail = measured(piece, core.slice(cut) + trail, M);
     return [{ pieces: [head], width: head.w, hyphen: true }, wordOf([tail], word.noSpaceAfter)];
@@ -89,9 +92,11 @@ export function hyphenSplit(
   return undefined;
 }
 
+/** The parts of a word between its break points, in lower case: the pattern sets know their exceptions only so. */
 function partsOf(core: string, hyphenate: Hyphenate): string[] {
+  const lower = core.toLowerCase();
   try {
-    return hyphenate(core, SOFT).split(SOFT);
+    return hyphenate(lower.length === core.length ? lower : core, SOFT).split(SOFT);
   } catch {
     return [core];
   }
@@ -100,10 +105,17 @@ function partsOf(core: string, hyphenate: Hyphenate): string[] {
 const graphemes = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
 
 /**
- * A word that is wider than a whole line, split after the last character that fits into `avail`; nothing for a word
- * of a single character.
+ * A word that is wider than a whole line, hyphenated, or else split after the last character that fits into `avail`;
+ * nothing for a word of a single character.
  */
-export function overflowSplit(word: SetWord, avail: number, M: Measurer): [SetWord, SetWord] | undefined {
+export function overflowSplit(
+  word: SetWord,
+  avail: number,
+  M: Measurer,
+  hyphenate: Hyphenate | undefined,
+): [SetWord, SetWord] | undefined {
+  const hyphenated = hyphenSplit(word, avail, M, hyphenate, LONG_WORD);
+  if (hyphenated) return hyphenated;
   let before = 0;
   for (const [at, piece] of word.pieces.entries()) {
     if (before + piece.w <= avail) {

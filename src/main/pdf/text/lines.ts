@@ -13,9 +13,12 @@ export interface BreakOptions {
   firstIndent?: number;
   align?: Align;
   hyphenate?: Hyphenate | undefined;
-  /** Size and family prefix of the space between words. */
+  /** Hyphenates words that are wider than a line, where others are never hyphenated. */
+  hyphenateLong?: Hyphenate | undefined;
+  /** Size, family prefix and letter spacing of the space between words. */
   size: number;
   face?: string;
+  cs?: number;
   M: Measurer;
 }
 
@@ -39,8 +42,10 @@ interface OpenLine {
 
 /** Breaks the words of a paragraph into lines, each as full as it gets. */
 export function breakLines(words: readonly LayoutWord[], options: BreakOptions): LayoutLine[] {
-  const { width, dx, firstIndent = 0, align = 'justify', hyphenate, size, M, face = '' } = options;
-  const space = M.width(`${face}R`, size, ' ');
+  const { width, dx, firstIndent = 0, align = 'justify', hyphenate, hyphenateLong = hyphenate } = options;
+  const { size, M, face = '', cs = 0 } = options;
+  // Letters that stand apart stand as far from a space, on both of its sides.
+  const space = M.width(`${face}R`, size, ' ') + 2 * cs;
   const lengthOf = (line: number) => (typeof width === 'number' ? width : width(line));
   const lines: LayoutLine[] = [];
   let hyphensRunning = 0;
@@ -78,10 +83,11 @@ export function breakLines(words: readonly LayoutWord[], options: BreakOptions):
       join(word, gap);
       continue;
     }
-    const mayHyphenate =
-      hyphensRunning < MAX_HYPHENS && next < words.length && (!before || room > WORTH_HYPHEN * space);
+    const mayHyphenate = hyphensRunning < MAX_HYPHENS;
+    const isWorthIt = next < words.length && (!before || room > WORTH_HYPHEN * space);
     const split =
-      (mayHyphenate && hyphenSplit(word, room, M, hyphenate)) || (before ? undefined : overflowSplit(word, room, M));
+      (mayHyphenate && isWorthIt && hyphenSplit(word, room, M, hyphenate)) ||
+      (before ? undefined : overflowSplit(word, room, M, mayHyphenate ? hyphenateLong : undefined));
     if (split) {
       join(split[0], gap);
       finish(false);

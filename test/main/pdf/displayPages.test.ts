@@ -1,0 +1,28 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { TextOp } from '../../../src/main/pdf/pages.ts';
+import { hyphenatorFor } from '../../../src/main/pdf/text/index.ts';
+import { layout, manifest } from './proof.ts';
+
+/** The texts of a title page, each with where it ends. */
+function titleTexts(titleOpts: object, title = 'The Salt Road'): (TextOp & { end: number })[] {
+  const L = layout({ pdf: { titleOpts }, hyphenator: hyphenatorFor('en-US') });
+  L.titlePage(manifest({ title, author: 'Ann Example' }), false);
+  const texts = L.page.ops.filter((op) => op.t === 'text');
+  return texts.map((op) => ({ ...op, end: op.x + L.M.width(op.font, op.size, op.text, op.cs) }));
+}
+
+test('the words of a spaced title stand further apart than its letters', () => {
+  const [the, salt] = titleTexts({ titleCase: 'smallcaps', titleTracking: 3 });
+  assert.deepEqual([the?.text, salt?.text, the?.y], ['THE', 'SALT', salt?.y]);
+  assert.ok(salt!.x - the!.end > 2 * 5);
+});
+
+test('long names on the title page stay on the page', () => {
+  const authorText = 'Gabriella Example-Marquez, Ursula Quentin Example and Theodor Someone-Else';
+  for (const layout of ['classic', 'centered']) {
+    const texts = titleTexts({ layout, authorText, seriesLine: authorText }, 'Antidisestablishmentarianism');
+    assert.ok(texts.every(({ x, end }) => x >= 0 && end <= 298.81));
+    assert.ok(texts[0]!.text.endsWith('-'), 'a word wider than its line is hyphenated');
+  }
+});
