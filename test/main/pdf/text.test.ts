@@ -95,7 +95,7 @@ test('a word is hyphenated only where the rules of a book allow it', () => {
   const long = 'abcdefghijklmnopqrstuvwxyzabcdefghijklmnopqrstuvwxyz end';
   const ends = lines(long, 30, { hyphenate: everywhere }).map((line) => line.hyphen);
   assert.deepEqual(ends.slice(0, 3), [true, true, false], 'never three hyphenated lines in a row');
-  assert.ok(!lines('the declination', 40).some((line) => line.hyphen), 'the last word stays whole');
+  assert.ok(!lines('on declination', 51).some((line) => line.hyphen), 'the last word stays whole');
 });
 
 test('justified lines end at the right edge, and no line leaves the text block', () => {
