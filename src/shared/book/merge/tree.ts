@@ -1,3 +1,4 @@
+import { isId } from '../ids.ts';
 import { canon, same } from '../json.ts';
 import { isRecord } from '../values.ts';
 import { type Fields, insertBeside, remoteLeads } from './threeWay.ts';
@@ -11,7 +12,7 @@ const isPart = (entry: Fields): boolean => entry.type === 'part';
 /** All of an entry but the chapters it holds. */
 const fieldsOf = ({ chapters, ...fields }: Fields): Fields => fields;
 /** What tells an entry from others: its id, or all it says where a program left that out. */
-const keyOf = (entry: Fields): unknown => entry.id || canon(fieldsOf(entry));
+const keyOf = (entry: Fields): string => (isId(entry.id) ? entry.id : canon(fieldsOf(entry)));
 
 /** The chapter tree of a record, which may come from a file that nothing has cleaned yet. */
 export function treeOf(m: Fields): Tree {
@@ -25,7 +26,7 @@ const partChapters = (entry: Fields | undefined): Fields[] | null =>
   entry && isPart(entry) ? (entry.chapters as Fields[]) : null;
 
 interface FlatEntry {
-  key: unknown;
+  key: string;
   entry: Fields;
   /** The list that holds the entry, and a name for it that means the same list in another version of the tree. */
   list: Fields[];
@@ -36,12 +37,12 @@ function flat(tree: Tree): FlatEntry[] {
   const listed = (list: Fields[], container: string): FlatEntry[] =>
     list.flatMap((entry) => [
       { key: keyOf(entry), entry, list, container },
-      ...listed(partChapters(entry) ?? [], `part:${entry.id}`),
+      ...listed(partChapters(entry) ?? [], `part:${keyOf(entry)}`),
     ]);
   return SECTIONS.flatMap((section) => listed(tree[section], section));
 }
 
-const byKey = (tree: Tree): Map<unknown, FlatEntry> => new Map(flat(tree).map((place) => [place.key, place]));
+const byKey = (tree: Tree): Map<string, FlatEntry> => new Map(flat(tree).map((place) => [place.key, place]));
 
 /** The chapters of a tree, in parts or not, that another one has nowhere. */
 export function chaptersMissing(other: Tree, tree: Tree): Fields[] {
@@ -66,8 +67,7 @@ export function mergeStructure(base: Tree, local: Tree, remote: Tree, remoteNewe
   const inOther = remoteFirst ? here : there;
 
   const result = structuredClone(remoteFirst ? remote : local);
-  const unchanged = (entry: Fields, key: unknown): boolean =>
-    same(fieldsOf(entry), fieldsOf(was.get(key)?.entry ?? {}));
+  const unchanged = (entry: Fields, key: string): boolean => same(fieldsOf(entry), fieldsOf(was.get(key)?.entry ?? {}));
 
   for (const { key } of flat(base).filter((removed) => !inOther.has(removed.key))) {
     const found = byKey(result).get(key);
@@ -91,7 +91,7 @@ export function mergeStructure(base: Tree, local: Tree, remote: Tree, remoteNewe
 }
 
 /** Brings in the entries of the other side that neither the base nor the result has. */
-function addNew(result: Tree, other: Tree, was: ReadonlyMap<unknown, FlatEntry>): void {
+function addNew(result: Tree, other: Tree, was: ReadonlyMap<string, FlatEntry>): void {
   let present = byKey(result);
   const insert = (entry: Fields, list: Fields[], neighbours: Fields[]): void => {
     insertBeside(list, structuredClone(entry), neighbours, keyOf);
