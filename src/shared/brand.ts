@@ -8,6 +8,8 @@ export const COMPANY_EMAIL = 'hello@ostrander.example';
 export const COMPANY_ADDRESS = '';
 export const PRODUCT_URL = `${COMPANY_URL}/marrowleaf`;
 export const MANUAL_URL = `${PRODUCT_URL}/manual`;
+/** Host and path of the product's page as copyright pages print it. While it is empty, they leave the line out. */
+export const MARROWLEAF_WEBSITE: string = '';
 export const COPYRIGHT_YEARS = '2026';
 export const COPYRIGHT_NOTICE = `© ${COPYRIGHT_YEARS} ${COMPANY}. All rights reserved.`;
 /** The words of the banner that exports can carry. */

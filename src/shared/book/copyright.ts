@@ -1,5 +1,8 @@
-import type { ContributorEntry, IsbnEntry, Manifest } from './types.ts';
+import { MARROWLEAF_WEBSITE } from '../brand.ts';
+import type { Choice, ContributorEntry, IsbnEntry, Manifest } from './types.ts';
 import { isSet, setText, textOf } from './values.ts';
+
+export { MARROWLEAF_WEBSITE };
 
 /** What the copyright page reads of a book's record, or of the form that edits it. */
 export type CopyrightDetails = Partial<
@@ -34,13 +37,6 @@ export const DEFAULT_RIGHTS_STATEMENT = 'All rights reserved.';
 export const DEFAULT_FICTION_STATEMENT =
   'This is a work of fiction. Names, characters, places, and incidents either are the product of the author’s imagination or are used fictitiously. Any resemblance to actual persons, living or dead, events, or locales is entirely coincidental.';
 export const MARROWLEAF_STATEMENT = 'Created and Typeset with Marrowleaf';
-/** Host and path of the product's web page. While it is empty, no page prints it. */
-export const MARROWLEAF_WEBSITE: string = '';
-
-interface Choice {
-  readonly id: string;
-  readonly label: string;
-}
 
 /** Whom the copyright line names. */
 export const COPYRIGHT_HOLDERS: readonly (Choice & { readonly id: Manifest['copyrightHolder'] })[] = [

@@ -1,15 +1,12 @@
-import type { Manifest } from './types.ts';
-
-export interface BookLanguage {
-  /** A BCP 47 tag. */
-  readonly id: string;
-  readonly label: string;
-}
+import type { Choice, Manifest } from './types.ts';
 
 export const DEFAULT_LANGUAGE = 'en-US';
 
-/** The languages a book may be written in, in the order offered. All run left to right, as the editor lays out text. */
-export const BOOK_LANGUAGES: readonly BookLanguage[] = [
+/**
+ * The languages a book may be written in, by BCP 47 tag and in the order offered. All run left to right, as the editor
+ * lays out text.
+ */
+export const BOOK_LANGUAGES: readonly Choice[] = [
   { id: 'en-US', label: 'English (United States)' },
   { id: 'en-GB', label: 'English (United Kingdom)' },
   { id: 'en-CA', label: 'English (Canada)' },

@@ -1,11 +1,6 @@
-import type { Binding, PdfOptions, PdfOutput, PdfRunningOptions, RunningContent } from '../types.ts';
+import type { Binding, Choice, PdfOptions, PdfOutput, PdfRunningOptions, RunningContent } from '../types.ts';
 
 /** The tables that the settings offer; their order is the order on the screen. */
-
-interface Choice<Id extends string> {
-  readonly id: Id;
-  readonly label: string;
-}
 
 /** Page sizes in inches. */
 export const TRIM_SIZES: readonly (Choice<string> & { readonly w: number | null; readonly h: number | null })[] = [

@@ -1,5 +1,6 @@
 import type {
   BackPlace,
+  Choice,
   NoteMarkers,
   ReferenceFormatId,
   ReferenceNumbering,
@@ -95,11 +96,6 @@ export const REFERENCE_FORMATS: readonly ReferenceFormat[] = [
     style: 'american-medical-association',
   },
 ];
-
-interface Choice<Id extends string> {
-  readonly id: Id;
-  readonly label: string;
-}
 
 /** Where notes, or the notes that citations become, are printed. */
 export const PLACEMENTS: readonly Choice<ReferencePlacement>[] = [

@@ -1,5 +1,11 @@
 import type { StoredText } from './tree.ts';
 
+/** A row of a table that the writer chooses from: what is stored, and what is shown. */
+export interface Choice<Id extends string = string> {
+  readonly id: Id;
+  readonly label: string;
+}
+
 /**
  * The options of a book's print PDF, complete after `mergePdfOptions`. Lengths are inches and type sizes points unless
  * a comment says otherwise. The merge fills what is missing but checks no value, so whoever reads an option treats
