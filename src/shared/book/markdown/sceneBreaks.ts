@@ -1,3 +1,4 @@
+import { frontMatterLength } from './frontMatter.ts';
 import { outerLines } from './outerLines.ts';
 import { withLineFeeds } from './stored.ts';
 
@@ -22,9 +23,11 @@ type BreakKind = keyof SceneBreakCount;
  */
 function readLines(source: string | null | undefined): { line: string; kind?: BreakKind }[] {
   const text = withLineFeeds(source ?? '');
+  const lines = text.split('\n');
+  const settings = frontMatterLength(lines);
   let outer: Set<number> | undefined;
-  return text.split('\n').map((line, at, all) => {
-    const kind = all[at - 1]?.trim() ? undefined : kindOf(line);
+  return lines.map((line, at) => {
+    const kind = at < settings || lines[at - 1]?.trim() ? undefined : kindOf(line);
     if (!kind || !/^\s/.test(line)) return { line, kind };
     outer ??= outerLines(text);
     return outer.has(at) ? { line, kind } : { line };

@@ -84,7 +84,12 @@ test('scene breaks change between their two forms', () => {
   const escaped = '\\* \\* \\*\n\n\\* \\* \\*\n\n\\* \\* \\*\n\n\\* \\* \\*\n\ntext\n***\n\n    * * *\n\n\\* \\* \\*';
   assert.deepEqual(convertSceneBreaks(standard, 'toEscaped'), { md: escaped, count: 5 });
 
-  const inner = '- item\n\n  \\* \\* \\*\n\n  more\n\n  * * *\n\n[^1]: Note\n\n    \\* \\* \\*\n\n    more\n';
+  const inner =
+    '---\ntitle: Tide\ntags: sea\n\n---\n\n- item\n\n  \\* \\* \\*\n\n  more\n\n  * * *\n\n[^1]: Note\n\n    \\* \\* \\*\n\n    more\n';
   for (const direction of ['toStandard', 'toEscaped'] as const)
-    assert.deepEqual(convertSceneBreaks(inner, direction), { md: inner, count: 0 }, 'lists and notes stay whole');
+    assert.deepEqual(
+      convertSceneBreaks(inner, direction),
+      { md: inner, count: 0 },
+      'settings, lists and notes stay whole',
+    );
 });
