@@ -132,10 +132,10 @@ test('justified lines end at the right edge, and no line leaves the text block',
 
 test('Japanese text breaks and spreads between its characters', () => {
   // The font has no such characters; each stands as wide as an empty box.
-  const set = lines('「東京に行きました。」と言った。'.repeat(4), 62);
+  const set = lines('「東京に行きました。」と Nantucket 言った。'.repeat(4), 112);
   for (const line of set.slice(0, -1)) {
     const last = line.pieces.at(-1)!;
-    assert.ok(Math.abs(last.x + M.width(last.font, last.size, last.text) - 62) < 0.001);
+    assert.ok(Math.abs(last.x + M.width(last.font, last.size, last.text) - 112) < 0.001);
     assert.doesNotMatch(line.text, /^[。」っ]|「$/);
   }
 });

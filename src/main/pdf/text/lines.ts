@@ -108,10 +108,11 @@ function setLine({ words, spaces, indent, natural, length }: OpenLine, align: Al
   const slack = length - natural;
   let pen = indent;
   let stretch = 0;
-  // Chinese and Japanese have no spaces: their lines are spread between the characters.
-  const isSolid = align === 'justify' && !spaces.includes(true) && words.some(isIdeographic);
+  // Chinese and Japanese have few spaces or none: their lines are spread between the characters.
+  const spaced = spaces.filter(Boolean).length;
+  const isSolid = words.length - 1 > 2 * spaced && words.some(isIdeographic);
   if (align === 'justify') {
-    const gaps = isSolid ? words.length - 1 : spaces.filter(Boolean).length;
+    const gaps = isSolid ? words.length - 1 : spaced;
     if (gaps > 0 && slack > 0 && slack / gaps < MAX_STRETCH * space) stretch = slack / gaps;
   } else if (align !== 'left') {
     pen += Math.max(0, align === 'center' ? slack / 2 : slack);
