@@ -166,47 +166,70 @@ export class FigurePages extends LinePages {
   /** Measures a picture for a width; a `plate` may fill the page. */
   measureFigure(fig: Figure, info: PictureInfo, maxW: number, { plate = false } = {}): FigureMeasure {
     const turn = captionTurn(fig);
-    const gap = 0.5 * this.size;
-    const capLead = 1.3 * this.caption.size;
-    const leastWidth = 3 * this.size;
-    const boxFor = (width: number) => figureBox(width, info.w, info.h, fig.rotate);
-    const heightOf = (lines: readonly LayoutLine[]) =>
-      lines.length === 0 ? 0 : gap + (lines.length - 1) * capLead + this.caption.size;
-    // A picture as tall as the page takes the whole page.
-    const slotsFor = (height: number) => Math.min(this.lpp, Math.ceil((height + 0.4 * this.size) / this.lh));
-    const maxH = plate ? this.bh : this.bh - this.lh;
+    const turned = turn !== 0 && this.#measureTurned(fig, info, maxW, turn, plate ? this.bh : this.bh - this.lh);
+    // A long caption along a short side would take more than the page: it stands under the picture after all.
+    return turned && turned.w < this.bw + 1 ? turned : this.#measureUpright(fig, info, maxW);
+  }
 
-    let box = boxFor(maxW);
-    if (turn !== 0) {
-      // The caption runs along the picture's side, whose length changes with the width that the caption leaves.
-      let lines = this.captionLines(fig.caption, box.boxH);
-      for (let round = 0; round < 4; round++) {
-        const fit = Math.min(1, (this.bw - heightOf(lines)) / box.boxW, maxH / box.boxH);
-        if (fit > 0.999) break;
-        box = boxFor(Math.max(leastWidth, box.boxW * fit));
-        lines = this.captionLines(fig.caption, box.boxH);
-      }
-      const capH = heightOf(lines);
-      const { boxW: w, boxH: h } = box;
-      return { box, lines, capW: h, capH, capLead, gap, slots: slotsFor(h), turn, w: w + capH, h };
+  /** A picture with its caption along its side, whose length changes with the width that the caption leaves. */
+  #measureTurned(fig: Figure, info: PictureInfo, maxW: number, turn: 1 | -1, maxH: number): FigureMeasure {
+    let box = figureBox(maxW, info.w, info.h, fig.rotate);
+    let lines = this.captionLines(fig.caption, box.boxH);
+    for (let round = 0; round < 4; round++) {
+      const fit = Math.min(1, (this.bw - this.#captionHeight(lines)) / box.boxW, maxH / box.boxH);
+      if (fit > 0.999) break;
+      box = figureBox(Math.max(this.#leastWidth, box.boxW * fit), info.w, info.h, fig.rotate);
+      lines = this.captionLines(fig.caption, box.boxH);
     }
+    const { boxW, boxH } = box;
+    const w = boxW + this.#captionHeight(lines);
+    return this.#measured({ box, lines, capW: boxH, turn, w, h: boxH });
+  }
 
+  #measureUpright(fig: Figure, info: PictureInfo, maxW: number): FigureMeasure {
+    let box = figureBox(maxW, info.w, info.h, fig.rotate);
     let capW = box.boxW;
     let lines = this.captionLines(fig.caption, capW);
-    if (box.boxH + heightOf(lines) > this.bh - this.lh) {
-      const room = this.bh - this.lh - heightOf(lines);
-      box = boxFor(Math.max(leastWidth, (box.boxW * room) / box.boxH));
+    const room = this.bh - this.lh - this.#captionHeight(lines);
+    if (box.boxH > room) {
+      const width = Math.max(this.#leastWidth, (box.boxW * room) / box.boxH);
+      box = figureBox(width, info.w, info.h, fig.rotate);
       capW = Math.max(box.boxW, this.bw / 2);
       lines = this.captionLines(fig.caption, capW);
     }
-    const capH = heightOf(lines);
-    const h = box.boxH + capH;
-    return { box, lines, capW, capH, capLead, gap, slots: slotsFor(h), turn, w: box.boxW, h };
+    const h = box.boxH + this.#captionHeight(lines);
+    return this.#measured({ box, lines, capW, turn: 0, w: box.boxW, h });
+  }
+
+  #measured(figure: Pick<FigureMeasure, 'box' | 'lines' | 'capW' | 'turn' | 'w' | 'h'>): FigureMeasure {
+    // A picture as tall as the page takes the whole page.
+    const slots = Math.min(this.lpp, Math.ceil((figure.h + 0.4 * this.size) / this.lh));
+    return { ...figure, slots, capH: this.#captionHeight(figure.lines), capLead: this.#captionLead, gap: this.#gap };
+  }
+
+  /** The least width of a picture that is made smaller to fit. */
+  get #leastWidth(): number {
+    return 3 * this.size;
+  }
+
+  get #gap(): number {
+    return 0.5 * this.size;
+  }
+
+  get #captionLead(): number {
+    return 1.3 * this.caption.size;
+  }
+
+  #captionHeight({ length }: readonly LayoutLine[]): number {
+    return length === 0 ? 0 : this.#gap + (length - 1) * this.#captionLead + this.caption.size;
   }
 
   /** Draws a measured picture in the middle of its slots, its left edge at x. */
   drawFigure(fig: Figure, info: PictureInfo, m: FigureMeasure, line: number, x: number): void {
-    const y = this.g.top + line * this.lh + Math.max(0, (m.slots * this.lh - m.h) / 2);
+    this.#drawAt(fig, info, m, x, this.g.top + line * this.lh + Math.max(0, (m.slots * this.lh - m.h) / 2));
+  }
+
+  #drawAt(fig: Figure, info: PictureInfo, m: FigureMeasure, x: number, y: number): void {
     if (m.turn !== 0) {
       this.drawTurnedFigure(fig, info, m, x, y);
       return;
@@ -249,7 +272,7 @@ export class FigurePages extends LinePages {
     if (!this.emptyText()) this.continuePage();
     const m = this.measureFigure(fig, info, this.#widthOf(fig), { plate: true });
     const y = this.g.top + Math.max(0, (this.bh - m.h) / 2);
-    this.drawTurnedFigure(fig, info, m, (this.bw - m.w) / 2, y);
+    this.#drawAt(fig, info, m, (this.bw - m.w) / 2, y);
     this.continuePage();
   }
 

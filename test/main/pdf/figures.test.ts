@@ -116,6 +116,11 @@ test('a turned picture takes its caption along, in the text or on a page of its 
   const inText = start(3);
   inText.figure({ ...turned, turnCaption: 'flow' });
   assert.deepEqual([images(inText)[0]?.page, inText.pages.length], [0, 1]);
+
+  const short = start(0);
+  short.figure({ ...turned, width: 10, caption: 'A caption too long for the side of so small a picture. '.repeat(5) });
+  const [image] = images(short);
+  assert.ok(image!.x >= 0 && image!.x + image!.boxW <= short.bw, 'it stays on the page');
 });
 
 test('a picture that cannot be used is left out and reported once', () => {
