@@ -65,6 +65,8 @@ test('requests, events and byte arrays cross; what a page may not ask for does n
     ),
     [3, 1, 2, 255],
   );
+  const isWhole = '{ const text = "a𝄞é".repeat(20_000); return (await bookApi.invoke("length", text)).back === text; }';
+  assert.equal(await ask(isWhole), true, 'a long text');
   assert.equal(await ask('bookApi.invoke("halve", 2)'), 'Blocked channel halve');
   assert.equal(await ask('bookApi.on("secret", () => {})'), 'Blocked event secret');
   const heard = ask('new Promise((done) => bookApi.on("news", done))');
