@@ -69,7 +69,8 @@ export class ChapterSaving extends Viewed<SavingView> {
   #scheduleAutosave(delay?: number): void {
     if (this.#autosaveTimer !== undefined || this.#hasLeft) return;
     const seconds = Math.max(1, Number(this.#options.autosaveSeconds()) || AUTOSAVE_SECONDS);
-    this.#autosaveTimer = setTimeout(() => void this.saveChapter(), delay ?? seconds * 1000);
+    const { whenIdle = (save) => save() } = this.#options;
+    this.#autosaveTimer = setTimeout(() => whenIdle(() => void this.saveChapter()), delay ?? seconds * 1000);
   }
 
   #cancelAutosave(): void {

@@ -36,6 +36,8 @@ export interface OpenChapter {
 }
 
 const COUNT_DELAY_MS = 120;
+/** For an idle moment, when there is none. */
+const LONGEST_WAIT_MS = 1000;
 
 /** On transactions that are no edits of the writer's: they are not saved, and there is nothing to undo. */
 const EXTERNAL = 'external';
@@ -65,7 +67,11 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
   settle(editor);
   options.element.append(editor.view.dom);
   showFirstScreen(options.element);
-  const saving = new ChapterSaving({ ...options, text: liveText(editor) });
+  const saving = new ChapterSaving({
+    ...options,
+    text: liveText(editor),
+    whenIdle: (save) => requestIdleCallback(save, { timeout: LONGEST_WAIT_MS }),
+  });
   const stopCounting = keepCounting(editor, options.onCounts);
   editor.on('update', ({ transaction }) => {
     // A paragraph that the editor adds of itself behind the last picture comes with a transaction that changed nothing.

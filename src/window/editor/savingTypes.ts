@@ -63,5 +63,7 @@ export interface ChapterSavingOptions extends KeepingTools {
   text: LiveText;
   layers?: TextLayers;
   autosaveSeconds: () => number;
+  /** Holds a save that nobody asked for back for a moment, while the writer types. */
+  whenIdle?: (save: () => void) => void;
   onSaved: (chapterId: string, md: string, words: number) => void;
 }
