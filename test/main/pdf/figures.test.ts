@@ -118,7 +118,7 @@ test('a turned picture takes its caption along, in the text or on a page of its 
   assert.deepEqual([images(inText)[0]?.page, inText.pages.length], [0, 1]);
 
   const short = start(0);
-  short.figure({ ...turned, width: 10, caption: 'A caption too long for the side of so small a picture. '.repeat(5) });
+  short.figure({ ...turned, src: 'images/tall.png', caption: 'A caption too long for so short a side. '.repeat(5) });
   const [image] = images(short);
   assert.ok(image!.x >= 0 && image!.x + image!.boxW <= short.bw, 'it stays on the page');
 });
