@@ -76,7 +76,6 @@ export class DisplayPages extends TextPages {
     const options = this.o.titleOpts;
     this.newPage('title', { recto: true });
 
-    const size = Math.min(s * (numberOr(options.titleScale, 0) || 2.7), 60);
     const cs = numberOr(options.titleTracking, 0) + titleSpacing(options.titleCase);
     const title = caseText(textOf(m.title), options.titleCase);
     const subtitle = options.showSubtitle ? textOf(m.subtitle) : '';
@@ -89,19 +88,22 @@ export class DisplayPages extends TextPages {
     const ornament = options.ornament === 'rule' || options.ornament === 'dinkus' ? options.ornament : undefined;
 
     const isClassic = options.layout !== 'centered' && options.layout !== 'top';
-    let y = top + 0.24 * bh;
-    if (!isClassic) {
-      const heights = [
-        this.textBlock(title, 'DR', size, 0, { cs, draw: false }),
-        subtitle ? this.textBlock(subtitle, 'DI', 1.3 * s, 0, { draw: false }) + 1.2 * s : 0,
-        series ? this.#centredLine(series, 'DI', s, 0, { draw: false }) + 1.2 * s : 0,
-        ornament ? 2.6 * s : 0,
-        author ? this.#centredLine(author, 'DR', authorSize, 0, { cs: authorCs, draw: false }) + 2.4 * s : 0,
-      ];
-      const total = heights.reduce((sum, height) => sum + height, 0);
-      const above = options.layout === 'centered' ? Math.max(0, (0.92 * bh - total) / 2) : 0.06 * bh;
-      y = top + above + 0.8 * size;
-    }
+    const underTitle = [
+      subtitle ? this.textBlock(subtitle, 'DI', 1.3 * s, 0, { draw: false }) + 1.2 * s : 0,
+      series ? this.#centredLine(series, 'DI', s, 0, { draw: false }) + 1.2 * s : 0,
+      ornament ? 2.6 * s : 0,
+      author ? this.#centredLine(author, 'DR', authorSize, 0, { cs: authorCs, draw: false }) + 2.4 * s : 0,
+    ].reduce((sum, height) => sum + height, 0);
+    const heightAt = (size: number) => this.textBlock(title, 'DR', size, 0, { cs, draw: false }) + underTitle;
+    const aboveAt = (size: number) => {
+      if (options.layout === 'centered') return Math.max(0, (0.92 * bh - heightAt(size)) / 2);
+      return (isClassic ? 0.24 : 0.06) * bh;
+    };
+    let size = Math.min(s * (numberOr(options.titleScale, 0) || 2.7), 60);
+    // A long title is set smaller, until the publisher and the banner have room under all this.
+    while (size > s && aboveAt(size) + heightAt(size) > bh - 6 * s) size *= 0.95;
+
+    let y = top + aboveAt(size) + (isClassic ? 0 : 0.8 * size);
     y += this.textBlock(title, 'DR', size, y, { cs });
     if (subtitle) {
       y += 1.6 * s;
@@ -180,21 +182,22 @@ export class DisplayPages extends TextPages {
     this.newPage(role, { recto });
     if (!label && !title) return;
     const s = this.size;
-    this.line = Math.round(numberOr(this.o.chapterSink, 0) * this.lpp);
+    const size = 1.65 * s;
+    const slots = Math.max(1, Math.ceil((1.2 * size) / this.lh));
+    const lines = title ? this.wrapCentered(title, label ? 'DI' : 'DR', size, 0.85 * this.bw) : [];
+    const taken = (label ? 1 : 0) + (label && title ? 1 : 0) + lines.length * slots + 2;
+    // A long heading begins higher, so that it stays on the page with the first lines of the text.
+    const highest = Math.max(0, this.lpp - taken - 2);
+    this.line = Math.min(highest, Math.round(numberOr(this.o.chapterSink, 0) * this.lpp));
     if (label) {
       const isUpper = this.o.headingCase === 'upper';
       const text = isUpper ? label.toUpperCase() : label;
       this.centered('DR', 0.95 * s, text, this.baseline(this.line), isUpper ? 2.2 : 0.3);
-      this.line += 1;
+      this.line += title ? 2 : 1;
     }
-    if (title) {
-      if (label) this.line += 1;
-      const size = 1.65 * s;
-      const slots = Math.max(1, Math.ceil((1.2 * size) / this.lh));
-      for (const line of this.wrapCentered(title, label ? 'DI' : 'DR', size, 0.85 * this.bw)) {
-        this.line += slots;
-        this.drawPieces(line, 0, this.baseline(this.line - 1));
-      }
+    for (const line of lines) {
+      this.line += slots;
+      this.drawPieces(line, 0, this.baseline(this.line - 1));
     }
     this.line += 2;
   }

@@ -26,3 +26,15 @@ test('long names on the title page stay on the page', () => {
     assert.ok(texts[0]!.text.endsWith('-'), 'a word wider than its line is hyphenated');
   }
 });
+
+test('titles of any length stay on their page', () => {
+  const title = 'The Life and Strange Surprizing Adventures of a Mariner, Who Lived Eight and Twenty Years All Alone';
+  const L = layout({ pdf: { titleOpts: { titleScale: 4 } } });
+  L.titlePage(manifest({ title, subtitle: title, author: 'Ann Example' }), false);
+  L.opener({ label: 'Chapter 1', title: title.repeat(3) });
+  for (const { ops } of L.pages) {
+    const lowest = Math.max(...ops.map(({ y }) => y));
+    assert.ok(lowest < L.baseline(L.lpp - 2) && lowest > L.baseline(L.lpp / 2));
+  }
+  assert.ok(L.remaining() >= 2, 'the text begins under its title');
+});

@@ -65,6 +65,12 @@ test('a running head that is too wide is cut', async () => {
   const head = (await file.texts(4)).find(({ text }) => text.startsWith('A very long'))!;
   assert.match(head.text, /…$/);
   assert.ok(head.width <= 0.7 * WIDTH && head.width > 0.6 * WIDTH);
+
+  const beside = await print(LONG, { running: { ...running, style: 'regular' }, folio: { position: 'top-center' } });
+  const texts = await beside.texts(4);
+  const number = texts.find(({ text }) => text === '3')!;
+  const short = texts.find(({ text }) => text.startsWith('A very long'))!;
+  assert.ok(short.x + short.width < number.x - 5, 'it ends before a number in the middle');
 });
 
 test('a draft is marked on every page, across it or at an edge', async () => {

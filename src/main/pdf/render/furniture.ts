@@ -53,7 +53,9 @@ export function pageFurniture(
   const head = hasRunningHead(page, o) ? runningHead(o, m, page, isRecto, size) : undefined;
   const headY = o.running.position === 'bottom' ? footer : header;
   const isCrowded = number && !isOutside && Math.abs(headY - numberY) < 1;
-  const fits = (text: string) => M.width(head!.font, head!.size, text, head!.cs) <= WIDEST_HEAD * width;
+  // A number in the middle leaves less than half of the line.
+  const widest = isCrowded ? (width - M.width(number.font, number.size, number.text)) / 2 - size : WIDEST_HEAD * width;
+  const fits = (text: string) => M.width(head!.font, head!.size, text, head!.cs) <= widest;
   return {
     number: number && place(number, numberY, isOutside ? (isRecto ? 'right' : 'left') : 'centre'),
     head:
