@@ -186,7 +186,7 @@ export class ChapterSaving extends Viewed<SavingView> {
     const hasEdits = this.#dirty && this.#differsFromDisk(shown);
     if (this.#lastText !== null && disk === normalizeMd(this.#lastText)) {
       this.#baseText = disk;
-    } else if (disk === shown) {
+    } else if (disk === normalizeMd(shown)) {
       this.#baseText = disk;
       this.#lastText = shown;
       this.#ownText = () => shown;

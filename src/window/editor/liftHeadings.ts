@@ -17,14 +17,6 @@ export function liftHeadings(body: HTMLElement): void {
   }
 }
 
-/** The same for what is pasted. */
-export function liftPastedHeadings(html: string): string {
-  if (!/<li\b/i.test(html) || !/<h[1-3]\b/i.test(html)) return html;
-  const { body } = new DOMParser().parseFromString(html, 'text/html');
-  liftHeadings(body);
-  return body.innerHTML;
-}
-
 function outermostList(element: Element): Element {
   let list = element.closest('ul, ol')!;
   for (let outer: Element | null = list; outer; outer = outer.parentElement!.closest('ul, ol')) list = outer;

@@ -9,7 +9,7 @@ import { type EditorCounts, rangeCounts } from './counts.ts';
 import { editorKeys } from './editorKeys.ts';
 import type { FigureOptions } from './figure.ts';
 import { parseChapter } from './fromMarkdown.ts';
-import { liftPastedHeadings } from './liftHeadings.ts';
+import { chapterHtml } from './pastedHtml.ts';
 import { pictureIntake } from './pictureIntake.ts';
 import type { ChapterSavingOptions, LiveText } from './savingTypes.ts';
 import { editorExtensions } from './schema.ts';
@@ -55,7 +55,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
     enableCoreExtensions: { delete: false }, // it would look at each change a second time
     editorProps: {
       attributes: { class: 'prose', spellcheck: 'false', 'aria-label': 'Chapter text', 'aria-multiline': 'true' },
-      transformPastedHTML: liftPastedHeadings,
+      transformPastedHTML: chapterHtml,
       ...pictureIntake(add),
     },
     autofocus: options.autoFocus && 'end',

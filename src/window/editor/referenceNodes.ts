@@ -1,6 +1,7 @@
 import { mergeAttributes, Node } from '@tiptap/core';
 import { citationToMd } from '../../shared/book/citations.ts';
 import type { CitationItem } from '../../shared/book/types.ts';
+import { objectsOf, textOf } from '../../shared/book/values.ts';
 
 const marker = { inline: true, group: 'inline', atom: true, selectable: true } as const;
 
@@ -46,10 +47,15 @@ export const citeRef = Node.create({
   ],
 });
 
+/** Other pages may bring anything along in what is pasted; one item that cannot be written would hold up every save. */
 function readItems(json = '[]'): CitationItem[] {
   try {
-    const items = JSON.parse(json);
-    return Array.isArray(items) ? items : [];
+    return objectsOf(JSON.parse(json)).map(({ key, prefix, suffix, suppressAuthor }) => ({
+      key: textOf(key),
+      prefix: textOf(prefix),
+      suffix: textOf(suffix),
+      suppressAuthor: suppressAuthor === true,
+    }));
   } catch {
     return [];
   }

@@ -165,3 +165,24 @@ test('a picture in another format becomes a PNG; one that nobody can read is ref
     'This image format cannot be read. Use a PNG or JPEG file.',
   ]);
 });
+
+test('what other programs put on the clipboard becomes text that can be saved', async () => {
+  const cases = {
+    // An empty line between two paragraphs, as a word processor on the web writes it.
+    '<b style="font-weight: normal"><p>One.</p><br><br><p><span style="font-weight: 700">Two</span>.</p></b><br>':
+      'One.\n\n&nbsp;\n\n&nbsp;\n\n**Two**.\n',
+    '<p>One.</p><ul><li><h2>Two</h2></li></ul>': 'One.\n\n## Two\n',
+    // Markers that another page took for its own use.
+    '<p>One<span data-type="cite" data-cite="[null, {}, 7]">[2]</span>, two.</p>': 'One, two.\n',
+  };
+  const written = await page.evaluate(
+    (pasted) =>
+      pasted.map((html) => {
+        const { editor } = open('');
+        editor.view.pasteHTML(html);
+        return subject.docToMarkdown(editor.state.doc);
+      }),
+    Object.keys(cases),
+  );
+  assert.deepEqual(written, Object.values(cases));
+});
