@@ -17,9 +17,11 @@ const cases: Record<string, { env?: Record<string, string>; end(program: Program
     env: { NODE_OPTIONS: '--import=./test/e2e/slowDisk.ts' },
     end: (program) => program.close(),
   },
-  'and when the program is told to end from outside': {
+  'and when the terminal that the program was started from is closed': {
     end(program) {
-      program.process.kill('SIGTERM');
+      program.process.stdout!.destroy();
+      program.process.stderr!.destroy();
+      program.process.kill('SIGHUP');
       return program.ended();
     },
   },

@@ -14,7 +14,7 @@ import {
   takeInstanceLock,
 } from '../../shell/index.ts';
 import { messageOf } from '../libraryError.ts';
-import { logFailure } from '../log.ts';
+import { logFailure, logStrayFailures } from '../log.ts';
 import { runFolder, userData } from '../settings/paths.ts';
 import { defaultSettings } from '../settings/record.ts';
 import { SettingsStores } from '../settings/stores.ts';
@@ -33,8 +33,7 @@ const START_LIMIT = 5000;
 
 /** Runs the program from its start to its end. A second start only brings the first one's window forward. */
 export async function run(): Promise<void> {
-  process.on('unhandledRejection', (error) => logFailure('unhandledRejection', error));
-  process.on('uncaughtException', (error) => logFailure('uncaughtException', error));
+  logStrayFailures();
   let onSecondStart = () => {};
   if (!(await takeInstanceLock(userData(), () => onSecondStart()))) return;
 
