@@ -160,6 +160,27 @@ test('Escape closes the newest layer and the focus goes back to where it was', a
   assert.equal(await focused(), 'New book');
 });
 
+test('the second half of a double click does nothing to what the first has brought', async () => {
+  await button('New book').dblclick();
+  await dialog('Create a new book').waitFor();
+  await page.mouse.click(5, 300);
+  await dialog('Create a new book').waitFor({ state: 'detached' });
+
+  for (const title of ['Lamps', 'Tide']) {
+    await choose(title, 'Archive');
+    await button('Archive').click();
+    await card(title).waitFor({ state: 'detached' });
+  }
+  await page.getByRole('tab', { name: 'Archive' }).click();
+  await button('Restore').first().dblclick();
+  await button('Restore').nth(1).waitFor({ state: 'detached' });
+  await button('Restore').click();
+  await page.getByText('No archived books.').waitFor();
+  const notices = await page.locator('.notice').allTextContents();
+  assert.equal(new Set(notices).size, notices.length, notices.join('\n'));
+  await page.getByRole('tab', { name: 'Bookshelf' }).click();
+});
+
 test('a new book can be begun from an open one', async () => {
   await page.locator('.hero').getByText('Continue writing').click();
   await page.getByLabel('Chapter text').waitFor();

@@ -86,7 +86,7 @@ function DetailsWindow({ details, bookId, step, onSaved, onClose }: BookDetailsD
       toast('Book details saved.', { kind: 'success' });
       onSaved?.(done.saved);
     }
-    onClose();
+    if (details.isOpen) onClose(); // or it would close the dialog that was opened since
   };
 
   return (

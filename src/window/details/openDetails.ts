@@ -56,6 +56,8 @@ export class OpenDetails extends Viewed<DetailsView> {
   #newestRefresh = 0;
   #newestPreview = 0;
   #isRefreshHeldBack = false;
+  /** Until the dialog is closed, which the writer can do while a save is under way. */
+  isOpen = true;
 
   readonly edits: FormEdits = formEdits((edit) => {
     const { state } = this.getView();
@@ -166,6 +168,7 @@ export class OpenDetails extends Viewed<DetailsView> {
 
   /** Nothing that is still under way changes the details any more. */
   close(): void {
+    this.isOpen = false;
     clearTimeout(this.#refreshTimer);
     this.#newestRefresh++;
     this.#newestPreview++;

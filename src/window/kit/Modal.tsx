@@ -80,6 +80,15 @@ export function Modal({
     return pushModal(modal, opener);
   }, [opener]);
 
+  // Who opens the window with a double click has not seen it yet: the second half would close it, or press a button of it.
+  const isSeen = useRef(false);
+  const holdDoubleClick = (event: MouseEvent) => {
+    if (event.detail < 2) isSeen.current = true;
+    if (isSeen.current) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+
   const pressBackdrop = (event: MouseEvent) => {
     if (event.target !== event.currentTarget) return;
     event.preventDefault(); // the focus stays where it is
@@ -88,7 +97,12 @@ export function Modal({
 
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape
-    <div className="backdrop" onMouseDown={pressBackdrop}>
+    <div
+      className="backdrop"
+      onMouseDownCapture={holdDoubleClick}
+      onClickCapture={holdDoubleClick}
+      onMouseDown={pressBackdrop}
+    >
       <div
         ref={element}
         className={`modal ${className}`}

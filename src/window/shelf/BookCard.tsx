@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { type MouseEvent, memo } from 'react';
 import type { BookSummary, BrokenBook } from '../../shared/library/types.ts';
 import { countOf, formatCount } from '../app/format.ts';
 import { screens } from '../app/screens.ts';
@@ -31,6 +31,11 @@ function Card({ book, actions }: CardProps<ShelfBook>) {
   return <Kind book={book} actions={actions} />;
 }
 
+/** Leaves out the second half of a double click: by then another book may have moved under the pointer. */
+const onSingle = (act: () => void) => (event: MouseEvent) => {
+  if (event.detail < 2) act();
+};
+
 function ActiveCard({ book, actions }: CardProps) {
   const drop = useCoverDrop((picture) => actions.dropCover(book, picture));
   const { title, pinned } = book;
@@ -50,7 +55,7 @@ function ActiveCard({ book, actions }: CardProps) {
         className="pin"
         aria-pressed={!!pinned}
         title={pinned ? 'Unpin from top' : 'Pin to top of the bookshelf'}
-        onClick={() => actions.togglePin(book)}
+        onClick={onSingle(() => actions.togglePin(book))}
       >
         <Icon name="pin" size={14} />
       </button>
@@ -83,7 +88,7 @@ function ArchivedCard({ book, actions }: CardProps) {
       <About book={book} />
       <footer>
         <Edited book={book} />
-        <button type="button" className="btn small quiet" onClick={() => actions.restore(book)}>
+        <button type="button" className="btn small quiet" onClick={onSingle(() => actions.restore(book))}>
           <Icon name="restore" size={14} />
           Restore
         </button>
@@ -104,7 +109,9 @@ function BrokenCard({ book, actions }: CardProps<BrokenBook>) {
         <h2 className="book-title" title={title}>
           {title}
         </h2>
-        <p className="error">{error}</p>
+        <p className="error" title={error}>
+          {error}
+        </p>
       </div>
     </>
   );
