@@ -96,7 +96,7 @@ test('every tab saves what it shows', async () => {
   await page.keyboard.press('Tab');
   assert.equal(await size.inputValue(), '24');
   await button('Left').click();
-  await page.waitForFunction("[...document.fonts].some((face) => face.family.includes('ml-EBGaramond'))");
+  await page.waitForFunction(() => [...document.fonts].some((face) => face.family.includes('ml-EBGaramond')));
 
   await tab('Book').click();
   await field('Title').fill('Low Tide');
