@@ -141,7 +141,7 @@ test('a book is whole to those who read it while its folder gets another name', 
     }
   };
   const moves = async () => {
-    for (let time = 0; time < 40; time++) await library.renameBook('b1', time % 2 ? 'Tide' : 'Ebb');
+    for (let time = 0; time < 40; time++) await library.renameBook('b1', `Tide ${time}`);
     isMoving = false;
   };
   await Promise.all([moves(), looks(), looks(), looks()]);
