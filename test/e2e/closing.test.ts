@@ -17,6 +17,13 @@ const cases: Record<string, { env?: Record<string, string>; end(program: Program
     env: { NODE_OPTIONS: '--import=./test/e2e/slowDisk.ts' },
     end: (program) => program.close(),
   },
+  'and when the page is loaded anew': {
+    async end(program) {
+      await program.page.keyboard.press('Control+r');
+      await program.page.getByRole('button', { name: 'Continue writing' }).last().waitFor();
+      await program.close();
+    },
+  },
   'and when the terminal that the program was started from is closed': {
     end(program) {
       program.process.stdout!.destroy();
