@@ -35,6 +35,7 @@ export class BookSession extends BookState {
   #picks = 0;
   /** Requests that answer with the book's record wait for each other, so that an old answer never hides a new one. */
   #recordTurn: Promise<unknown> = Promise.resolve();
+  readonly #adding = new Map<string, Promise<StructureResult | undefined>>();
   /** Chapters that changed on disk since they were last read. */
   readonly #changedSince = new Set<string>();
   readonly #pictureLines = new Map<string, string>();
@@ -226,7 +227,7 @@ export class BookSession extends BookState {
     }
   }
 
-  /** Adds a chapter and opens it. */
+  /** Adds a chapter and opens it. Until it is open, the same wish once more, as of a double click, adds no other. */
   addChapter(
     section: Section,
     anchorId?: string,
@@ -234,7 +235,11 @@ export class BookSession extends BookState {
     title = '',
   ): Promise<StructureResult | undefined> {
     const op: StructureOp = { type: 'add', kind: 'chapter', section, where, title, ...(anchorId && { anchorId }) };
-    return this.applyStructureOp(op, { open: true });
+    const wish = JSON.stringify(op);
+    const adding =
+      this.#adding.get(wish) ?? this.applyStructureOp(op, { open: true }).finally(() => this.#adding.delete(wish));
+    this.#adding.set(wish, adding);
+    return adding;
   }
 
   /** Removes a chapter. Where it was the open one, the writer goes on with the one that took its place. */

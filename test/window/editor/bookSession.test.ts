@@ -197,3 +197,11 @@ test('other programs’ old text formats are told of once for each kind', async 
     ['', ','],
   );
 });
+
+test('a wish for a chapter that comes twice before it is open makes one chapter', async (t) => {
+  const { session } = await openBook(t, '| a |');
+  await Promise.all([session.addChapter('body'), session.addChapter('body')]);
+  assert.equal(session.getView().places.length, 2);
+  await session.addChapter('body');
+  assert.equal(session.getView().places.length, 3);
+});
