@@ -100,3 +100,15 @@ test('what other programs do to the book shows at once; what the writer typed is
   await page.locator('.hero').waitFor();
   assert.equal(await readFile(join(folder(), more.file), 'utf8'), 'Written elsewhere. And here.\n');
 });
+
+test('words typed right after the click on a new chapter press no button again', async () => {
+  const { body } = await record();
+  await page.locator('.hero').getByTitle('Continue writing').click();
+  await page.locator('.rail-add').click();
+  await page.keyboard.type('It was a very cold and a very long day');
+  await page
+    .locator('.prose:focus')
+    .getByText(/long day$/)
+    .waitFor();
+  assert.equal((await record()).body.length, body.length + 1);
+});

@@ -58,7 +58,6 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       transformPastedHTML: chapterHtml,
       ...pictureIntake(add),
     },
-    autofocus: options.autoFocus && 'end',
     onBeforeCreate: ({ editor }) => {
       // The editor takes a document as it is; only its types do not say so.
       editor.options.content = parseChapter(editor.schema, options.initialMd) as unknown as JSONContent;
@@ -66,7 +65,11 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
   });
   settle(editor);
   options.element.append(editor.view.dom);
-  showFirstScreen(options.element);
+  if (options.autoFocus) {
+    // At once: what is typed before the editor's own focus comes would press the button that opened the chapter.
+    editor.view.dispatch(externalChange(editor).setSelection(Selection.atEnd(editor.state.doc)));
+    editor.view.focus();
+  } else showFirstScreen(options.element); // which would have to be drawn before it can be typed into
   const saving = new ChapterSaving({
     ...options,
     text: liveText(editor),
