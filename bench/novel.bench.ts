@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { NodeCompiler } from '@myriaddreamin/typst-ts-node-compiler';
 import { typeset } from '../src/main/pdf/typesetJob.ts';
 import { type Novel, novel } from '../test/fixtures/novel.ts';
@@ -20,6 +21,8 @@ const endThread = async (): Promise<void> => {
     throw new Error('stopped');
   };
   await typeset('resolution', { manifest, texts: {}, options: {} }, { onProgress: stop }).catch(() => {});
+  // It takes a moment to give its memory back.
+  await setTimeout(200);
 };
 
 const fonts = dirname(createRequire(import.meta.url).resolve('@expo-google-fonts/eb-garamond/package.json'));
