@@ -1,7 +1,8 @@
 import sharp from 'sharp';
 import { startProgram } from '../test/e2e/program.ts';
 
-// Frames that are late while 200 books are scrolled and filtered, against a plain page of text in the same window.
+// Frames that are late while 200 books are scrolled and filtered, against a plain page of text in the same window. The text
+// fills the width as the books do: without a graphics card an empty part of the window costs a third of a filled one.
 const BOOKS = 200;
 const ROUNDS = 5;
 
@@ -55,8 +56,8 @@ const measure = `(async () => {
   };
   const words = ['w', 'wi', 'win', 'wint', 'winte', 'winter', 'winter 1', 'winter 12', 'winter 1', 'winter', ''];
   const root = document.querySelector('#root');
-  const plain = document.createElement('pre');
-  plain.textContent = 'The weir froze on a Tuesday.\\n'.repeat(1000);
+  const plain = document.createElement('p');
+  plain.textContent = 'The weir froze on a Tuesday. '.repeat(4000);
 
   const scrolled = await late(120, scroll);
   scrollTo(0, 0);
@@ -64,6 +65,9 @@ const measure = `(async () => {
   type('');
   root.hidden = true;
   document.body.append(plain);
+  scrollTo(0, 0);
+  await nextFrame();
+  await nextFrame(); // its lines are broken by now
   const bare = await late(120, scroll);
   plain.remove();
   root.hidden = false;
