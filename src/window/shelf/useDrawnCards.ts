@@ -13,7 +13,8 @@ export function useDrawnCards(shelf: RefObject<HTMLElement | null>): void {
     const cards = [...(shelf.current?.querySelectorAll<HTMLElement>('.book-card') ?? [])];
     const isFar = cards.map((card) => {
       const { top, bottom } = card.getBoundingClientRect();
-      const isOff = bottom < -BEYOND * innerHeight || top > (1 + BEYOND) * innerHeight;
+      // What the filter leaves out comes back without its content, which is then made for the few cards near enough.
+      const isOff = card.hidden || bottom < -BEYOND * innerHeight || top > (1 + BEYOND) * innerHeight;
       return isOff && !card.contains(document.activeElement);
     });
     for (const [at, card] of cards.entries()) card.style.contentVisibility = isFar[at] ? 'hidden' : '';
