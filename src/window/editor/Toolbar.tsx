@@ -76,7 +76,7 @@ const BLOCKS: Tool[] = [
     label: 'Insert scene break',
     title: 'Insert scene break (* * *)',
     face: '⁂',
-    run: (editor) => editor.chain().focus().setHorizontalRule().run(),
+    run: (editor) => editor.chain().focus().insertSceneBreak().run(),
   },
   {
     label: 'Insert page break',

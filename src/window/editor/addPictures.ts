@@ -1,10 +1,11 @@
 import type { Editor } from '@tiptap/core';
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model';
-import { Selection, type Transaction } from '@tiptap/pm/state';
+import type { Transaction } from '@tiptap/pm/state';
 import { dropPoint } from '@tiptap/pm/transform';
 import { figureDefaults } from '../../shared/book/images/index.ts';
 import { type ipcInvoke, messageOf } from '../app/request.ts';
 import type { Toast } from '../kit/toast.ts';
+import { goOnBehind } from './goOnBehind.ts';
 import { imageFileBytes } from './pictures.ts';
 
 interface Tools {
@@ -54,9 +55,8 @@ function insertAtCursor(editor: Editor, figure: PmNode): void {
   const { tr, selection } = editor.state;
   const { $from, empty } = selection;
   if (empty && $from.depth === 1 && $from.parent.type.name === 'paragraph' && !$from.parent.childCount) {
-    tr.replaceWith($from.before(), $from.after(), figure);
-    const behind = Selection.findFrom(tr.doc.resolve($from.before() + figure.nodeSize), 1, true);
-    editor.view.dispatch((behind ? tr.setSelection(behind) : tr).scrollIntoView());
+    goOnBehind(tr.replaceWith($from.before(), $from.after(), figure));
+    editor.view.dispatch(tr.scrollIntoView());
   } else editor.commands.insertFigure(figure.attrs);
 }
 

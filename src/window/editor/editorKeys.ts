@@ -20,7 +20,7 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
         this.options.save();
         return true;
       },
-      'Mod-Alt-8': () => this.editor.chain().focus().setHorizontalRule().run(),
+      'Mod-Alt-8': () => this.editor.chain().focus().insertSceneBreak().run(),
     };
   },
 

@@ -1,6 +1,7 @@
 import { mergeAttributes, Node, type NodeViewRenderer } from '@tiptap/core';
 import { type FigureInput, figureDefaults, normalizeFigure } from '../../shared/book/images/index.ts';
 import type { Figure } from '../../shared/book/types.ts';
+import { goOnBehind } from './goOnBehind.ts';
 
 /** What a picture in the text needs to know of its book. */
 export interface FigureContext {
@@ -69,7 +70,9 @@ export const figure = Node.create<FigureOptions>({
       insertFigure:
         (attributes) =>
         ({ tr, dispatch }) => {
-          if (dispatch) tr.replaceSelectionWith(this.type.create(normalizeFigure(attributes)), false).scrollIntoView();
+          if (!dispatch) return true;
+          goOnBehind(tr.replaceSelectionWith(this.type.create(normalizeFigure(attributes)), false));
+          tr.scrollIntoView();
           return true;
         },
     };

@@ -12,6 +12,7 @@ import { parseChapter } from './fromMarkdown.ts';
 import { chapterHtml } from './pastedHtml.ts';
 import { pictureIntake } from './pictureIntake.ts';
 import type { ChapterSavingOptions, LiveText } from './savingTypes.ts';
+import { sceneBreak } from './sceneBreak.ts';
 import { editorExtensions } from './schema.ts';
 import { docToMarkdown } from './toMarkdown.ts';
 
@@ -50,6 +51,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       ...editorExtensions(options),
       Placeholder.configure({ placeholder: 'Start writing…' }),
       blankLines,
+      sceneBreak,
       editorKeys.configure({ save: () => void saving.saveChapter(true) }),
     ],
     enableCoreExtensions: { delete: false }, // it would look at each change a second time

@@ -186,3 +186,35 @@ test('what other programs put on the clipboard becomes text that can be saved', 
   );
   assert.deepEqual(written, Object.values(cases));
 });
+
+test('after a picture or a scene break the writer types on, and nothing gives way to it', async () => {
+  const picture = (name: string) => `![](images/${name} "wrap=none width=60")`;
+  const cases = [
+    ['One.\n', 5, `One.\n\n${picture('a')}\n\nx\n`, 'One.\n\n* * *\n\nx\n'],
+    ['', 1, `${picture('a')}\n\nx\n`, '* * *\n\nx\n'],
+    [
+      `One.\n\n${picture('b')}\n\nTwo.\n`,
+      5,
+      `One.\n\n${picture('a')}\n\n${picture('b')}\n\nxTwo.\n`,
+      `One.\n\n* * *\n\nx\n\n${picture('b')}\n\nTwo.\n`,
+    ],
+    ['One.\n\n> Two.\n', 5, `One.\n\n${picture('a')}\n\n> xTwo.\n`, 'One.\n\n* * *\n\nx\n\n> Two.\n'],
+  ] as const;
+  const written = await page.evaluate(async (cases) => {
+    const results: string[][] = [];
+    for (const [md, at] of cases) {
+      const [withPicture, withBreak] = [open(md), open(md)];
+      for (const { editor } of [withPicture, withBreak]) editor.commands.setTextSelection(at);
+      await withPicture.addPictures([new File(['x'], 'a', { type: 'image/png' })]);
+      withBreak.editor.commands.insertSceneBreak();
+      results.push(
+        [withPicture, withBreak].map(({ editor }) => {
+          editor.view.dispatch(editor.state.tr.insertText('x'));
+          return subject.docToMarkdown(editor.state.doc);
+        }),
+      );
+    }
+    return results;
+  }, cases);
+  for (const [at, [md, , ...wanted]] of cases.entries()) assert.deepEqual(written[at], wanted, md);
+});
