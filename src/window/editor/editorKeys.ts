@@ -1,5 +1,6 @@
 import { Extension } from '@tiptap/core';
-import { Plugin } from '@tiptap/pm/state';
+import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state';
+import type { EditorView } from '@tiptap/pm/view';
 
 /** The text arrives in the editor's state right after it was typed. */
 const SAME_KEY_MS = 20;
@@ -35,6 +36,15 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
     };
     // What the browser itself types it also scrolls to; measuring that once more would cost a third of each key.
     const handleScrollToSelection = () => performance.now() - typedAt < SAME_KEY_MS;
-    return [new Plugin({ props: { handleDOMEvents, handleScrollToSelection } })];
+    return [new Plugin({ props: { handleDOMEvents, handleScrollToSelection, handleTextInput: typeBehindBlock } })];
   },
 });
+
+/** A picture or a break that was clicked on stays when the writer types: only a deletion takes it away. */
+function typeBehindBlock({ state, dispatch }: EditorView, _from: number, _to: number, text: string): boolean {
+  const { selection, schema, tr } = state;
+  if (!(selection instanceof NodeSelection) || selection.node.isInline) return false;
+  tr.insert(selection.to, schema.nodes.paragraph!.create(null, schema.text(text)));
+  dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to + 1 + text.length)).scrollIntoView());
+  return true;
+}

@@ -218,3 +218,16 @@ test('after a picture or a scene break the writer types on, and nothing gives wa
   }, cases);
   for (const [at, [md, , ...wanted]] of cases.entries()) assert.deepEqual(written[at], wanted, md);
 });
+
+test('what is typed on a selected scene break stands behind it', async () => {
+  const md = await page.evaluate(() => {
+    const { editor } = open('One.\n\n* * *\n\nTwo.\n');
+    editor.chain().setNodeSelection(6).focus(null).run();
+    for (const letter of 'So')
+      editor.view.someProp('handleTextInput', (take) =>
+        take(editor.view, editor.state.selection.from, editor.state.selection.to, letter, () => editor.state.tr),
+      ) || editor.commands.insertContent(letter);
+    return subject.docToMarkdown(editor.state.doc);
+  });
+  assert.equal(md, 'One.\n\n* * *\n\nSo\n\nTwo.\n');
+});
