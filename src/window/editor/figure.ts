@@ -1,5 +1,5 @@
 import { mergeAttributes, Node, type NodeViewRenderer } from '@tiptap/core';
-import { type FigureInput, figureDefaults, normalizeFigure } from '../../shared/book/images/index.ts';
+import { type FigureInput, figureAttributes, figureDefaults, normalizeFigure } from '../../shared/book/images/index.ts';
 import type { Figure } from '../../shared/book/types.ts';
 import { goOnBehind } from './goOnBehind.ts';
 
@@ -48,17 +48,8 @@ export const figure = Node.create<FigureOptions>({
   parseHTML: () => [{ tag: 'figure[data-type="figure"]', getAttrs: (element) => readFigure(element) }],
 
   renderHTML({ node, HTMLAttributes }) {
-    const { src, caption, wrap, width, rotate, flipH, flipV, turnCaption } = normalizeFigure(node.attrs);
-    const attributes = {
-      'data-type': 'figure',
-      'data-src': src,
-      'data-wrap': wrap,
-      'data-width': width,
-      'data-rotate': rotate,
-      'data-flip': `${flipH ? 'h' : ''}${flipV ? 'v' : ''}`,
-      ...(turnCaption !== 'none' && { 'data-turncaption': turnCaption }),
-    };
-    return ['figure', mergeAttributes(HTMLAttributes, attributes), ['figcaption', {}, caption]];
+    const figure = normalizeFigure(node.attrs);
+    return ['figure', mergeAttributes(HTMLAttributes, figureAttributes(figure)), ['figcaption', {}, figure.caption]];
   },
 
   addNodeView() {

@@ -87,3 +87,14 @@ const addressToMd = (src: string): string =>
     .replaceAll('(', '%28')
     .replaceAll(')', '%29')
     .replace(/&(?=#?\w+;)/g, '\\&');
+
+/** A picture's attributes on its element in the editor's HTML. */
+export const figureAttributes = ({ src, wrap, width, rotate, flipH, flipV, turnCaption }: Figure) => ({
+  'data-type': 'figure',
+  'data-src': src,
+  'data-wrap': wrap,
+  'data-width': width,
+  'data-rotate': rotate,
+  'data-flip': `${flipH ? 'h' : ''}${flipV ? 'v' : ''}`,
+  ...(turnCaption !== 'none' && { 'data-turncaption': turnCaption }),
+});

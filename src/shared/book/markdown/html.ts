@@ -1,4 +1,5 @@
 import type { RendererRule } from 'markdown-it';
+import { figureAttributes } from '../images/figure.ts';
 import { figureIn } from './bookBlocks.ts';
 import { citedItems, noteText } from './markers.ts';
 
@@ -16,17 +17,9 @@ function element(tag: string, attributes: Record<string, string | number>, conte
 /** The elements that the chapter editor reads back into its own nodes. */
 export const htmlRules: Record<string, RendererRule> = {
   figure(tokens, at) {
-    const { src, caption, wrap, width, rotate, flipH, flipV, turnCaption } = figureIn(tokens[at]!);
-    const attributes = {
-      'data-type': 'figure',
-      'data-src': src,
-      'data-wrap': wrap,
-      'data-width': width,
-      'data-rotate': rotate,
-      'data-flip': `${flipH ? 'h' : ''}${flipV ? 'v' : ''}`,
-      ...(turnCaption !== 'none' && { 'data-turncaption': turnCaption }),
-    };
-    return `${element('figure', attributes, element('figcaption', {}, escapeAttribute(caption)))}\n`;
+    const figure = figureIn(tokens[at]!);
+    const caption = element('figcaption', {}, escapeAttribute(figure.caption));
+    return `${element('figure', figureAttributes(figure), caption)}\n`;
   },
   page_break: () => `${element('div', { 'data-type': 'page-break' })}\n`,
   blank_line: () => '<p></p>\n',
