@@ -1,4 +1,4 @@
-import type { ipcInvoke } from '../app/request.ts';
+import { type ipcInvoke, messageOf } from '../app/request.ts';
 import type { Toast } from '../kit/toast.ts';
 
 /** What is needed to put a text somewhere safe and to tell the writer where. */
@@ -73,7 +73,11 @@ export class UnsavedText {
         {
           kind: 'error',
           timeout: 0,
-          action: { label: 'Show in folder', onClick: () => void request('shell:showItem', path).catch(() => {}) },
+          action: {
+            label: 'Show in folder',
+            onClick: () =>
+              void request('shell:showItem', path).catch((error) => toast(messageOf(error), { kind: 'error' })),
+          },
         },
       );
     else if (why === 'failed')
@@ -97,11 +101,14 @@ export class UnsavedText {
       () => false,
     );
     const where = isCopied ? ' The chapter’s text with your edits is on the clipboard: paste it somewhere safe.' : '';
-    toast(`${notSaved}, and no copy could be kept in the book folder.${where}`, {
-      kind: 'error',
-      timeout: 0,
-      action: { label: 'Copy text', onClick: () => void copyText(text).catch(() => {}) },
-    });
+    this.#offerCopy(text, `${notSaved}, and no copy could be kept in the book folder.${where}`);
     return isCopied;
+  }
+
+  /** The notice may hold the only copy of the text, so it comes back when copying fails. */
+  #offerCopy(text: string, message: string): void {
+    const { toast, copyText } = this.#tools;
+    const copy = () => void copyText(text).catch(() => this.#offerCopy(text, message));
+    toast(message, { kind: 'error', timeout: 0, action: { label: 'Copy text', onClick: copy } });
   }
 }

@@ -4,6 +4,7 @@ import type { BookList, BookSummary } from '../../shared/library/types.ts';
 import { useApp } from '../app/context.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { screens } from '../app/screens.ts';
+import { useShowError } from '../app/useShowError.ts';
 import { Icon } from '../kit/Icon.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
 import { TabPanel, Tabs } from '../kit/Tabs.tsx';
@@ -133,6 +134,7 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
 }
 
 function Greeting({ list, onNewBook }: { list: BookList | undefined; onNewBook: () => void }) {
+  const showError = useShowError();
   return (
     <div className="greeting">
       <div>
@@ -145,7 +147,7 @@ function Greeting({ list, onNewBook }: { list: BookList | undefined; onNewBook: 
                 type="button"
                 className="link cut from-start"
                 title={list.root}
-                onClick={() => void ipcInvoke('library:openFolder').catch(() => {})}
+                onClick={() => void ipcInvoke('library:openFolder').catch(showError)}
               >
                 <bdi>{list.root}</bdi>
               </button>{' '}

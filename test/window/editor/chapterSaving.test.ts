@@ -27,6 +27,8 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
     text: md ?? '',
     /** Undefined while there is no clipboard. */
     clipboard: '' as string | undefined,
+    /** Presses the button in the newest notice. */
+    pressAction: undefined as (() => void) | undefined,
     /** What a save waits for before it reaches the main process. */
     gate: Promise.resolve() as Promise<unknown>,
     type(text: string) {
@@ -69,7 +71,10 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
     autosaveSeconds: () => 600,
     onSaved: () => {},
     request: request as unknown as typeof ipcInvoke,
-    toast: (message) => String(told.push(message)),
+    toast(message, options) {
+      stage.pressAction = options?.action?.onClick;
+      return String(told.push(message));
+    },
     async copyText(text) {
       if (stage.clipboard === undefined) throw new Error('There is no clipboard');
       stage.clipboard = text;
@@ -138,6 +143,26 @@ test('without room for copies nothing is written over or replaced before it is s
     chapter.told.findLast((message) => /own folder/.test(message))!,
   )![1]!;
   assert.equal(await readFile(path, 'utf8'), 'MINE.\n');
+});
+
+test('a text that only its notice still holds is offered until it is copied', async (t) => {
+  const chapter = await openChapter(t, 'Before.\n');
+  chapter.type('MINE.\n');
+  chapter.failing.add('chapter:write').add('chapter:keepVersion');
+  chapter.clipboard = undefined;
+  await chapter.saving.flush().catch(() => {});
+  const offer = chapter.told.at(-1)!;
+  chapter.told.length = 0;
+  chapter.pressAction!();
+  await new Promise(setImmediate);
+  assert.deepEqual(chapter.told, [offer]);
+  chapter.clipboard = '';
+  chapter.pressAction!();
+  await new Promise(setImmediate);
+  assert.deepEqual([chapter.clipboard, chapter.told], ['MINE.\n', [offer]]);
+
+  chapter.failing.clear();
+  await chapter.saving.flush();
 });
 
 test('a chapter whose file was deleted keeps its text, and the next save writes the file', async (t) => {
