@@ -15,7 +15,7 @@ const record = {
   title: 'Tide',
   body: [
     { id: 'c1', title: 'One', file: 'chapters/one.md' },
-    { id: 'c2', title: 'Two', file: 'chapters/two.md' },
+    { id: 'c2', title: 'Two', file: 'chapters\\two.md' }, // as some programs write it
   ],
 };
 

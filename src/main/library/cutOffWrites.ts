@@ -2,6 +2,7 @@ import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { IMAGE_DIR } from '../../shared/book/images/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
+import { CHARACTERS_DIR, NOTES_DIR } from '../../shared/characters/set.ts';
 import { decodeText, targetOfTemporary } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { _readBook } from './locate.ts';
@@ -14,27 +15,37 @@ import { keepVersion } from './versions.ts';
 /** A temporary file that has rested for so long belongs to no write that is under way, on this computer or another. */
 const RESTED_MS = 60_000;
 
+/** The folders of a book that files are written to, each with the one whose `.versions/` takes its texts. */
+const FOLDERS = [
+  { folder: '', home: '' },
+  { folder: 'chapters', home: '' },
+  { folder: IMAGE_DIR, home: '' },
+  { folder: CHARACTERS_DIR, home: CHARACTERS_DIR },
+  { folder: NOTES_DIR, home: NOTES_DIR },
+];
+
 /**
- * Clears away the temporary files of writes that were cut off, as by a power cut. The one that was to become a chapter
- * may hold the writer's last words: its text is kept among the versions.
+ * Clears away the temporary files of writes that were cut off, as by a power cut. The one that was to become a chapter,
+ * or a page of the cast, may hold the writer's last words: its text is kept among the versions.
  */
 export async function _clearCutOffWrites(shelf: Bookshelf, token: QueueToken, id: string): Promise<void> {
   const { dir, m } = await _readBook(shelf, token, id);
-  for (const folder of ['', 'chapters', IMAGE_DIR]) {
+  for (const { folder, home } of FOLDERS) {
     const names = await readdir(join(dir, folder)).catch(() => []);
     for (const name of names) {
       const target = targetOfTemporary(name);
       const path = join(dir, folder, name);
       if (!target || Date.now() - (await stat(path)).mtimeMs < RESTED_MS) continue;
       const isText = /\.md$/i.test(target) && target !== CONTENTS;
-      if (!isText || (await isKept(dir, m, path, join(dir, folder, target)))) await rm(path, { force: true });
+      if (!isText || (await isKept(join(dir, home), m, path, join(dir, folder, target))))
+        await rm(path, { force: true });
     }
   }
 }
 
-async function isKept(dir: string, m: Manifest, path: string, chapterFile: string): Promise<boolean> {
+async function isKept(dir: string, m: Manifest, path: string, target: string): Promise<boolean> {
   const bytes = await readFile(path);
   const { text } = decodeText(bytes, decodeOptions(m));
-  if (!text.trim() || (await readIfThere(chapterFile))?.equals(bytes)) return true;
-  return (await keepVersion(dir, chapterFile, text, 'unsaved')) !== '';
+  if (!text.trim() || (await readIfThere(target))?.equals(bytes)) return true;
+  return (await keepVersion(dir, target, text, 'unsaved')) !== '';
 }

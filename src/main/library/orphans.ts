@@ -12,7 +12,7 @@ import { exists } from './disk.ts';
 import { _locate, _readBook } from './locate.ts';
 import { decodeOptions } from './manifest.ts';
 import { titleFromFileName } from './names.ts';
-import { chapterFile } from './paths.ts';
+import { chapterFile, listedName } from './paths.ts';
 import type { QueueToken } from './queue.ts';
 import type { TextOnDisk } from './versions.ts';
 
@@ -69,12 +69,9 @@ export async function _adoptOrphans(shelf: Bookshelf, token: QueueToken, id: str
   return { manifest: settled, adopted: chapters.filter((chapter) => isNew.has(chapter.id)), converted };
 }
 
-/** How a listed file is compared with one on disk. */
-const asListed = (file: string) => file.replaceAll('\\', '/').replace(/^\.\//, '').toLowerCase();
-
 function listedIn(m: Manifest): (file: string) => boolean {
-  const listed = new Set(allChapters(m).map(({ chapter }) => asListed(chapter.file)));
-  return (file) => listed.has(asListed(file));
+  const listed = new Set(allChapters(m).map(({ chapter }) => listedName(chapter.file)));
+  return (file) => listed.has(listedName(file));
 }
 
 async function unlistedFiles(dir: string, m: Manifest): Promise<string[]> {

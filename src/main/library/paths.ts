@@ -48,6 +48,9 @@ export function chapterFile(dir: string, { cover }: Pick<Manifest, 'cover'>, fil
   return isOwn ? null : path;
 }
 
+/** A file as a record lists it, in one way of writing: for telling whether two entries, or an entry and a file, are one. */
+export const listedName = (file: string): string => file.replaceAll('\\', '/').replace(/^\.\//, '').toLowerCase();
+
 /** Where a path of the bookshelf belongs. */
 export type BookPathInfo =
   | { id: string; dir: string; rel: string }

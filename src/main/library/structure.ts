@@ -23,7 +23,7 @@ import { exists, retry } from './disk.ts';
 import { _locate, _readBook } from './locate.ts';
 import { basedOn, decodeOptions, writeManifest } from './manifest.ts';
 import { uniqueFile } from './names.ts';
-import { chapterFile } from './paths.ts';
+import { chapterFile, listedName } from './paths.ts';
 import type { QueueToken } from './queue.ts';
 import { noteSelfWrite, undisturbed, writeFileTracked } from './trackedWrites.ts';
 import { trashChapterFile } from './trash.ts';
@@ -63,8 +63,8 @@ export async function _structureOp(
 async function takenFiles(dir: string, m: Manifest, except?: ChapterEntry): Promise<Set<string>> {
   const listed = allChapters(m).map(({ chapter }) => chapter.file);
   const onDisk = (await chapterFilesIn(join(dir, 'chapters'))).map((name) => `chapters/${name}`);
-  const own = except?.file.toLowerCase();
-  return new Set([...listed, ...onDisk].map((file) => file.toLowerCase()).filter((file) => file !== own));
+  const own = except && listedName(except.file);
+  return new Set([...listed, ...onDisk].map(listedName).filter((file) => file !== own));
 }
 
 async function addEntry(shelf: Bookshelf, token: QueueToken, id: string, op: Op<'add'>): Promise<StructureResult> {

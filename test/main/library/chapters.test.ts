@@ -176,10 +176,21 @@ test('unsaved edits find a place even when the book takes none', async (t) => {
 
 test('what a save that was cut off had to write is kept when the book is opened again', async (t) => {
   const { library, at, put, read, copies } = await book(t, 'Old.\n');
-  const left = ['chapters/one.md.77-1.tmp', 'chapters/one.md.77-2.tmp', 'book.json.77-3.tmp', 'images/a.png.77-4.tmp'];
-  const [unsaved, stored, ...others] = left.map((path) => `Tide/${path}`);
+  const left = [
+    'chapters/one.md.77-1.tmp',
+    'chapters/one.md.77-2.tmp',
+    'characters/ada.md.77-3.tmp',
+    'book.json.77-4.tmp',
+    'images/a.png.77-5.tmp',
+  ];
+  const [unsaved, stored, entry, ...others] = left.map((path) => `Tide/${path}`);
   const underWay = 'Tide/chapters/one.md.78-1.tmp';
-  const texts = { [unsaved!]: 'Old and n', [stored!]: 'Old.\n', [underWay]: 'Of another computer.' };
+  const texts = {
+    [unsaved!]: 'Old and n',
+    [stored!]: 'Old.\n',
+    [entry!]: 'Ada hums.',
+    [underWay]: 'Of another computer.',
+  };
   await put({ ...texts, ...Object.fromEntries(others.map((path) => [path, '{'])) });
   const before = new Date(Date.now() - 120_000);
   for (const path of left) await utimes(at(`Tide/${path}`), before, before);
@@ -193,6 +204,8 @@ test('what a save that was cut off had to write is kept when the book is opened 
   const [kept, ...more] = await copies();
   assert.match(kept!, /^one--.*--unsaved\.md$/);
   assert.deepEqual([await read(`Tide/.versions/${kept}`), more], ['Old and n\n', []]);
+  const [ada] = await readdir(at('Tide/characters/.versions'));
+  assert.equal(await read(`Tide/characters/.versions/${ada}`), 'Ada hums.\n');
 });
 
 test('a save that is killed leaves the old text or the new one, whole', async (t) => {
