@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { readIfThere } from './disk.ts';
 import type { Bookshelf } from './library/bookshelf.ts';
-import { readIfThere } from './library/trackedWrites.ts';
 import { sha1 } from './sha1.ts';
 import { writeFileAtomic } from './textFile/index.ts';
 

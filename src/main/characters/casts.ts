@@ -15,13 +15,13 @@ import { entrySummary, newEntryText, parseEntry, slugFor } from '../../shared/ch
 import { renamedEntry } from '../../shared/characters/merge.ts';
 import type { CastSummary, SetScope } from '../../shared/characters/types.ts';
 import { validateEntry, validateSet } from '../../shared/characters/validate.ts';
-import { isMissing, reasonOf } from '../library/disk.ts';
+import { isMissing, namesIn, reasonOf } from '../disk.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { trashChapterFile } from '../library/trash.ts';
 import { keepVersion } from '../library/versions.ts';
 import { LibraryError } from '../libraryError.ts';
 import { readTextFile } from '../textFile/index.ts';
-import { characterIds, charactersDir, entryFile, namesIn, plainName } from './core/entryFiles.ts';
+import { characterIds, charactersDir, entryFile, plainName } from './core/entryFiles.ts';
 import { guardedWrite } from './core/guardedWrite.ts';
 import type { Reach, Turn } from './core/reach.ts';
 import { type ResolvedSet, resolve } from './core/scopes.ts';
@@ -58,8 +58,7 @@ async function castMember(set: ResolvedSet, id: string, names: string[]): Promis
     return { ...entrySummary(entry, id), errors, warnings, portraits };
   } catch (error) {
     const fault: EntryFault = { code: 'UNREADABLE', message: `The file could not be read (${reasonOf(error)}).` };
-    const unknown = { name: id, aliases: [], importance: '', group: '', unnamed: false } as const;
-    return { id, ...unknown, aliases: [], unreadable: true, errors: [fault], warnings: [], portraits };
+    return { ...entrySummary(parseEntry(''), id), unreadable: true, errors: [fault], warnings: [], portraits };
   }
 }
 

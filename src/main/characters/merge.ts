@@ -10,7 +10,7 @@ import {
   renamedEntry,
 } from '../../shared/characters/merge.ts';
 import { isSetFile, NOTES_PAGES } from '../../shared/characters/set.ts';
-import { reasonOf } from '../library/disk.ts';
+import { reasonOf } from '../disk.ts';
 import { trashChapterFile } from '../library/trash.ts';
 import { readTextFile } from '../textFile/index.ts';
 import { listedNames, readAll, type SetEntry } from './casts.ts';

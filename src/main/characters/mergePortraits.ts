@@ -1,11 +1,11 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { slugFor } from '../../shared/characters/entry.ts';
-import { reasonOf } from '../library/disk.ts';
+import { namesIn, reasonOf } from '../disk.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { LibraryError } from '../libraryError.ts';
 import type { SetEntry } from './casts.ts';
-import { charactersDir, namesIn } from './core/entryFiles.ts';
+import { charactersDir } from './core/entryFiles.ts';
 import type { Turn } from './core/reach.ts';
 import type { ResolvedSet } from './core/scopes.ts';
 import { parsePortrait, portraitName } from './portraitNames.ts';

@@ -4,7 +4,7 @@ import type { GuardedSave } from '../../shared/characters/answers.ts';
 import { notesFromBook } from '../../shared/characters/merge.ts';
 import { NOTES_DIR, NOTES_PAGES } from '../../shared/characters/set.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
-import { isMissing, reasonOf } from '../library/disk.ts';
+import { orMissing, reasonOf } from '../disk.ts';
 import { LibraryError } from '../libraryError.ts';
 import { type DecodeOptions, readTextFile } from '../textFile/index.ts';
 import { keepOtherPerson } from './casts.ts';
@@ -21,14 +21,8 @@ export function notePath(dir: string, page: string): { file: string; label: stri
 }
 
 /** A page's text; a page that does not exist yet is empty. */
-export async function readPage(file: string, decode?: DecodeOptions): Promise<string> {
-  try {
-    return (await readTextFile(file, decode)).text;
-  } catch (error) {
-    if (isMissing(error)) return '';
-    throw error;
-  }
-}
+const readPage = async (file: string, decode?: DecodeOptions): Promise<string> =>
+  (await orMissing(readTextFile(file, decode), null))?.text ?? '';
 
 export type NotesPageId = (typeof NOTES_PAGES)[number]['id'];
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { normalizeMd } from '../../shared/book/markdown/index.ts';
 import { retitleEntry } from '../../shared/characters/edit.ts';
 import { slugFor } from '../../shared/characters/entry.ts';
-import { exists, reasonOf } from '../library/disk.ts';
+import { exists, reasonOf } from '../disk.ts';
 import { codeOf } from '../libraryError.ts';
 import { readTextFile } from '../textFile/index.ts';
 import { listedNames } from './casts.ts';

@@ -1,9 +1,9 @@
 import { mkdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { newId } from '../../shared/book/record.ts';
+import { reasonOf, retry } from '../disk.ts';
 import { LibraryError } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
-import { reasonOf, retry } from './disk.ts';
 import { readManifest, writeManifest } from './manifest.ts';
 import { clearHidden, copyFolder, hiddenBeside, removeFolder } from './moveFolder.ts';
 import { folderNameFor, uniqueTarget } from './names.ts';

@@ -4,16 +4,16 @@ import { IMAGE_DIR } from '../../shared/book/images/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { Canceled } from '../../shared/export/types.ts';
+import { fileSize, readIfThere } from '../disk.ts';
 import { LibraryError } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { _changeBook } from './changeBook.ts';
-import { fileSize } from './disk.ts';
 import type { Library } from './index.ts';
 import { _locate, locate } from './locate.ts';
 import { readManifest } from './manifest.ts';
 import { pathInside } from './paths.ts';
 import type { QueueToken } from './queue.ts';
-import { readIfThere, writeFileTracked } from './trackedWrites.ts';
+import { writeFileTracked } from './trackedWrites.ts';
 import { trashChapterFile } from './trash.ts';
 
 /** Every cover that the program sets is this file. */

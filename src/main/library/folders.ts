@@ -1,11 +1,10 @@
-import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../shared/book/types.ts';
+import { entriesIn, orMissing } from '../disk.ts';
 import { _adoptFolder, hasChapterFiles } from './adoptFolder.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
 import { _settleReplacement, isCutOff } from './cutOffReplacement.ts';
-import { isMissing } from './disk.ts';
 import { readManifest, writeManifest } from './manifest.ts';
 import { mapParallel } from './parallel.ts';
 import type { QueueToken } from './queue.ts';
@@ -37,7 +36,9 @@ export async function scanFolder(
       return { dir, location, error };
     }
   };
-  const folders = (await foldersIn(base)).filter((name) => !/^[_.]/.test(name)).map((name) => join(base, name));
+  // Only a folder that does not exist holds no books: what cannot be listed now must not look like an emptied shelf.
+  const entries = (await entriesIn(base)).filter((entry) => entry.isDirectory() && !/^[_.]/.test(entry.name));
+  const folders = entries.map(({ name }) => join(base, name));
   const found = await mapParallel(folders, WIDTH, (dir) => tryOut(dir, () => readFolder(shelf, dir, inTurn)));
 
   const unknown = await mapParallel(
@@ -51,27 +52,14 @@ export async function scanFolder(
   return found.filter((folder) => folder !== null);
 }
 
-/** Only a folder that does not exist holds no books: what cannot be listed now must not look like an emptied shelf. */
-async function foldersIn(base: string): Promise<string[]> {
-  try {
-    const entries = await readdir(base, { withFileTypes: true });
-    return entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
-  } catch (error) {
-    if (isMissing(error)) return [];
-    throw error;
-  }
-}
-
 /** The record of a folder, put in order where that is needed; null for a folder without one. */
-async function readFolder(shelf: Bookshelf, dir: string, inTurn: InTurn): Promise<Manifest | null> {
-  try {
-    const m = await readManifest(dir);
-    if (await isCutOff(shelf, dir)) await inTurn((token) => _settleReplacement(shelf, token, dir));
-    return needsStoring(m) ? await inTurn((token) => _storeAsRead(shelf, token, dir)) : m;
-  } catch (error) {
-    if (isMissing(error)) return null;
-    throw error;
-  }
+const readFolder = (shelf: Bookshelf, dir: string, inTurn: InTurn): Promise<Manifest | null> =>
+  orMissing(readInOrder(shelf, dir, inTurn), null);
+
+async function readInOrder(shelf: Bookshelf, dir: string, inTurn: InTurn): Promise<Manifest> {
+  const m = await readManifest(dir);
+  if (await isCutOff(shelf, dir)) await inTurn((token) => _settleReplacement(shelf, token, dir));
+  return needsStoring(m) ? inTurn((token) => _storeAsRead(shelf, token, dir)) : m;
 }
 
 const needsStoring = (m: Manifest) => m[IDS_MADE_UP] || m[OTHER_FORMAT];

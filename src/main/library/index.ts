@@ -54,12 +54,12 @@ import { keepOriginalBytes, keepUnkeptOriginal, keepVersion } from './versions.t
 import { chapterWords } from './wordCounts.ts';
 
 export { MANIFEST, newId } from '../../shared/book/record.ts';
+export { existsSync } from '../disk.ts';
 export { LibraryError } from '../libraryError.ts';
 export { hasChapterFiles } from './adoptFolder.ts';
 export type { BookLocation, BookshelfOptions } from './bookshelf.ts';
 export { Bookshelf } from './bookshelf.ts';
 export { contentHash } from './contentHash.ts';
-export { existsSync } from './disk.ts';
 export type { LibraryHost } from './host.ts';
 export { decodeOptions } from './manifest.ts';
 export { folderNameFor, titleFromFileName } from './names.ts';

@@ -5,9 +5,9 @@ import type { Manifest } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { NewBook, StructureSpec } from '../../shared/library/types.ts';
 import { ensure } from '../agentGuide.ts';
-import { LibraryError } from '../libraryError.ts';
+import { exists, retry } from '../disk.ts';
+import { LibraryError, messageOf } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
-import { exists, retry } from './disk.ts';
 import { _locate, _nameStatus, _readBook } from './locate.ts';
 import { asFirst, normalizeManifest, readManifest, restoreManifest, storedBytes, writeManifest } from './manifest.ts';
 import { carryKnown, clearHidden, copyFolder, hiddenBeside, moveDir, removeFolder, unwatched } from './moveFolder.ts';
@@ -188,7 +188,7 @@ export async function _deleteBook(shelf: Bookshelf, token: QueueToken, id: strin
     try {
       await shelf.host.moveToTrash(dir);
     } catch (error) {
-      throw new LibraryError('IO', `Could not move the book to the Recycle Bin: ${(error as Error).message}`);
+      throw new LibraryError('IO', `Could not move the book to the Recycle Bin: ${messageOf(error)}`);
     }
   });
   shelf.index.delete(id);

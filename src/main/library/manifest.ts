@@ -3,14 +3,14 @@ import { basename, join } from 'node:path';
 import { bookLanguage } from '../../shared/book/languages.ts';
 import { MANIFEST, manifestText, normalizeRecord } from '../../shared/book/record.ts';
 import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../shared/book/types.ts';
-import { LibraryError } from '../libraryError.ts';
+import { readIfThere, retry } from '../disk.ts';
+import { LibraryError, messageOf } from '../libraryError.ts';
 import { sha1 } from '../sha1.ts';
 import { type DecodedText, decodeText, isPlainUtf8, legacyEncodingFor } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { contains } from './contains.ts';
 import { writeContents } from './contents.ts';
-import { retry } from './disk.ts';
-import { readIfThere, writeFileTracked } from './trackedWrites.ts';
+import { writeFileTracked } from './trackedWrites.ts';
 import { keepOriginalBytes, originalLabel } from './versions.ts';
 
 /**
@@ -72,7 +72,7 @@ function parseJson(text: string, dir: string): unknown {
   try {
     value = JSON.parse(text.replace(/^\uFEFF/, ''));
   } catch (error) {
-    throw failure((error as Error).message);
+    throw failure(messageOf(error));
   }
   // Read as an empty record, such a file would soon be written over with one.
   if (typeof value === 'string' || Array.isArray(value)) throw failure('it holds no record');

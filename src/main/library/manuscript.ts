@@ -1,15 +1,15 @@
-import { mkdir, readdir } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import { allChapters } from '../../shared/book/structure/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { StructureSpec } from '../../shared/library/types.ts';
+import { exists, namesIn, reasonOf } from '../disk.ts';
 import { LibraryError } from '../libraryError.ts';
 import { type ArchiveCopy, copyToArchive, dropArchiveCopy } from './archiveCopy.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { ARRIVING, REPLACED } from './cutOffReplacement.ts';
 import { applyDetails, type DetailsBase, type DetailsPatch } from './details.ts';
-import { exists, isMissing, reasonOf } from './disk.ts';
 import { _tellCast, freeFolderForTitle } from './lifecycle.ts';
 import { _readBook } from './locate.ts';
 import { writeManifest } from './manifest.ts';
@@ -138,13 +138,4 @@ async function filesOfTheText(dir: string, m: Manifest): Promise<string[]> {
   const chapters = allChapters(m).map(({ chapter }) => chapterFile(dir, m, chapter.file));
   const others = [...pictures, ...chapters].filter((path) => path !== null && path !== cover);
   return [...OF_THE_TEXT, ...others.map((path) => relative(dir, path!))];
-}
-
-async function namesIn(folder: string): Promise<string[]> {
-  try {
-    return await readdir(folder);
-  } catch (error) {
-    if (isMissing(error)) return [];
-    throw error;
-  }
 }

@@ -1,8 +1,8 @@
 import { cp, lstat, open, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
+import { exists, reasonOf, retry } from '../disk.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
-import { exists, reasonOf, retry } from './disk.ts';
 import { mapParallel } from './parallel.ts';
 
 /** A folder beside another one that is being made or taken away. No hidden folder is ever a book. */

@@ -1,6 +1,6 @@
 import { lstat, mkdir, readdir, rename, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { exists, retry } from './disk.ts';
+import { exists, retry } from '../disk.ts';
 
 /** Moves of files and folders that can be taken back. */
 export class Moves {

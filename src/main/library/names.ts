@@ -2,8 +2,8 @@ import { basename, extname, join } from 'node:path';
 import { idForFileName } from '../../shared/book/record.ts';
 import type { ChapterEntry } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
+import { exists } from '../disk.ts';
 import { sha1 } from '../sha1.ts';
-import { exists } from './disk.ts';
 
 const NOT_IN_NAMES = /[<>:"/\\|?*]|\p{Cc}/gu;
 const DEVICE_NAME = /^(con|prn|aux|nul|com\d|lpt\d)$/i;

@@ -14,12 +14,12 @@ import {
 import type { BodyEntry, ChapterEntry, Manifest, Section } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { StructureOp, StructureResult } from '../../shared/library/types.ts';
+import { exists, retry } from '../disk.ts';
 import { LibraryError } from '../libraryError.ts';
 import { readTextFile } from '../textFile/index.ts';
 import { chapterFilesIn } from './adoptFolder.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { _changeBook } from './changeBook.ts';
-import { exists, retry } from './disk.ts';
 import { _locate, _readBook } from './locate.ts';
 import { basedOn, decodeOptions, writeManifest } from './manifest.ts';
 import { uniqueFile } from './names.ts';

@@ -1,11 +1,11 @@
 import { readFileSync, renameSync } from 'node:fs';
-import { link, mkdir, readFile, rename, rm } from 'node:fs/promises';
+import { link, mkdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
+import { isMissing, retry } from '../disk.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import { sha1 } from '../sha1.ts';
 import { temporaryFor, writeFlushed } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
-import { isMissing, retry } from './disk.ts';
 
 /** For so long a change on disk that holds what was written last counts as the program's own. */
 export const SELF_WRITE_MS = 30_000;
@@ -82,16 +82,6 @@ async function linkAsNew(existing: string, file: string): Promise<boolean> {
 export class ChangedMeanwhile extends LibraryError {
   constructor(file: string) {
     super('IO', `Another program was changing ${basename(file)} at the same moment, so it was left alone. Try again.`);
-  }
-}
-
-/** The bytes of a file, null when it does not exist. Any other failure to read it passes on. */
-export async function readIfThere(file: string): Promise<Buffer | null> {
-  try {
-    return await readFile(file);
-  } catch (error) {
-    if (isMissing(error)) return null;
-    throw error;
   }
 }
 

@@ -1,7 +1,7 @@
 import { mkdir, rename } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { exists, retry } from '../disk.ts';
 import type { Bookshelf } from './bookshelf.ts';
-import { exists, retry } from './disk.ts';
 import { uniqueTarget } from './names.ts';
 import { pathInside } from './paths.ts';
 

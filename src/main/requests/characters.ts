@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { characterRequests, type seriesRequests } from '../../shared/channels/characters.ts';
 import type { Program } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
-import { reasonOf } from '../library/disk.ts';
+import { reasonOf } from '../disk.ts';
 import { folderNameFor } from '../library/index.ts';
 
 const SHEET_TYPES = [

@@ -2,7 +2,7 @@ import { copyFile, mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import type { ComputerChoices } from '../../shared/settings/types.ts';
-import { isMissing } from '../library/disk.ts';
+import { isMissing } from '../disk.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
 import { writeFileAtomic } from '../textFile/index.ts';
 import { computerFile } from './paths.ts';

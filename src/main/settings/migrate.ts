@@ -2,7 +2,7 @@ import { cp, mkdir, readFile, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/secrets.ts';
-import { exists, isMissing } from '../library/disk.ts';
+import { exists, isMissing } from '../disk.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
 import { writeAtomic } from './computer.ts';
 import { parseSettings, serializeSettings } from './file/index.ts';

@@ -1,7 +1,7 @@
 import { dirname } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import type { Settings } from '../../shared/settings/types.ts';
-import { exists, isMissing } from '../library/disk.ts';
+import { exists, isMissing } from '../disk.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
 import { keepBroken } from './computer.ts';
 import { configDirFor, settingsPath } from './paths.ts';

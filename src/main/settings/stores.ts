@@ -4,7 +4,7 @@ import { APP_NAME } from '../../shared/brand.ts';
 import { offlineMode } from '../../shared/offline.ts';
 import type { ComputerChoices, Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/secrets.ts';
-import { exists } from '../library/disk.ts';
+import { exists } from '../disk.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import { type ComputerSettings, noComputer, readComputer, writeAtomic, writeComputerFile } from './computer.ts';
 import { parseSettings, serializeSettings } from './file/index.ts';

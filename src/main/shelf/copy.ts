@@ -1,7 +1,7 @@
 import { cp, readdir, rename, rm } from 'node:fs/promises';
 import { isAbsolute, join, resolve } from 'node:path';
 import type { LibraryCopy } from '../../shared/settings/types.ts';
-import { exists } from '../library/disk.ts';
+import { exists } from '../disk.ts';
 import { ARCHIVE } from '../library/index.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import { samePath } from '../settings/paths.ts';

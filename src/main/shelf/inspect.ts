@@ -2,7 +2,7 @@ import type { Dirent } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { isAbsolute, join, relative, resolve, sep } from 'node:path';
 import type { ShelfInfo } from '../../shared/settings/types.ts';
-import { exists } from '../library/disk.ts';
+import { exists } from '../disk.ts';
 import { hasChapterFiles, MANIFEST } from '../library/index.ts';
 import { LibraryError } from '../libraryError.ts';
 import { configDirFor, samePath, settingsPath } from '../settings/paths.ts';

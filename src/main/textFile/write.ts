@@ -1,9 +1,6 @@
 import { rename, rm, writeFile } from 'node:fs/promises';
-import { setTimeout as sleep } from 'node:timers/promises';
-import { codeOf } from '../libraryError.ts';
+import { retry } from '../disk.ts';
 
-/** Another program holds the file open for a moment: a reader, a virus scanner. */
-const BUSY = new Set(['EPERM', 'EBUSY', 'EACCES']);
 let writes = 0;
 
 /** A new name beside a file, for what will take its place. */
@@ -36,14 +33,7 @@ export async function writeFileAtomic(
   const temporary = temporaryFor(file);
   try {
     await writeFlushed(temporary, data, encoding);
-    for (let attempt = 1; ; attempt++) {
-      try {
-        return await rename(temporary, file);
-      } catch (error) {
-        if (!BUSY.has(codeOf(error)) || attempt >= tries) throw error;
-        await sleep(delay * attempt);
-      }
-    }
+    await retry(() => rename(temporary, file), tries, delay);
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {});
     throw error;

@@ -6,7 +6,7 @@ import { textOf } from '../../shared/book/values.ts';
 import type { EventName, EventPayload } from '../../shared/channels/index.ts';
 import type { SetScope } from '../../shared/characters/set.ts';
 import { isSeriesPath, isSetFile, SERIES_FILE, SERIES_ROOT } from '../../shared/characters/set.ts';
-import { existsSync } from '../library/disk.ts';
+import { existsSync } from '../disk.ts';
 import { decodeOptions, type Library, MANIFEST } from '../library/index.ts';
 import { listedName } from '../library/paths.ts';
 import { messageOf } from '../libraryError.ts';

@@ -1,8 +1,7 @@
-import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { notAChapterFile } from '../../../shared/book/agentFiles.ts';
 import { CHARACTERS_DIR, NOTES_DIR, NOTES_PAGES } from '../../../shared/characters/set.ts';
-import { isMissing } from '../../library/disk.ts';
+import { namesIn, readIfThere } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { decodeText } from '../../textFile/index.ts';
 
@@ -17,16 +16,6 @@ export function plainName(value: unknown): string {
 export const charactersDir = (dir: string): string => join(dir, CHARACTERS_DIR);
 export const entryFile = (dir: string, id: string): string => join(charactersDir(dir), `${plainName(id)}.md`);
 
-/** The names in a folder; none when it does not exist. */
-export async function namesIn(dir: string): Promise<string[]> {
-  try {
-    return await readdir(dir);
-  } catch (error) {
-    if (isMissing(error)) return [];
-    throw error;
-  }
-}
-
 /** The ids of a set's people: its entry files, in one order on every system. */
 export async function characterIds(dir: string): Promise<string[]> {
   const names = await namesIn(charactersDir(dir));
@@ -39,11 +28,8 @@ export async function characterIds(dir: string): Promise<string[]> {
 /** Whether a notes page of the set has text. A page that cannot be read may have some, so it fails the question. */
 export async function hasNotes(dir: string): Promise<boolean> {
   for (const { file } of NOTES_PAGES) {
-    try {
-      if (decodeText(await readFile(join(dir, NOTES_DIR, file))).text.trim()) return true;
-    } catch (error) {
-      if (!isMissing(error)) throw error;
-    }
+    const bytes = await readIfThere(join(dir, NOTES_DIR, file));
+    if (bytes && decodeText(bytes).text.trim()) return true;
   }
   return false;
 }

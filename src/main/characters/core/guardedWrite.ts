@@ -1,6 +1,6 @@
 import { basename, dirname } from 'node:path';
 import { normalizeMd } from '../../../shared/book/markdown/index.ts';
-import { isMissing, reasonOf } from '../../library/disk.ts';
+import { isMissing, reasonOf } from '../../disk.ts';
 import { undisturbed, writeFileTracked } from '../../library/trackedWrites.ts';
 import { keepOriginalBytes, keepVersion, originalLabel } from '../../library/versions.ts';
 import { LibraryError } from '../../libraryError.ts';

@@ -1,14 +1,14 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isRecord } from '../../../shared/book/values.ts';
 import { normalizeSeries, SERIES_FILE, SERIES_ROOT } from '../../../shared/characters/set.ts';
 import type { SeriesManifest } from '../../../shared/characters/types.ts';
+import { entriesIn, isMissing, reasonOf, retry } from '../../disk.ts';
 import type { Bookshelf } from '../../library/bookshelf.ts';
 import { contains } from '../../library/contains.ts';
-import { isMissing, reasonOf, retry } from '../../library/disk.ts';
 import { writeFileTracked } from '../../library/trackedWrites.ts';
 import { keepOriginalBytes, originalLabel } from '../../library/versions.ts';
-import { LibraryError } from '../../libraryError.ts';
+import { LibraryError, messageOf } from '../../libraryError.ts';
 import { sha1 } from '../../sha1.ts';
 import { decodeText, isPlainUtf8 } from '../../textFile/index.ts';
 import { hasOwnSet } from './entryFiles.ts';
@@ -51,7 +51,7 @@ export async function readSeriesDir(dir: string): Promise<SeriesManifest> {
     raw = JSON.parse(decoded.text.replace(/^\uFEFF/, ''));
     if (!isRecord(raw)) throw new Error('it holds no record');
   } catch (error) {
-    throw new LibraryError('BAD_SERIES', `series.json in "${folder}" is not valid JSON: ${(error as Error).message}`);
+    throw new LibraryError('BAD_SERIES', `series.json in "${folder}" is not valid JSON: ${messageOf(error)}`);
   }
   const id = sha1(folder).slice(0, 10);
   const series = normalizeSeries(raw, { id, name: folder });
@@ -63,17 +63,13 @@ export async function readSeriesDir(dir: string): Promise<SeriesManifest> {
 /** Every series folder of the bookshelf, also those whose record cannot be read. */
 export async function allSeries(shelf: Bookshelf): Promise<(SeriesFolder | BrokenSeries)[]> {
   const root = seriesRoot(shelf);
-  const entries = await readdir(root, { withFileTypes: true }).catch((error) => {
-    if (isMissing(error)) return [];
-    throw error;
-  });
-  const folders = entries.filter((entry) => entry.isDirectory() && !entry.name.startsWith('.'));
+  const folders = (await entriesIn(root)).filter((entry) => entry.isDirectory() && !entry.name.startsWith('.'));
   const read = folders.map(async ({ name }): Promise<SeriesFolder | BrokenSeries | null> => {
     const dir = join(root, name);
     try {
       return { dir, series: await readSeriesDir(dir) };
     } catch (error) {
-      return isMissing(error) ? null : { dir, broken: (error as Error).message };
+      return isMissing(error) ? null : { dir, broken: messageOf(error) };
     }
   });
   return (await Promise.all(read)).filter((found) => found !== null);

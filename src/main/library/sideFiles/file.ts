@@ -1,14 +1,14 @@
 import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isRecord } from '../../../shared/book/values.ts';
+import { readIfThere, reasonOf, retry } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { type DecodedText, decodeText, isPlainUtf8 } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { contains } from '../contains.ts';
-import { reasonOf, retry } from '../disk.ts';
 import { decodeOptions, readManifest } from '../manifest.ts';
 import type { QueueToken } from '../queue.ts';
-import { checkUnchanged, noteSelfWrite, readIfThere, writeFileTracked } from '../trackedWrites.ts';
+import { checkUnchanged, noteSelfWrite, writeFileTracked } from '../trackedWrites.ts';
 import { keepOriginalBytes, originalLabel } from '../versions.ts';
 
 /** The data files beside a book's chapters. Other programs write them too, in whatever text format they use. */

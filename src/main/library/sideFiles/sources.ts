@@ -4,11 +4,12 @@ import { same } from '../../../shared/book/json.ts';
 import { mergeSources } from '../../../shared/book/merge/index.ts';
 import { cleanSources } from '../../../shared/book/references/index.ts';
 import type { Source, SourcesData } from '../../../shared/book/types.ts';
+import { readIfThere } from '../../disk.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
 import type { QueueToken } from '../queue.ts';
-import { readIfThere, undisturbed } from '../trackedWrites.ts';
+import { undisturbed } from '../trackedWrites.ts';
 import { addFile, thinOut, VERSIONS, versionStamp } from '../versions.ts';
 import { noCopyOf, readSideFile, sideFileForWrite, writeSideFile } from './file.ts';
 
