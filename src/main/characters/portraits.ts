@@ -8,6 +8,7 @@ import { writeFileTracked } from '../library/trackedWrites.ts';
 import { trashChapterFile } from '../library/trash.ts';
 import { addFile, thinOut, VERSIONS, versionStamp } from '../library/versions.ts';
 import { LibraryError } from '../libraryError.ts';
+import { STAMP } from '../textFile/index.ts';
 import { listedNames } from './casts.ts';
 import { characterIds, charactersDir } from './core/entryFiles.ts';
 import type { Reach, Turn } from './core/reach.ts';
@@ -17,6 +18,8 @@ import { type PortraitFormat, parsePortrait, portraitName } from './portraitName
 
 /** Replaced pictures kept of each portrait. */
 const PORTRAIT_COPIES = 3;
+/** The name of a copy behind that of the portrait. */
+const COPY_RE = new RegExp(String.raw`^--${STAMP}--replaced\.(?:png|jpe?g|webp)$`, 'i');
 
 /** The path of a portrait as a picture address names it, or null. */
 export async function portraitFile({ shelf, locate }: Reach, scope: SetScope, name: string): Promise<string | null> {
@@ -129,11 +132,10 @@ export async function keepPortraitCopy(dir: string, from: string, name: string):
   const versions = join(dir, VERSIONS);
   // A copy made in the same millisecond has the name already; the next stamp is free.
   await addFile(versions, await readFile(from), () => `${stem}--${versionStamp()}--replaced${ext.toLowerCase()}`);
-  const rest = /^--\d{8}-\d{6}-\d{3}Z--replaced\.(?:png|jpe?g|webp)$/i;
   const timeIn = (copy: string) => copy.slice(stem.length);
   await thinOut(dir, async () =>
     (await namesIn(versions))
-      .filter((copy) => isSameName(copy.slice(0, stem.length), stem) && rest.test(timeIn(copy)))
+      .filter((copy) => isSameName(copy.slice(0, stem.length), stem) && COPY_RE.test(timeIn(copy)))
       .sort((a, b) => timeIn(a).localeCompare(timeIn(b)))
       .slice(0, -PORTRAIT_COPIES),
   );

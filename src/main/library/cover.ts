@@ -11,13 +11,11 @@ import { _changeBook } from './changeBook.ts';
 import type { Library } from './index.ts';
 import { _locate, locate } from './locate.ts';
 import { readManifest } from './manifest.ts';
-import { pathInside } from './paths.ts';
+import { COVER, pathInside } from './paths.ts';
 import type { QueueToken } from './queue.ts';
 import { writeFileTracked } from './trackedWrites.ts';
 import { trashChapterFile } from './trash.ts';
 
-/** Every cover that the program sets is this file. */
-const COVER = 'cover.jpg';
 const ENDINGS = ['jpg', 'jpeg', 'png', 'webp', 'gif', 'bmp'];
 /** In pixels. */
 const MAX_HEIGHT = 3600;

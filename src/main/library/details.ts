@@ -3,11 +3,11 @@ import { type FlatDetails, mergeDetails, nestDetails } from '../../shared/book/b
 import { normalizeCaptionStyle } from '../../shared/book/captions.ts';
 import { cleanPictureDescriptions, mergeEpubOptions } from '../../shared/book/epubOptions.ts';
 import { isBookLanguage } from '../../shared/book/languages.ts';
-import { isValidPcn, PCN_MODES, pcnAfterIssue } from '../../shared/book/pcn.ts';
+import { isValidPcn, PCN_HISTORY, PCN_MODES, pcnAfterIssue } from '../../shared/book/pcn.ts';
 import { manifestText } from '../../shared/book/record.ts';
 import { cleanReferences } from '../../shared/book/references/index.ts';
 import type { Manifest, PcnHistoryEntry, PcnIssue } from '../../shared/book/types.ts';
-import { clamp, isRecord, isSet, numberOr, setText, textOf } from '../../shared/book/values.ts';
+import { clamp, isRecord, isSet, numberOr, recordOf, setText, textOf } from '../../shared/book/values.ts';
 import { LibraryError } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { _changeBook } from './changeBook.ts';
@@ -16,9 +16,6 @@ import { _readBook } from './locate.ts';
 import { writeManifest } from './manifest.ts';
 import type { QueueToken } from './queue.ts';
 import { undisturbed } from './trackedWrites.ts';
-
-/** Control numbers that a book's record remembers. */
-const PCN_HISTORY = 200;
 
 /** Details to set: in the shape of the record, or by flat keys when it comes with what the writer started from. */
 export type DetailsPatch = Record<string, unknown>;
@@ -40,8 +37,6 @@ const rows =
   (clean: (row: Record<string, unknown>) => object, isKept: (row: Record<string, unknown>) => boolean): Clean =>
   (value) =>
     Array.isArray(value) ? value.filter((row) => isRecord(row) && isKept(row)).map(clean) : undefined;
-
-const recordOf = (value: unknown) => (isRecord(value) ? value : {});
 
 const DETAILS: { [key in keyof Manifest]?: Clean } = {
   subtitle: text,

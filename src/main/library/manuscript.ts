@@ -1,5 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
+import { IMAGE_DIR } from '../../shared/book/images/index.ts';
 import { allChapters } from '../../shared/book/structure/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
@@ -16,7 +17,7 @@ import { writeManifest } from './manifest.ts';
 import { carryKnown, moveDir, removeFolder, unwatched } from './moveFolder.ts';
 import { Moves } from './moves.ts';
 import { fillStructure } from './newChapters.ts';
-import { chapterFile, pathInside } from './paths.ts';
+import { chapterFile, pathInside, SIDE_FILES } from './paths.ts';
 import type { QueueToken } from './queue.ts';
 import { restartStats } from './stats.ts';
 import { undisturbed, writeFileTracked } from './trackedWrites.ts';
@@ -40,7 +41,7 @@ export interface ReplacedManuscript {
 }
 
 /** What belongs to the text of a book and goes with it, beside pictures. */
-const OF_THE_TEXT = ['chapters', VERSIONS, '.notes.json', '.ai-checks.json', '.ai-editor.json'];
+const OF_THE_TEXT = ['chapters', VERSIONS, SIDE_FILES.notes, SIDE_FILES.aiChecks, SIDE_FILES.aiEditor];
 
 /**
  * Gives a book new chapters in place of all it has. The new texts are on the disk before the first old file moves, and
@@ -134,7 +135,7 @@ const notReplaced = (error: unknown, outcome: string) =>
 /** What may go with the old text, relative to the book's folder. Chapters inside `chapters/` go with that folder. */
 async function filesOfTheText(dir: string, m: Manifest): Promise<string[]> {
   const cover = pathInside(dir, textOf(m.cover));
-  const pictures = (await namesIn(join(dir, 'images'))).map((name) => join(dir, 'images', name));
+  const pictures = (await namesIn(join(dir, IMAGE_DIR))).map((name) => join(dir, IMAGE_DIR, name));
   const chapters = allChapters(m).map(({ chapter }) => chapterFile(dir, m, chapter.file));
   const others = [...pictures, ...chapters].filter((path) => path !== null && path !== cover);
   return [...OF_THE_TEXT, ...others.map((path) => relative(dir, path!))];

@@ -1,5 +1,7 @@
 import { basename, isAbsolute, relative, resolve, sep, win32 } from 'node:path';
+import { IMAGE_DIR } from '../../shared/book/images/index.ts';
 import { MANIFEST } from '../../shared/book/record.ts';
+import { SOURCES_FILE } from '../../shared/book/references/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { isDeviceName } from './names.ts';
@@ -8,6 +10,18 @@ import { isDeviceName } from './names.ts';
 export const CONTENTS = '_contents.md';
 /** The folder of archived books on the bookshelf. */
 export const ARCHIVE = '_Archive';
+
+/** Every cover that the program sets is this file. */
+export const COVER = 'cover.jpg';
+/** The data files beside a book's chapters. */
+export const SIDE_FILES = {
+  notes: '.notes.json',
+  spelling: '.spelling.json',
+  aiChecks: '.ai-checks.json',
+  aiEditor: '.ai-editor.json',
+  sources: SOURCES_FILE,
+  index: 'index.json',
+} as const;
 
 /** On Windows a colon opens a hidden stream of a file, and the other signs are in no name. */
 const IN_NO_NAME = sep === '\\' ? /[<>:"|?*]|\p{Cc}/u : /\0/;
@@ -25,7 +39,7 @@ export function pathInside(folder: string, stored: string): string | null {
   return outside || names.some((name) => IN_NO_NAME.test(name) || isDeviceName(name)) ? null : path;
 }
 
-const OWN_FILES = new Set([MANIFEST, CONTENTS, 'sources.json', 'index.json', 'cover.jpg']);
+const OWN_FILES = new Set([MANIFEST, CONTENTS, SIDE_FILES.sources, SIDE_FILES.index, COVER]);
 
 /** A name as Windows finds it: letter case, and dots and blanks at the end, make no difference. */
 const asFound = (name: string) => name.toLowerCase().replace(/[. ]+$/, '');
@@ -42,7 +56,7 @@ export function chapterFile(dir: string, { cover }: Pick<Manifest, 'cover'>, fil
   const coverFile = typeof cover === 'string' && cover ? pathInside(dir, cover) : null;
   const isOwn =
     names.some((name) => name.startsWith('.')) ||
-    found[0] === 'images' ||
+    found[0] === IMAGE_DIR ||
     OWN_FILES.has(found.join('/')) ||
     (coverFile !== null && asFound(coverFile) === asFound(path));
   return isOwn ? null : path;

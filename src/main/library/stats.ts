@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecord, textOf, toNumber } from '../../shared/book/values.ts';
+import { recordOf, textOf, toNumber } from '../../shared/book/values.ts';
 import type { Library } from './index.ts';
 import { locate } from './locate.ts';
 
@@ -13,8 +13,7 @@ const FILE = '.stats.json';
 
 const readStats = async (dir: string): Promise<Record<string, unknown>> => {
   try {
-    const stats = JSON.parse(await readFile(join(dir, FILE), 'utf8'));
-    return isRecord(stats) ? stats : {};
+    return recordOf(JSON.parse(await readFile(join(dir, FILE), 'utf8')));
   } catch {
     return {};
   }

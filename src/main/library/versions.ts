@@ -2,7 +2,7 @@ import { mkdir, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/p
 import { join, parse } from 'node:path';
 import { dropsUnkept, normalizeMd } from '../../shared/book/markdown/index.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
-import { type DecodedText, isPlainUtf8, ORIGINAL_RE, originalName } from '../textFile/index.ts';
+import { type DecodedText, isPlainUtf8, ORIGINAL_RE, originalName, STAMP } from '../textFile/index.ts';
 
 /**
  * The folder of a book that keeps earlier texts: copies of chapters in their stored form, and byte-for-byte copies of
@@ -18,7 +18,6 @@ const CONVERTED_PER_CHAPTER = 20;
 /** The writer's own texts stay for so long. */
 const WRITER_COPY_DAYS = 30;
 
-const STAMP = String.raw`\d{8}-\d{6}-\d{3}Z`;
 const REPLACED_RE = /--replaced(?:-\d+)?\.md$/;
 const UNLABELLED_ORIGINAL_RE = /--original(?:-\d+)?\.md$/;
 

@@ -1,5 +1,5 @@
 /** Reading text files whatever program wrote them, and writing files in one piece. */
 export { type DecodeOptions, legacyEncodingFor } from './codePages.ts';
 export { type DecodedText, decodeText, isPlainUtf8, readTextFile } from './decode.ts';
-export { ORIGINAL_RE, originalName } from './originals.ts';
+export { ORIGINAL_RE, originalName, STAMP } from './originals.ts';
 export { type AtomicWriteOptions, targetOfTemporary, temporaryFor, writeFileAtomic, writeFlushed } from './write.ts';

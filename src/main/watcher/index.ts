@@ -12,7 +12,7 @@ import { listedName } from '../library/paths.ts';
 import { messageOf } from '../libraryError.ts';
 import { type DecodedText, readTextFile } from '../textFile/index.ts';
 import { type FolderWatch, watchFolder } from './folderWatch.ts';
-import { partsOf, SIDE_FILES } from './watched.ts';
+import { partsOf, REPORTED_FILES } from './watched.ts';
 
 /** Milliseconds without a further change of the same file, of any file, and of a book's unlisted chapter files. */
 const FILE_QUIET = 200;
@@ -105,7 +105,7 @@ export class LibraryWatcher {
 
     const { id: bookId, dir, rel } = place;
     const removed = event === 'unlink';
-    const sideFile = SIDE_FILES.get(rel);
+    const sideFile = REPORTED_FILES.get(rel);
     if (isSetFile(rel)) return this.setChange(path, { kind: 'book', id: bookId }, rel);
     if (rel === MANIFEST) {
       const content = removed ? null : await contentOf(path);

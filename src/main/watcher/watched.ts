@@ -3,18 +3,15 @@ import { isAgentInstructionFile } from '../../shared/book/agentFiles.ts';
 import { PROMPTS_DIR } from '../../shared/characters/prompts.ts';
 import { SERIES_ROOT, SERIES_SPELLING } from '../../shared/characters/set.ts';
 import type { BookChange } from '../../shared/library/types.ts';
-import { ARCHIVE, CONTENTS } from '../library/paths.ts';
+import { ARCHIVE, CONTENTS, SIDE_FILES } from '../library/paths.ts';
 
 type SideFileChange = Exclude<BookChange['type'], 'manifest' | 'chapter' | 'chapter-missing'>;
+const CHANGES: SideFileChange[] = ['notes', 'spelling', 'aiChecks', 'aiEditor', 'sources'];
 
 /** The data files of a book whose changes are reported, with the change that each stands for. */
-export const SIDE_FILES: ReadonlyMap<string, SideFileChange> = new Map([
-  ['.notes.json', 'notes'],
-  ['.spelling.json', 'spelling'],
-  ['.ai-checks.json', 'aiChecks'],
-  ['.ai-editor.json', 'aiEditor'],
-  ['sources.json', 'sources'],
-]);
+export const REPORTED_FILES: ReadonlyMap<string, SideFileChange> = new Map(
+  CHANGES.map((change) => [SIDE_FILES[change], change]),
+);
 
 /** The names of a path below the bookshelf's folder. */
 export const partsOf = (root: string, path: string): string[] => relative(root, path).split(sep);
@@ -30,7 +27,7 @@ export function isIgnored(root: string, path: string): boolean {
   if (!first) return false;
   if (first === ARCHIVE) return true;
   if (second === PROMPTS_DIR || (first === SERIES_ROOT && third === PROMPTS_DIR)) return true;
-  if (parts.length === 2 && SIDE_FILES.has(base)) return false;
+  if (parts.length === 2 && REPORTED_FILES.has(base)) return false;
   if (parts.length === 3 && first === SERIES_ROOT && base === SERIES_SPELLING) return false;
   if (base.startsWith('.') || base.startsWith('~$') || base.toLowerCase().endsWith('.tmp')) return true;
   if (base === CONTENTS) return true;

@@ -1,7 +1,8 @@
 import { activeIsbns, type CopyrightDetails } from './copyright.ts';
+import { IMAGE_DIR } from './images/index.ts';
 import { seriesLineText } from './series.ts';
 import type { EpubOptions, IsbnEntry, Manifest, SeriesNumbering } from './types.ts';
-import { cutText, idIn, isRecord, oneLine } from './values.ts';
+import { cutText, idIn, isRecord, oneLine, recordOf } from './values.ts';
 
 export * from './languages.ts';
 export { SERIES_NUMBER_RE } from './series.ts';
@@ -49,7 +50,7 @@ export const EPUB_SCENE_BREAKS = [
 
 /** The complete options from any stored value; what is invalid takes its default. */
 export function mergeEpubOptions(saved: unknown): EpubOptions {
-  const stored: Record<string, unknown> = isRecord(saved) ? saved : {};
+  const stored = recordOf(saved);
   const switches = Object.entries(stored).filter(
     ([key, value]) => typeof value === 'boolean' && Object.hasOwn(DEFAULT_EPUB, key),
   );
@@ -68,8 +69,8 @@ const PATH_MAX = 300;
 /** Picture descriptions in their stored form: by path inside `images/`, each on one line. */
 export const cleanPictureDescriptions = (map: unknown): Record<string, string> =>
   Object.fromEntries(
-    Object.entries(isRecord(map) ? map : {})
-      .filter(([src, text]) => src.startsWith('images/') && src.length <= PATH_MAX && typeof text === 'string')
+    Object.entries(recordOf(map))
+      .filter(([src, text]) => src.startsWith(`${IMAGE_DIR}/`) && src.length <= PATH_MAX && typeof text === 'string')
       .map(([src, text]) => [src, cutText(oneLine(text), DESCRIPTION_MAX)]),
   );
 

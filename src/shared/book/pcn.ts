@@ -4,6 +4,8 @@ import { clamp, isSet, numberOr, textOf } from './values.ts';
 /** Publisher control numbers: the number that marks each export of a book. Dates are those of the local clock. */
 
 export const PCN_MODES: readonly PcnMode[] = ['date', 'increment', 'fixed'];
+/** Issued control numbers that a book's record remembers. */
+export const PCN_HISTORY = 200;
 export const MONTH_LETTERS = 'ABCDEFGHIJKL';
 export const PCN_FORMAT_MESSAGE = 'The Publisher Control Number must look like 26J06A.';
 

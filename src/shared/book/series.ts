@@ -1,6 +1,6 @@
 import { numberToWords, toRoman } from './numerals.ts';
 import type { SeriesNumbering } from './types.ts';
-import { idIn, isRecord, textOf } from './values.ts';
+import { idIn, recordOf, textOf } from './values.ts';
 
 /** The line that names a book's series and its place in it. */
 
@@ -38,7 +38,7 @@ export const SHARE_WARNING = {
 
 /** A complete wording from any stored value. */
 export function cleanNumbering(value: unknown): SeriesNumbering {
-  const stored: Record<string, unknown> = isRecord(value) ? value : {};
+  const stored = recordOf(value);
   return {
     word: idIn(SERIES_WORDS, stored.word, DEFAULT_NUMBERING.word),
     numerals: idIn(SERIES_NUMERALS, stored.numerals, DEFAULT_NUMBERING.numerals),

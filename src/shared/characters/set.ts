@@ -1,6 +1,6 @@
 import { notAChapterFile } from '../book/agentFiles.ts';
 import { cleanNumbering } from '../book/series.ts';
-import { copyRecord, isRecord, textOf } from '../book/values.ts';
+import { copyRecord, listOf, recordOf, textOf } from '../book/values.ts';
 import { PORTRAIT_STYLES, PROFILES, parseEntry } from './entry.ts';
 import type { Profiles, SeriesBook, SeriesManifest, SetSettings } from './types.ts';
 
@@ -22,9 +22,6 @@ export const NOTES_PAGES = [
 
 const MAX_IGNORED = 2000;
 const MAX_IGNORED_LENGTH = 80;
-
-const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {});
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 /** A set's settings, from whatever was stored. */
 export function cleanSettings(raw: unknown): SetSettings {

@@ -1,11 +1,11 @@
-import { isRecord, textOf } from '../book/values.ts';
+import { recordOf, textOf } from '../book/values.ts';
 import type { SeriesPageSettings } from './types.ts';
 
 const LONGEST_BLURB = 2000;
 
 /** The settings of the page about a series in its books' exports, from whatever was stored. */
 export function cleanSeriesPage(raw: unknown): SeriesPageSettings {
-  const { enabled, place, toc, blurb } = isRecord(raw) ? raw : {};
+  const { enabled, place, toc, blurb } = recordOf(raw);
   return {
     enabled: enabled === true,
     place: place === 'front' ? 'front' : 'back',

@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '../book/values.ts';
+import { isRecord, recordOf, textOf } from '../book/values.ts';
 import type { IndexData, IndexPreviewRow, IndexTerm } from './types.ts';
 
 /** How many phrases a term is looked for by. */
@@ -28,9 +28,7 @@ const hasHeading = ({ heading }: { heading: string }): boolean => heading !== ''
 
 const switches = (value: unknown): Record<string, boolean> =>
   Object.fromEntries(
-    Object.entries(isRecord(value) ? value : {}).filter(
-      (entry): entry is [string, boolean] => typeof entry[1] === 'boolean',
-    ),
+    Object.entries(recordOf(value)).filter((entry): entry is [string, boolean] => typeof entry[1] === 'boolean'),
   );
 
 const previewRow = (row: Record<string, unknown>): IndexPreviewRow => ({

@@ -1,5 +1,6 @@
 import type { DetectorId, DetectorInfo, EditorCheckId, ProviderId, ProviderInfo } from '../ai/types.ts';
 import type { AppInfo } from '../app/types.ts';
+import type { Choice } from '../book/types.ts';
 import type { CloudSettings } from '../cloud/types.ts';
 import type { ExportFormat } from '../export/types.ts';
 import type { OfflineMode } from '../offline.ts';
@@ -96,11 +97,6 @@ export type SettingsChange = Omit<Partial<WindowSettings>, 'providers' | 'detect
   providers?: Partial<Record<ProviderId, ProviderSettings>>;
   detectors?: Partial<Record<DetectorId, DetectorSettings>>;
 };
-
-export interface Choice<Id extends string = string> {
-  id: Id;
-  label: string;
-}
 
 export interface SettingsBundle {
   settings: WindowSettings;

@@ -2,17 +2,17 @@ import type { EditorRun } from '../../../shared/ai/types.ts';
 import { cleanPassages } from '../../../shared/book/aiChecks.ts';
 import { same } from '../../../shared/book/json.ts';
 import type { AiCheck, AiCheckPassage } from '../../../shared/book/types.ts';
-import { isRecord } from '../../../shared/book/values.ts';
+import { isRecord, recordOf } from '../../../shared/book/values.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
+import { SIDE_FILES } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { undisturbed } from '../trackedWrites.ts';
 import { readSideFile, recordsOf, sideFileForWrite, withMember, writeSideFile } from './file.ts';
 
 /** Each chapter's last review by the AI Editor, and its last check for AI text. */
-const RUNS = '.ai-editor.json';
-const CHECKS = '.ai-checks.json';
+const { aiEditor: RUNS, aiChecks: CHECKS } = SIDE_FILES;
 
 export const readEditorRuns = async (library: Library, id: string): Promise<Record<string, EditorRun>> =>
   recordsOf(await readSideFile((await locate(library, id)).dir, RUNS));
@@ -30,7 +30,7 @@ export async function _saveEditorRun(
 ): Promise<true> {
   const { dir } = await _locate(shelf, token, id);
   await undisturbed(async () => {
-    const file = await sideFileForWrite(dir, RUNS, (data) => (isRecord(data) ? data : {}));
+    const file = await sideFileForWrite(dir, RUNS, recordOf);
     await writeSideFile(shelf, token, file, withMember(file.data, chapterId, isRecord(run) ? run : null));
   });
   return true;

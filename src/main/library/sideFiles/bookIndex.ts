@@ -7,12 +7,13 @@ import { retry } from '../../disk.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
+import { SIDE_FILES } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { writeFileTracked } from '../trackedWrites.ts';
 import { readSideFile } from './file.ts';
 
 /** The generated index of the printed book. It can be made again, so a damaged file is written over. */
-const FILE = 'index.json';
+const FILE = SIDE_FILES.index;
 
 export const readIndex = async (library: Library, id: string): Promise<IndexData | null> =>
   cleanIndex(await readSideFile((await locate(library, id)).dir, FILE));

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { isRecord } from '../../../shared/book/values.ts';
+import { isRecord, recordOf } from '../../../shared/book/values.ts';
 import { readIfThere, reasonOf, retry } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { type DecodedText, decodeText, isPlainUtf8 } from '../../textFile/index.ts';
@@ -110,7 +110,7 @@ export const noCopyOf = (name: string, error?: unknown) =>
 /** The members of a record that are records themselves. */
 export const recordsOf = <Entry>(data: unknown): Record<string, Entry> =>
   Object.fromEntries(
-    Object.entries(isRecord(data) ? data : {}).filter((entry): entry is [string, Entry & object] => isRecord(entry[1])),
+    Object.entries(recordOf(data)).filter((entry): entry is [string, Entry & object] => isRecord(entry[1])),
   );
 
 /** A copy of a record in which one member is set, or left out for a missing value. */

@@ -1,21 +1,23 @@
 import { mergeNotes } from '../../../shared/book/merge/index.ts';
 import type { BookNotes, CommentColor, StickyNote } from '../../../shared/book/types.ts';
-import { isRecord, isSet, setText, textOf } from '../../../shared/book/values.ts';
+import { isRecord, isSet, listOf, recordOf, setText, textOf } from '../../../shared/book/values.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
+import { SIDE_FILES } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { undisturbed } from '../trackedWrites.ts';
 import { readSideFile, sideFileForWrite, withMember, writeSideFile } from './file.ts';
 
-const FILE = '.notes.json';
+const FILE = SIDE_FILES.notes;
 const COLORS: readonly CommentColor[] = ['yellow', 'blue', 'green', 'pink'];
 
 /** A chapter's comments as they are stored. */
 export const cleanNotes = (notes: unknown): StickyNote[] =>
-  (Array.isArray(notes) ? notes : [])
-    .filter((note) => isRecord(note) && isSet(note.id))
-    .map((note: Record<string, unknown>) => ({
+  listOf(notes)
+    .filter(isRecord)
+    .filter((note) => isSet(note.id))
+    .map((note) => ({
       id: textOf(note.id),
       quote: textOf(note.quote),
       prefix: textOf(note.prefix),
@@ -30,7 +32,7 @@ export const cleanNotes = (notes: unknown): StickyNote[] =>
 
 const cleanAllNotes = (data: unknown): BookNotes =>
   Object.fromEntries(
-    Object.entries(isRecord(data) ? data : {})
+    Object.entries(recordOf(data))
       .map(([chapterId, notes]) => [chapterId, cleanNotes(notes)] as const)
       .filter(([, notes]) => notes.length),
   );

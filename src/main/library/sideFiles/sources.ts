@@ -5,17 +5,19 @@ import { mergeSources } from '../../../shared/book/merge/index.ts';
 import { cleanSources } from '../../../shared/book/references/index.ts';
 import type { Source, SourcesData } from '../../../shared/book/types.ts';
 import { readIfThere } from '../../disk.ts';
+import { STAMP } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
+import { SIDE_FILES } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { undisturbed } from '../trackedWrites.ts';
 import { addFile, thinOut, VERSIONS, versionStamp } from '../versions.ts';
 import { noCopyOf, readSideFile, sideFileForWrite, writeSideFile } from './file.ts';
 
-const FILE = 'sources.json';
+const FILE = SIDE_FILES.sources;
 const COPIES = 20;
-const COPY_RE = /^sources--\d{8}-\d{6}-\d{3}Z--replaced(?:-\d+)?\.json$/;
+const COPY_RE = new RegExp(String.raw`^sources--${STAMP}--replaced(?:-\d+)?\.json$`);
 
 export const readSources = async (dir: string): Promise<SourcesData> => cleanSources(await readSideFile(dir, FILE));
 

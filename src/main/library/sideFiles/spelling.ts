@@ -8,12 +8,13 @@ import type { SpellingData } from '../../../shared/book/types.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
+import { SIDE_FILES } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { undisturbed } from '../trackedWrites.ts';
 import { readSideFile, type SideFile, sideFileForWrite, writeSideFile } from './file.ts';
 
 /** A book's spelling choices, and a series' dictionary that its books share: both in a file of this name. */
-const FILE = '.spelling.json';
+const FILE = SIDE_FILES.spelling;
 
 const joined = (...lists: string[][]): string[] => cleanSpelling({ dictionary: lists.flat() }).dictionary;
 

@@ -1,10 +1,8 @@
 import { canon, same } from '../json.ts';
-import { isRecord, textOf } from '../values.ts';
+import { PCN_HISTORY } from '../pcn.ts';
+import { isRecord, listOf, textOf } from '../values.ts';
 import { type Fields, mergeFields, timeOf } from './threeWay.ts';
 import { chaptersMissing, mergeStructure, treeOf } from './tree.ts';
-
-/** How many issued control numbers a book's record keeps. */
-const HISTORY_MAX = 200;
 
 /** The control numbers that either side issued, oldest first. None is ever lost to a merge but for its age. */
 function mergeHistory(local: unknown, remote: unknown): Fields[] {
@@ -13,14 +11,14 @@ function mergeHistory(local: unknown, remote: unknown): Fields[] {
   const dateOf = (entry: Fields): string => textOf(entry.date);
   return [...byNumber.values()]
     .sort((a, b) => (dateOf(a) < dateOf(b) ? -1 : dateOf(a) > dateOf(b) ? 1 : 0))
-    .slice(-HISTORY_MAX);
+    .slice(-PCN_HISTORY);
 }
 
 /** Two records that never agreed before: the newer one, with the chapters that only the older one has at its end. */
 function joinRecords(newer: Fields, older: Fields): Fields {
   const copy = structuredClone(newer);
   const missing = structuredClone(chaptersMissing(treeOf(newer), treeOf(older)));
-  return { ...copy, body: [...(Array.isArray(copy.body) ? copy.body : []), ...missing] };
+  return { ...copy, body: [...listOf(copy.body), ...missing] };
 }
 
 /** Merges two versions of a book's record, as their files hold them. */

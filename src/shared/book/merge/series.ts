@@ -1,9 +1,6 @@
 import { same } from '../json.ts';
-import { isRecord } from '../values.ts';
+import { isRecord, listOf, recordOf } from '../values.ts';
 import { type Fields, insertBeside, mergeFields, mergeIds, pick, remoteLeads, timeOf } from './threeWay.ts';
-
-const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 type Book = Fields & { id: string };
 const booksOf = (series: Fields): Book[] =>

@@ -1,5 +1,5 @@
 import type { BackPlace, NoteMarkers, ReferenceNumbering, ReferencePlacement, ReferenceSettings } from '../types.ts';
-import { cutText, idIn, isRecord, oneLine, textOf } from '../values.ts';
+import { cutText, idIn, oneLine, recordOf, textOf } from '../values.ts';
 import {
   BACK_PLACES,
   formatOf,
@@ -17,7 +17,7 @@ export const NOTES_TITLE = 'Notes';
 
 /** Complete and valid settings from any stored value. */
 export function cleanReferences(value: unknown): ReferenceSettings {
-  const stored: Record<string, unknown> = isRecord(value) ? value : {};
+  const stored = recordOf(value);
   const fallback = REFERENCES_DEFAULT;
   const title = (text: unknown): string => cutText(oneLine(text), TITLE_MAX);
   return {

@@ -1,6 +1,6 @@
 import { mergeIds } from '../merge/threeWay.ts';
 import type { IgnoredPlace, SpellingData } from '../types.ts';
-import { isRecord, textOf } from '../values.ts';
+import { listOf, recordOf, textOf } from '../values.ts';
 import { cleanPlaces, placeKey } from './places.ts';
 import { plainWord, storedWord } from './words.ts';
 
@@ -8,7 +8,7 @@ const collator = new Intl.Collator('en', { sensitivity: 'base' });
 const alphabetically = (a: string, b: string): number => collator.compare(a, b) || (a < b ? -1 : 1);
 
 function cleanWords(value: unknown): string[] {
-  const words = (Array.isArray(value) ? value : [])
+  const words = listOf(value)
     .filter((word) => typeof word === 'string')
     .map((word) => storedWord(word.trim()))
     .filter((word) => word && !/\s/.test(word));
@@ -17,7 +17,7 @@ function cleanWords(value: unknown): string[] {
 
 /** Spelling choices in their stored shape, from any value. */
 export function cleanSpelling(value: unknown): SpellingData {
-  const stored: Record<string, unknown> = isRecord(value) ? value : {};
+  const stored = recordOf(value);
   return {
     v: 1,
     dictionary: cleanWords(stored.dictionary),

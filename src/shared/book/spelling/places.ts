@@ -1,5 +1,5 @@
 import type { IgnoredPlace } from '../types.ts';
-import { isRecord, setText, textOf } from '../values.ts';
+import { isRecord, listOf, setText, textOf } from '../values.ts';
 import { storedWord } from './words.ts';
 
 /** How much text on each side tells an ignored place from others of the same word. */
@@ -19,7 +19,7 @@ export const placeKey = ({ chapterId, word, before, after }: IgnoredPlace): stri
 /** Ignored places in their stored shape, each once. */
 export function cleanPlaces(value: unknown): IgnoredPlace[] {
   const places = new Map<string, IgnoredPlace>();
-  for (const place of (Array.isArray(value) ? value : []).filter(isRecord).map(cleanPlace)) {
+  for (const place of listOf(value).filter(isRecord).map(cleanPlace)) {
     const key = placeKey(place);
     if (place.word && !places.has(key)) places.set(key, place);
   }
