@@ -7,9 +7,15 @@ const HUNG_TICKS = 12;
 const CALM_TIME = 60_000;
 const CALM_PAUSE = 3000;
 
+interface WatchOptions {
+  onTick(): void;
+  /** The page has crashed and can be loaded again; `isAgain` when it did so shortly before, too. */
+  onCrash(isAgain: boolean): void;
+}
+
 /**
- * Watches one page: a crashed one is loaded again, and one that has not answered for a long time is ended, which counts
- * as a crash. Only ticks without an answer are counted, so a computer that slept does not look like a hung page.
+ * Watches one page for crashes. One that has not answered for a long time is ended, which counts as a crash. Only ticks
+ * without an answer are counted, so a computer that slept does not look like a hung page.
  */
 export class PageWatch {
   #connection: Connection;
@@ -17,9 +23,14 @@ export class PageWatch {
   #silent = 0;
   #lastCrash = Number.NEGATIVE_INFINITY;
 
-  constructor(connection: Connection, onTick: () => void) {
+  constructor(connection: Connection, { onTick, onCrash }: WatchOptions) {
     this.#connection = connection;
-    connection.on('Inspector.targetCrashed', () => this.#reload());
+    connection.on('Inspector.targetCrashed', () => {
+      const now = performance.now();
+      const isAgain = now - this.#lastCrash < CALM_TIME;
+      this.#lastCrash = now;
+      setTimeout(() => onCrash(isAgain), isAgain ? CALM_PAUSE : 0);
+    });
     this.#timer = setInterval(() => {
       if (this.#silent === 0) {
         void this.#ask();
@@ -42,12 +53,5 @@ export class PageWatch {
   async #ask(): Promise<void> {
     await this.#connection.send('Runtime.evaluate', { expression: '0' }).catch(() => {});
     this.#silent = 0;
-  }
-
-  #reload(): void {
-    const now = performance.now();
-    const pause = now - this.#lastCrash < CALM_TIME ? CALM_PAUSE : 0;
-    this.#lastCrash = now;
-    setTimeout(() => void this.#connection.send('Page.reload').catch(() => {}), pause);
   }
 }

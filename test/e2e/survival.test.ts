@@ -1,16 +1,19 @@
 import assert from 'node:assert/strict';
 import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { access } from 'node:fs/promises';
+import { access, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { startProgram } from './program.ts';
 
-const program = await startProgram({ books: { 'Tide/One.md': 'The sea.' } });
+const program = await startProgram({
+  books: { 'Tide/01 Ebb.md': 'Out.', 'Tide/02 Flood.md': 'In.', 'Gauge/Day.md': 'Calm.' },
+});
 after(() => program[Symbol.asyncDispose]());
 
-const shelf = () => program.page.getByText('Tide').first().waitFor();
+const shelf = () => program.page.getByText('Gauge').first().waitFor();
+const text = () => program.page.getByRole('textbox', { name: 'Chapter text' });
 const browsers = (): number[] => {
   const { stdout } = spawnSync('pgrep', ['-f', `remote-debugging-pipe.*${program.documents}`], { encoding: 'utf8' });
   return stdout.split('\n').filter(Boolean).map(Number);
@@ -21,11 +24,30 @@ test('a second start ends by itself and leaves the first alone', async () => {
   await shelf();
 });
 
-test('a killed browser is started again under the running program', async () => {
+/** Ends the browser and waits for the next one. */
+async function killBrowser(): Promise<void> {
   const old = browsers();
   for (const pid of old) process.kill(pid, 'SIGKILL');
   while (!browsers().some((pid) => !old.includes(pid))) await sleep(20);
   await program.attach();
+}
+
+test('a killed browser is started again under the running program, on the chapter with all that was saved', async () => {
+  const { page } = program;
+  await page.getByRole('button', { name: 'Continue writing' }).last().click();
+  await page.locator('.rail').getByRole('button', { name: /Flood/ }).first().click();
+  await text().getByText('In.').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' And in.');
+  await page.keyboard.press('Control+s');
+  await page.getByText(/^Saved \d/).waitFor();
+  await killBrowser();
+  await text().getByText('In. And in.').waitFor();
+});
+
+test('a place that is gone meanwhile leads to the bookshelf', async () => {
+  await rm(join(program.bookshelf, 'Tide'), { recursive: true });
+  await killBrowser();
   await shelf();
 });
 

@@ -5,10 +5,11 @@ import { isModalOpen } from '../kit/modals.ts';
 import { Spinner } from '../kit/Spinner.tsx';
 import { BookshelfScreen, type ShelfRequest } from '../shelf/BookshelfScreen.tsx';
 import { AppMenu } from './AppMenu.tsx';
-import { type AppContext, AppContextValue, type AppView } from './context.ts';
+import { type AppContext, AppContextValue } from './context.ts';
 import { flushAll } from './flush.ts';
 import { later } from './later.ts';
 import { NotBuilt, NotBuiltScreen } from './NotBuilt.tsx';
+import { notePlace, viewAt } from './place.ts';
 import { notifyFlushed } from './request.ts';
 import { screens } from './screens.ts';
 import { useIpcEvent } from './useIpcEvent.ts';
@@ -45,12 +46,13 @@ type InfoDialog = (typeof INFO_DIALOGS)[number][0];
 /** The window's root: the settings, the view, the window-wide dialogs, and the answers to the main process. */
 export function App() {
   const { bundle, reloadSettings, saveSettings } = useSettings();
-  const [view, setView] = useState<AppView>({ name: 'shelf' });
+  const [view, setView] = useState(() => viewAt(location.hash));
   const [settingsTab, setSettingsTab] = useState<string>();
   const [info, setInfo] = useState<Partial<Record<InfoDialog, boolean>>>({});
   const [importedFile, setImportedFile] = useState<string>();
   const [shelfRequest, setShelfRequest] = useState<ShelfRequest>();
   useMenuState(view.name);
+  useEffect(() => notePlace(view), [view]);
 
   const actions = useMemo(() => {
     const show = (dialog: InfoDialog) => () => setInfo((shown) => ({ ...shown, [dialog]: true }));

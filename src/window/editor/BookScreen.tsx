@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useMemo, useRef, useState, useSyncExternalSt
 import { useApp } from '../app/context.ts';
 import { registerFlush } from '../app/flush.ts';
 import { NotBuilt } from '../app/NotBuilt.tsx';
+import { notePlace } from '../app/place.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { screens } from '../app/screens.ts';
 import { useIpcEvent } from '../app/useIpcEvent.ts';
@@ -38,6 +39,10 @@ export function BookScreen({ bookId, requested }: BookScreenProps) {
   });
 
   const { book, chapter, places } = view;
+  const chapterId = chapter?.id;
+  useEffect(() => {
+    if (chapterId) notePlace({ name: 'book', id: bookId, chapterId, tick: 0 });
+  }, [bookId, chapterId]);
   const manifest = book?.manifest;
   const length = useMemo(
     () => places.reduce((sum, place) => sum + (book?.words[place.chapter.id] ?? 0), 0),

@@ -1,6 +1,7 @@
 import { useMemo, useRef } from 'react';
 import { useApp } from '../app/context.ts';
 import { flushAll } from '../app/flush.ts';
+import { notePlace } from '../app/place.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { useShowError } from '../app/useShowError.ts';
 import { hideBusyOverlay, showBusyOverlay } from '../kit/busyOverlay.ts';
@@ -25,7 +26,10 @@ export function useBookshelfSwitch(options: SwitchOptions = {}) {
       showBusy: showBusyOverlay,
       hideBusy: hideBusyOverlay,
       flush: flushAll,
-      reloadPage: () => location.reload(),
+      reloadPage() {
+        notePlace({ name: 'shelf' });
+        location.reload();
+      },
       latest: () => latest.current,
     };
     return {
