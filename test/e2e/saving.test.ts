@@ -50,3 +50,17 @@ test('a look into a chapter is no edit: a change from outside comes in without a
   assert.equal(await page.getByRole('alert').count(), 0);
   assert.equal(await page.getByText('Unsaved changes').count(), 0);
 });
+
+test('a title that could not be stored is stored when the writer leaves it again', async () => {
+  const record = join(book, 'book.json');
+  const whole = await readFile(record, 'utf8');
+  const title = page.getByRole('textbox', { name: 'Chapter title' });
+  await writeFile(record, '{');
+  await title.fill('Spring tide');
+  await title.press('Enter');
+  await page.locator('.notice.error').first().waitFor();
+  await writeFile(record, whole);
+  await title.focus();
+  await title.press('Enter');
+  for (let now = ''; !now.includes('Spring tide'); ) now = await readFile(record, 'utf8');
+});

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { menuPlace } from '../../src/window/kit/menuPlace.ts';
 import { timeAgo } from '../../src/window/kit/timeAgo.ts';
+import { makeRoom } from '../../src/window/kit/toast.ts';
 
 test('a menu stays inside the window', () => {
   const screen = { width: 1000, height: 600 };
@@ -36,4 +37,15 @@ test('how long ago something happened', (t) => {
   ];
   for (const [seconds, text] of cases) assert.equal(timeAgo(new Date(now - seconds * 1000).toISOString()), text);
   assert.equal(timeAgo(''), '');
+});
+
+test('a notice that waits for the writer gives way to no other', () => {
+  const after = (...notices: string[]) => {
+    let shown: { text: string; isKept: boolean }[] = [];
+    for (const text of notices) shown = [...makeRoom(shown), { text, isKept: text === text.toUpperCase() }];
+    return shown.map(({ text }) => text).join(' ');
+  };
+  assert.equal(after('a', 'b', 'c', 'd'), 'b c d');
+  assert.equal(after('TEXT', 'b', 'c', 'd'), 'TEXT c d');
+  assert.equal(after('TEXT', 'b', 'OTHER', 'MORE', 'e', 'f'), 'TEXT OTHER MORE f');
 });

@@ -23,18 +23,20 @@ export function ChapterTitle({ title, titlePlaceholder, canRename, onRename, aut
     committed.current = title;
   }
 
-  const commit = () => {
+  const commit = async () => {
     const next = text.trim();
     if (next === committed.current) return;
     committed.current = next;
-    void trackSave(onRename(next));
+    const isStored = await trackSave(onRename(next));
+    // What could not be stored is tried again when the writer leaves the title once more.
+    if (!isStored && committed.current === next) committed.current = title;
   };
   const takeKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (event.nativeEvent.isComposing) return;
     if (event.key === 'Escape') setText(title);
     if (event.key !== 'Enter' && event.key !== 'ArrowDown') return;
     event.preventDefault();
-    commit();
+    void commit();
     onDone();
   };
 

@@ -38,6 +38,7 @@ export interface ChapterEditorProps {
   title: string;
   titlePlaceholder: string;
   canRename: boolean;
+  /** Answers nothing when the title could not be stored, which the writer is told. */
   onRename: (title: string) => Promise<unknown>;
   /** Puts the cursor into the title, or at the end of the text, at once. */
   autoFocus?: 'title' | 'text' | undefined;

@@ -1,15 +1,16 @@
 import { type ReactNode, useCallback, useState } from 'react';
 import { Icon } from './Icon.tsx';
 import type { IconName } from './icons.ts';
-import { type Toast, ToastContext, type ToastKind, type ToastOptions } from './toast.ts';
+import { makeRoom, type Toast, ToastContext, type ToastKind, type ToastOptions } from './toast.ts';
 
 interface Notice extends Pick<ToastOptions, 'title' | 'action'> {
   id: string;
   message: string;
   kind: ToastKind;
+  /** Until the writer dismisses it: what it offers may be nowhere else. */
+  isKept: boolean;
 }
 
-const MOST = 3;
 const TIMEOUT: Record<ToastKind, number> = { error: 12_000, success: 3500, info: 6000 };
 const ICON: Record<ToastKind, IconName> = { error: 'alert', success: 'check', info: 'info' };
 
@@ -21,7 +22,7 @@ export function ToastProvider({ children }: { children: ReactNode }) {
   const toast = useCallback<Toast>(
     (message, { kind = 'info', title, action, timeout = TIMEOUT[kind] } = {}) => {
       const id = crypto.randomUUID();
-      setNotices((shown) => [...shown.slice(1 - MOST), { id, message, kind, title, action }]);
+      setNotices((shown) => [...makeRoom(shown), { id, message, kind, title, action, isKept: !timeout }]);
       if (timeout) setTimeout(dismiss, timeout, id);
       return id;
     },

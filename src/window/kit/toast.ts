@@ -13,6 +13,17 @@ export interface ToastOptions {
 /** Shows a notice and answers its id. */
 export type Toast = (message: string, options?: ToastOptions) => string;
 
+const MOST = 3;
+
+/** The notices that stay when another one comes: of those that go by themselves, only the newest have room. */
+export function makeRoom<Notice extends { isKept: boolean }>(shown: readonly Notice[]): Notice[] {
+  let room = MOST - 1 - shown.filter(({ isKept }) => isKept).length;
+  return shown
+    .toReversed()
+    .filter(({ isKept }) => isKept || room-- > 0)
+    .reverse();
+}
+
 export const ToastContext = createContext<Toast | undefined>(undefined);
 
 /** The notices of the window; every screen and every dialog lies inside their provider. */
