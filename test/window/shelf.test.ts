@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { BookList, BookSummary, BrokenBook } from '../../src/shared/library/types.ts';
-import { coverColor } from '../../src/window/shelf/coverColor.ts';
+import { coverAddress, coverColor } from '../../src/window/shelf/cover.ts';
 import {
   bookSizeText,
   greeting,
@@ -76,4 +76,9 @@ test('what a book is made of', () => {
 test('a book keeps the colour of its generated cover', () => {
   assert.equal(coverColor('abcdef0123'), '#7a3e48');
   assert.equal(coverColor('0123456789'), '#30475e');
+});
+
+test('a cover is asked for by the book’s id, whatever another program has put into that', () => {
+  const parts = new URL(coverAddress('Tide #1/a b', 7)).pathname.split('/').map(decodeURIComponent);
+  assert.deepEqual(parts, ['', 'Tide #1/a b', '7']);
 });

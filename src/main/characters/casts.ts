@@ -106,7 +106,7 @@ export const readCharacter = async (reach: Reach, scope: SetScope, id: string): 
   readIn(await resolve(reach, scope), id);
 
 /** An id for a new person. Names that differ in case alone are one file on Windows. */
-export async function freeId(dir: string, name: string): Promise<string> {
+async function freeId(dir: string, name: string): Promise<string> {
   return slugFor(name, new Set((await characterIds(dir)).map((id) => id.toLowerCase())));
 }
 

@@ -13,7 +13,7 @@ const INTRODUCTION = [
 ];
 
 /** The list of chapters for people and agents who open the book's folder. */
-export function contentsText(m: Manifest): string {
+function contentsText(m: Manifest): string {
   const labels = computeLabels(m, m);
   const chapterLine = (chapter: ChapterEntry) => {
     const label = labels.get(chapter.id);

@@ -24,7 +24,7 @@ export const COMPUTER_KEYS = [
   'offlineMode',
 ] as const satisfies (keyof ComputerChoices)[];
 
-export const defaultWindow = (): WindowPlace => ({ width: 1440, height: 920, x: null, y: null, maximized: false });
+const defaultWindow = (): WindowPlace => ({ width: 1440, height: 920, x: null, y: null, maximized: false });
 
 export const noUpdates = (): UpdateState => ({
   firstRun: '',
@@ -35,7 +35,7 @@ export const noUpdates = (): UpdateState => ({
   lastRunVersion: '',
 });
 
-export const noCloud = (): CloudSettings => ({
+const noCloud = (): CloudSettings => ({
   enabled: false,
   email: '',
   keyMode: 'remember',

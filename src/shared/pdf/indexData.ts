@@ -2,7 +2,7 @@ import { isRecord, recordOf, textOf } from '../book/values.ts';
 import type { IndexData, IndexPreviewRow, IndexTerm } from './types.ts';
 
 /** How many phrases a term is looked for by. */
-export const MAX_PHRASES = 12;
+const MAX_PHRASES = 12;
 
 /** The generated index from a book's file, with all that is not as it should be left out; null for no index at all. */
 export function cleanIndex(value: unknown): IndexData | null {

@@ -7,6 +7,7 @@ import type { ReferenceCount } from '../../shared/references/types.ts';
 import { trackSave } from '../app/flush.ts';
 import type { IpcError, ipcInvoke } from '../app/request.ts';
 import { Viewed } from '../kit/viewed.ts';
+import { isTitleTaken } from '../shelf/bookTitle.ts';
 import {
   type DetailsDialogState,
   hasConflicts,
@@ -150,7 +151,7 @@ export class OpenDetails extends Viewed<DetailsView> {
     }
     this.show({ isSaving: true, error: '' });
     try {
-      if (patch.title && (await this.#isTaken(String(patch.title)))) {
+      if (patch.title && (await isTitleTaken(this.#request, String(patch.title), this.#bookId))) {
         this.show({ error: `A book named "${patch.title}" already exists.` });
         return undefined;
       }
@@ -172,11 +173,6 @@ export class OpenDetails extends Viewed<DetailsView> {
     clearTimeout(this.#refreshTimer);
     this.#newestRefresh++;
     this.#newestPreview++;
-  }
-
-  async #isTaken(title: string): Promise<boolean> {
-    const { activeId, folderTaken } = await this.#request('library:nameStatus', title, this.#bookId);
-    return !!activeId || folderTaken;
   }
 
   #refused({ code, message, details }: IpcError): void {

@@ -1,5 +1,6 @@
 import { type ReferencePlan, referencePlan } from '../../shared/book/references/index.ts';
 import type { BackPlace, ReferenceNumbering, ReferenceSettings } from '../../shared/book/types.ts';
+import { countOf } from '../app/format.ts';
 
 /** A section of the book's back matter. */
 export interface BackSection {
@@ -71,5 +72,5 @@ export const placePatch = (place: BackPlace, after: string, back: readonly BackS
 /** What the writer should know of citations or notes that exports leave out; empty when there are none. */
 export const leftOutText = (count: number | undefined, noun: 'citation' | 'note'): string =>
   count
-    ? `This book has ${count} ${noun}${count === 1 ? '' : 's'} in its chapters. They stay there, but exports leave them out while this is off.`
+    ? `This book has ${countOf(count, noun)} in its chapters. They stay there, but exports leave them out while this is off.`
     : '';

@@ -44,7 +44,7 @@ const CAPTION_PLACES = [
 const NARROWEST = 10;
 
 /** A turn by a step, in the range that is stored: four quarter turns lead back to the start. */
-export function turnBy(rotate: number, step: number): number {
+function turnBy(rotate: number, step: number): number {
   const turned = rotate + step;
   return turned > 180 ? turned - 360 : turned <= -180 ? turned + 360 : turned;
 }

@@ -1,3 +1,4 @@
+import { DATE_ENTRY_MIN } from '../../shared/book/dateEntries.ts';
 import { mdWordCount } from '../../shared/book/markdown/index.ts';
 import { findItem } from '../../shared/book/structure/index.ts';
 import type { ChapterPlace, Section } from '../../shared/book/types.ts';
@@ -18,8 +19,6 @@ export interface BookTools {
   /** Back to the bookshelf, where the book cannot be opened. */
   goShelf: () => void;
 }
-
-const FEWEST_DATES = 5;
 
 /**
  * One open book: which chapter is in the editor, what is known of the others, and what follows when either changes,
@@ -337,7 +336,7 @@ export class BookSession extends BookState {
   /** Looks for diary entries that could become subheadings. */
   async scanDates(): Promise<void> {
     const found = await this.#tools.request('book:dates:scan', this.bookId).catch(() => undefined);
-    if (found) this.show({ bareDates: found.prompt && found.dates >= FEWEST_DATES ? found.dates : 0 });
+    if (found) this.show({ bareDates: found.prompt && found.dates >= DATE_ENTRY_MIN ? found.dates : 0 });
   }
 
   /** The writer does not want to be asked about this book's dates again. */

@@ -1,6 +1,6 @@
 import { type CSSProperties, useState } from 'react';
 import type { BookSummary } from '../../shared/library/types.ts';
-import { coverColor } from './coverColor.ts';
+import { coverAddress, coverColor } from './cover.ts';
 
 interface BookCoverProps {
   book: Pick<BookSummary, 'id' | 'title' | 'coverRev'> & Partial<Pick<BookSummary, 'subtitle' | 'author'>>;
@@ -17,7 +17,7 @@ export function BookCover({ book, small }: BookCoverProps) {
     return (
       <img
         className={className}
-        src={`bookcover://book/${id}/${coverRev}`}
+        src={coverAddress(id, coverRev)}
         alt={`Cover of ${title}`}
         draggable={false}
         decoding="async"

@@ -2,7 +2,7 @@ import type { BookSummary } from '../../shared/library/types.ts';
 import type { IpcError, ipcInvoke } from '../app/request.ts';
 import type { DialogService } from '../kit/dialogService.ts';
 import type { Toast } from '../kit/toast.ts';
-import { titleFault } from './bookTitle.ts';
+import { isTitleTaken, titleFault } from './bookTitle.ts';
 
 interface Tools {
   request: typeof ipcInvoke;
@@ -34,22 +34,19 @@ export function bookActions({ request, dialogs, toast, showError, onChanged }: T
     }
   };
 
-  const isTaken = async (title: string, exceptId?: string) => {
-    const { activeId, folderTaken } = await request('library:nameStatus', title, exceptId);
-    return !!activeId || folderTaken;
-  };
-
   const titleValidator = (excludeId?: string) => async (title: string) => {
     const fault = titleFault(title);
     if (fault) return fault;
-    return (await isTaken(title, excludeId)) ? `A book named "${title}" is already on the bookshelf.` : '';
+    return (await isTitleTaken(request, title, excludeId))
+      ? `A book named "${title}" is already on the bookshelf.`
+      : '';
   };
 
   /** "Title (Copy)", or the first "Title (Copy 2)" and so on that is free. */
   const copyName = async (title: string) => {
     for (let copy = 1; copy <= COPY_NAMES; copy++) {
       const name = `${title} (Copy${copy > 1 ? ` ${copy}` : ''})`;
-      if (!(await isTaken(name))) return name;
+      if (!(await isTitleTaken(request, name))) return name;
     }
     return `${title} (Copy ${COPY_NAMES + 1})`;
   };

@@ -20,3 +20,6 @@ export function coverColor(key: string): string {
   for (const character of key) hash = (Math.imul(hash, 31) + character.charCodeAt(0)) >>> 0;
   return COVER_COLORS[hash % COVER_COLORS.length]!;
 }
+
+/** The address under which the window loads a book's cover; a new revision is another address. */
+export const coverAddress = (id: string, rev: number): string => `bookcover://book/${encodeURIComponent(id)}/${rev}`;
