@@ -1,16 +1,16 @@
-import { mkdir, rename } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { newId } from '../../shared/book/record.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { NewBook, StructureSpec } from '../../shared/library/types.ts';
 import { ensure } from '../agentGuide.ts';
-import { exists, retry } from '../disk.ts';
+import { exists } from '../disk.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { _locate, _nameStatus, _readBook } from './locate.ts';
 import { asFirst, normalizeManifest, readManifest, restoreManifest, storedBytes, writeManifest } from './manifest.ts';
-import { carryKnown, clearHidden, copyFolder, hiddenBeside, moveDir, removeFolder, unwatched } from './moveFolder.ts';
+import { appearWhole, carryKnown, copyFolder, hiddenBeside, moveDir, unwatched } from './moveFolder.ts';
 import { folderNameFor, isSameName, uniqueTarget } from './names.ts';
 import { fillStructure } from './newChapters.ts';
 import type { QueueToken } from './queue.ts';
@@ -27,28 +27,17 @@ async function freeFolder(shelf: Bookshelf, token: QueueToken, title: string): P
   return join(shelf.root(), status.folder);
 }
 
-/**
- * Makes a book in a hidden folder and shows it when it is whole. Whatever happens before that leaves nothing behind, and
- * neither the watcher nor cloud sync meets half a book.
- */
+/** Makes a book's folder whole, and knows the book from then on. */
 async function appear(
   shelf: Bookshelf,
   dir: string,
   purpose: string,
   make: (hidden: string) => Promise<Manifest>,
 ): Promise<Manifest> {
-  const hidden = hiddenBeside(dir, purpose);
-  await clearHidden(dir, purpose);
-  try {
-    const m = await make(hidden);
-    await retry(() => rename(hidden, dir));
-    carryKnown(shelf, hidden, dir);
-    shelf.index.set(m.id, { dir, location: 'active' });
-    return m;
-  } catch (error) {
-    await removeFolder(hidden);
-    throw error;
-  }
+  const m = await appearWhole(dir, purpose, make);
+  carryKnown(shelf, hiddenBeside(dir, purpose), dir);
+  shelf.index.set(m.id, { dir, location: 'active' });
+  return m;
 }
 
 export interface BookSpec extends NewBook {

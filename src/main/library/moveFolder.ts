@@ -21,6 +21,27 @@ export const removeFolder = (folder: string): Promise<void> =>
     console.error('[library] could not remove', basename(folder), reasonOf(error)),
   );
 
+/**
+ * Makes a folder under a hidden name, and shows it when it is whole. Whatever happens before that leaves nothing behind,
+ * and neither the watcher nor cloud sync meets half a book.
+ */
+export async function appearWhole<Made>(
+  folder: string,
+  purpose: string,
+  make: (hidden: string) => Promise<Made>,
+): Promise<Made> {
+  const hidden = hiddenBeside(folder, purpose);
+  await clearHidden(folder, purpose);
+  try {
+    const made = await make(hidden);
+    await retry(() => rename(hidden, folder));
+    return made;
+  } catch (error) {
+    await removeFolder(hidden);
+    throw error;
+  }
+}
+
 /** Runs work that moves folders. On Windows a folder that is watched cannot be moved. */
 export async function unwatched<Result>(shelf: Bookshelf, work: () => Promise<Result>): Promise<Result> {
   await shelf.pauseWatcher();
@@ -65,15 +86,8 @@ export function carryKnown({ selfWrites, wordCache }: Bookshelf, from: string, t
  * What other programs wrote into the old folder meanwhile comes along.
  */
 async function moveToOtherDrive(from: string, to: string): Promise<void> {
-  const arriving = hiddenBeside(to, 'move');
   const leaving = hiddenBeside(from, 'move');
-  try {
-    await copyFolder(from, arriving);
-    await retry(() => rename(arriving, to));
-  } catch (error) {
-    await removeFolder(arriving);
-    throw error;
-  }
+  await appearWhole(to, 'move', (hidden) => copyFolder(from, hidden));
   try {
     await retry(() => rename(from, leaving));
     await copyFolder(leaving, to);

@@ -1,8 +1,9 @@
-import { cp, readdir, rename, rm } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { isAbsolute, join, resolve } from 'node:path';
 import type { LibraryCopy } from '../../shared/settings/types.ts';
 import { exists } from '../disk.ts';
 import { ARCHIVE } from '../library/index.ts';
+import { appearWhole, copyFolder } from '../library/moveFolder.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import { samePath } from '../settings/paths.ts';
 import { isBook, isInside } from './inspect.ts';
@@ -24,7 +25,7 @@ export async function copyLibrary(from: string, to: string): Promise<LibraryCopy
       continue;
     }
     try {
-      await copyFolder(join(source, name), target, name);
+      await appearWhole(join(target, name), 'copy', (hidden) => copyFolder(join(source, name), hidden));
       if (isArchive) result.archive = true;
       else result.copied++;
     } catch (error) {
@@ -32,23 +33,4 @@ export async function copyLibrary(from: string, to: string): Promise<LibraryCopy
     }
   }
   return result;
-}
-
-/** Under a name of our own until it is whole: a book appears at once or not at all. */
-async function copyFolder(folder: string, target: string, name: string): Promise<void> {
-  const partial = join(target, `.${name}.marrowleaf-copy`);
-  try {
-    await rm(partial, { recursive: true, force: true }); // of a copy that was cut off
-    await cp(folder, partial, {
-      recursive: true,
-      force: false,
-      errorOnExist: true,
-      preserveTimestamps: true,
-      verbatimSymlinks: true,
-    });
-    await rename(partial, join(target, name));
-  } catch (error) {
-    await rm(partial, { recursive: true, force: true }).catch(() => {});
-    throw error;
-  }
 }
