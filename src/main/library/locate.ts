@@ -2,7 +2,7 @@ import { basename, join } from 'node:path';
 import { MANIFEST } from '../../shared/book/record.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import type { NameStatus } from '../../shared/library/types.ts';
-import { exists, isMissing } from '../disk.ts';
+import { exists, orMissing } from '../disk.ts';
 import { LibraryError } from '../libraryError.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
 import type { Library } from './index.ts';
@@ -17,17 +17,18 @@ export const locate = (library: Library, id: string): Promise<BookLocation> =>
 export const _locate = (shelf: Bookshelf, token: QueueToken, id: string): Promise<BookLocation> =>
   find(shelf, id, () => _listBooks(shelf, token));
 
-async function find(shelf: Bookshelf, id: string, rescan: () => Promise<unknown>): Promise<BookLocation> {
-  for (const search of [async () => {}, rescan]) {
-    await search();
+const find = (shelf: Bookshelf, id: string, rescan: () => Promise<unknown>): Promise<BookLocation> =>
+  lookTwice(rescan, async () => {
     const book = shelf.index.get(id);
-    if (book && (await exists(join(book.dir, MANIFEST)))) return book;
-  }
-  throw notFound();
-}
+    return book && (await exists(join(book.dir, MANIFEST))) ? book : null;
+  });
 
-const notFound = () =>
-  new LibraryError('NOT_FOUND', 'That book could not be found. It may have been moved or deleted.');
+/** Looks for a book, and once more after another scan. */
+async function lookTwice<Found>(rescan: () => Promise<unknown>, look: () => Promise<Found | null>): Promise<Found> {
+  const found = (await look()) ?? (await rescan().then(look));
+  if (found) return found;
+  throw new LibraryError('NOT_FOUND', 'That book could not be found. It may have been moved or deleted.');
+}
 
 const scans = new WeakMap<Library, Promise<unknown>>();
 
@@ -69,18 +70,12 @@ export const _readBook = (shelf: Bookshelf, token: QueueToken, id: string): Prom
   );
 
 /** A folder that holds another book by now is not taken for the one that was there. */
-async function read(id: string, locate: () => Promise<BookLocation>, rescan: () => Promise<unknown>) {
-  for (const search of [async () => {}, rescan]) {
-    await search();
+const read = (id: string, locate: () => Promise<BookLocation>, rescan: () => Promise<unknown>): Promise<BookRecord> =>
+  lookTwice(rescan, async () => {
     const book = await locate();
-    const m = await readManifest(book.dir).catch((error) => {
-      if (isMissing(error)) return null; // Moved in this very moment.
-      throw error;
-    });
-    if (m?.id === id) return { ...book, m };
-  }
-  throw notFound();
-}
+    const m = await orMissing(readManifest(book.dir), null); // None when it was moved in this very moment.
+    return m?.id === id ? { ...book, m } : null;
+  });
 
 /** Whether the folder that a title would get is free, but for the book that is getting the title. */
 export const nameStatus = (library: Library, title: string, excludeId?: string): Promise<NameStatus> =>
