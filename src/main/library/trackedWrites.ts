@@ -4,7 +4,7 @@ import { basename, dirname, resolve } from 'node:path';
 import { isMissing, retry } from '../disk.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import { sha1 } from '../sha1.ts';
-import { temporaryFor, writeFlushed } from '../textFile/index.ts';
+import { takePermissions, temporaryFor, writeFlushed } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
 
 /** For so long a change on disk that holds what was written last counts as the program's own. */
@@ -40,6 +40,7 @@ export async function writeFileTracked(
   const temporary = temporaryFor(file);
   try {
     await writeInFolder(temporary, content);
+    if (read !== null) await takePermissions(temporary, file);
     await retry(() => putInPlace(temporary, file, read), tries);
     own.replaces = undefined;
   } catch (error) {

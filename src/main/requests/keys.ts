@@ -1,4 +1,4 @@
-import { readFile, writeFile } from 'node:fs/promises';
+import { chmod, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import type { Canceled } from '../../shared/export/types.ts';
@@ -11,6 +11,7 @@ import { collectKeys, decryptBackup, encryptBackup } from '../settings/keyBackup
 import { documentsDir } from '../settings/paths.ts';
 
 const LEAST_PASSPHRASE = 8;
+const FOR_THIS_ACCOUNT = 0o600;
 const BACKUP: FileType = { name: 'Encrypted key backup', extensions: ['tmkeys'] };
 
 interface KeyFile {
@@ -26,7 +27,8 @@ async function saveKeys({ desktop, settings }: Program, file: KeyFile): Promise<
   const [path] = await desktop.showDialog({ kind: 'save', title: file.title, at, types: [file.type] });
   if (!path) return { canceled: true };
   const keys = collectKeys(settings);
-  await writeFile(path, await file.text(keys), { mode: 0o600 }); // for this account only
+  await chmod(path, FOR_THIS_ACCOUNT).catch(() => {}); // a new file is made so
+  await writeFile(path, await file.text(keys), { mode: FOR_THIS_ACCOUNT });
   return { file: path, count: Object.keys(keys).length };
 }
 

@@ -2,4 +2,11 @@
 export { type DecodeOptions, legacyEncodingFor } from './codePages.ts';
 export { type DecodedText, decodeText, isPlainUtf8, readTextFile } from './decode.ts';
 export { ORIGINAL_RE, originalName, STAMP } from './originals.ts';
-export { type AtomicWriteOptions, targetOfTemporary, temporaryFor, writeFileAtomic, writeFlushed } from './write.ts';
+export {
+  type AtomicWriteOptions,
+  takePermissions,
+  targetOfTemporary,
+  temporaryFor,
+  writeFileAtomic,
+  writeFlushed,
+} from './write.ts';

@@ -1,4 +1,4 @@
-import { rename, rm, writeFile } from 'node:fs/promises';
+import { chmod, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { retry } from '../disk.ts';
 
 let writes = 0;
@@ -12,6 +12,12 @@ export const targetOfTemporary = (name: string): string | undefined => /^(.+)\.\
 /** Writes a whole file and flushes it to the disk before it is closed. */
 export const writeFlushed = (file: string, data: string | Uint8Array, encoding: BufferEncoding = 'utf8') =>
   writeFile(file, data, { encoding, flush: true });
+
+/** Gives what is to take a file's place the same permissions: a text that only its writer may read stays so. */
+export async function takePermissions(temporary: string, file: string): Promise<void> {
+  const status = await stat(file).catch(() => null);
+  if (status) await chmod(temporary, status.mode).catch(() => {}); // some drives have none
+}
 
 export interface AtomicWriteOptions {
   encoding?: BufferEncoding;
@@ -33,6 +39,7 @@ export async function writeFileAtomic(
   const temporary = temporaryFor(file);
   try {
     await writeFlushed(temporary, data, encoding);
+    await takePermissions(temporary, file);
     await retry(() => rename(temporary, file), tries, delay);
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {});

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { saveShelfSettings } from '../../../src/main/app/requests.ts';
@@ -94,7 +94,9 @@ test('keys go to a backup and come back, and are never plain in the settings fil
   assert.partialDeepStrictEqual(await program.ask('keys:exportBackup', '1234567'), { error: { code: 'BAD_PASS' } });
   assert.deepEqual(await program.ask('keys:exportBackup', '12345678'), { ok: true, data: { canceled: true } });
   await answerDialog(file);
+  await writeFile(file, 'An older one, open to everyone');
   assert.deepEqual(await program.ask('keys:exportBackup', '12345678'), { ok: true, data: { file, count: 1 } });
+  if (process.platform !== 'win32') assert.equal((await stat(file)).mode & 0o777, 0o600);
   await answerDialog(file);
   assert.deepEqual(await program.ask('keys:importBackup', '12345678'), {
     ok: true,
