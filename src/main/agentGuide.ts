@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readIfThere } from './disk.ts';
 import type { Bookshelf } from './library/bookshelf.ts';
+import { makeShelfFolder } from './library/shelfFolder.ts';
 import { sha1 } from './sha1.ts';
 import { writeFileAtomic } from './textFile/index.ts';
 
@@ -25,8 +25,8 @@ const OLD_CLAUDE_HASHES: readonly string[] = [];
 
 /** Creates the bookshelf's folder when it is missing, and its guides. Guides that someone has edited stay as they are. */
 export async function ensure(shelf: Bookshelf): Promise<void> {
+  await makeShelfFolder(shelf);
   const root = shelf.root();
-  await mkdir(root, { recursive: true });
   await refreshOwnFile(join(root, 'README.md'), README_TEXT, OLD_README_HASHES, 'managed by **Tallowmark**');
   await refreshOwnFile(join(root, 'AGENTS.md'), AGENTS_TEXT, OLD_AGENTS_HASHES);
   await refreshOwnFile(join(root, 'CLAUDE.md'), CLAUDE_TEXT, OLD_CLAUDE_HASHES);

@@ -7,6 +7,7 @@ import { type FoundFolder, type InTurn, scanFolder } from './folders.ts';
 import type { Library } from './index.ts';
 import { mapParallel } from './parallel.ts';
 import type { QueueToken } from './queue.ts';
+import { makeShelfFolder } from './shelfFolder.ts';
 import { summary } from './summary.ts';
 
 /** Books whose cards are made at once. */
@@ -35,6 +36,7 @@ async function rescan(shelf: Bookshelf, inTurn: InTurn): Promise<BookList> {
   await ensure(shelf);
   const active = await scanFolder(shelf, root, 'active', inTurn);
   const archived = await scanArchive(shelf, inTurn);
+  await makeShelfFolder(shelf); // it may have gone meanwhile, which does not mean that the books are deleted
   const found = await withOwnIds(shelf, [...active, ...archived], inTurn);
 
   const cards = await mapParallel(found, WIDTH, (folder) => cardOf(shelf, folder));

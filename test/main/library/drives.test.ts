@@ -36,3 +36,8 @@ test('a book moves whole to an Archive on another drive, and back', async (t) =>
   const moved = await onSmallDrive(t, 'otherDrive.ts');
   if (moved !== null) assert.equal(moved, 'moved there and back\n');
 });
+
+test('a bookshelf is watched again when its drive is back', async (t) => {
+  const told = await onSmallDrive(t, 'drivePulled.ts');
+  if (told !== null) assert.equal(told, 'The tide.\n');
+});

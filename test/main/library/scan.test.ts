@@ -146,3 +146,13 @@ test('a book is whole to those who read it while its folder gets another name', 
   };
   await Promise.all([moves(), looks(), looks(), looks()]);
 });
+
+test('a bookshelf whose folder is gone is not taken for an empty one, and can come back', async (t) => {
+  const { library, root } = await bookshelf(t, { 'Tide/book.json': book('b1', 'Tide') });
+  await library.listBooks();
+  await rename(root, `${root} on a drive`);
+  await assert.rejects(library.listBooks(), { code: 'SHELF_MISSING' });
+  await assert.rejects(library.createBook({ title: 'New' }), { code: 'SHELF_MISSING' });
+  await rename(`${root} on a drive`, root);
+  assert.equal((await library.listBooks()).active[0]?.id, 'b1');
+});
