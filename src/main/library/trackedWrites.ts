@@ -4,7 +4,7 @@ import { basename, dirname, resolve } from 'node:path';
 import { isMissing, retry } from '../disk.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import { sha1 } from '../sha1.ts';
-import { takePermissions, temporaryFor, writeFlushed } from '../textFile/index.ts';
+import { temporaryFor, writeSuccessor } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
 
 /** For so long a change on disk that holds what was written last counts as the program's own. */
@@ -39,8 +39,7 @@ export async function writeFileTracked(
   own.replaces = before?.hash;
   const temporary = temporaryFor(file);
   try {
-    await writeInFolder(temporary, content);
-    if (read !== null) await takePermissions(temporary, file);
+    await writeInFolder(() => writeSuccessor(temporary, file, content), dirname(file));
     await retry(() => putInPlace(temporary, file, read), tries);
     own.replaces = undefined;
   } catch (error) {
@@ -49,14 +48,14 @@ export async function writeFileTracked(
   }
 }
 
-/** Writes a file, and makes its folder when there is none yet. */
-async function writeInFolder(file: string, content: string | Uint8Array): Promise<void> {
+/** Writes into a folder, which is made when there is none yet. */
+async function writeInFolder(write: () => Promise<void>, folder: string): Promise<void> {
   try {
-    await writeFlushed(file, content);
+    await write();
   } catch (error) {
     if (codeOf(error) !== 'ENOENT') throw error;
-    await mkdir(dirname(file), { recursive: true });
-    await writeFlushed(file, content);
+    await mkdir(folder, { recursive: true });
+    await write();
   }
 }
 

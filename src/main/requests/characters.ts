@@ -1,9 +1,9 @@
-import { writeFile } from 'node:fs/promises';
 import { characterRequests, type seriesRequests } from '../../shared/channels/characters.ts';
 import type { Program } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
 import { reasonOf } from '../disk.ts';
 import { folderNameFor } from '../library/index.ts';
+import { writeFileAtomic } from '../textFile/index.ts';
 
 const SHEET_TYPES = [
   { name: 'Character sheet, or a zip from an AI', extensions: ['md', 'markdown', 'txt', 'zip'] },
@@ -43,7 +43,7 @@ export function characterHandlers(program: Program): Handlers<keyof typeof chara
       const { name, text } = await characters.exportSheet(scope);
       const file = options?.filePath ?? (await chooseExport(`${folderNameFor(name)} Characters.md`));
       if (!file) return null;
-      await writeFile(file, text);
+      await writeFileAtomic(file, text);
       return { file };
     },
   };

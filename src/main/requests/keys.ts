@@ -1,4 +1,4 @@
-import { chmod, readFile, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import type { Canceled } from '../../shared/export/types.ts';
@@ -9,6 +9,7 @@ import type { Handlers } from '../app/requests.ts';
 import { LibraryError } from '../libraryError.ts';
 import { collectKeys, decryptBackup, encryptBackup } from '../settings/keyBackup.ts';
 import { documentsDir } from '../settings/paths.ts';
+import { writeFileAtomic } from '../textFile/index.ts';
 
 const LEAST_PASSPHRASE = 8;
 const FOR_THIS_ACCOUNT = 0o600;
@@ -27,8 +28,7 @@ async function saveKeys({ desktop, settings }: Program, file: KeyFile): Promise<
   const [path] = await desktop.showDialog({ kind: 'save', title: file.title, at, types: [file.type] });
   if (!path) return { canceled: true };
   const keys = collectKeys(settings);
-  await chmod(path, FOR_THIS_ACCOUNT).catch(() => {}); // a new file is made so
-  await writeFile(path, await file.text(keys), { mode: FOR_THIS_ACCOUNT });
+  await writeFileAtomic(path, await file.text(keys), { mode: FOR_THIS_ACCOUNT });
   return { file: path, count: Object.keys(keys).length };
 }
 

@@ -4,9 +4,8 @@ export { type DecodedText, decodeText, isPlainUtf8, readTextFile } from './decod
 export { ORIGINAL_RE, originalName, STAMP } from './originals.ts';
 export {
   type AtomicWriteOptions,
-  takePermissions,
   targetOfTemporary,
   temporaryFor,
   writeFileAtomic,
-  writeFlushed,
+  writeSuccessor,
 } from './write.ts';

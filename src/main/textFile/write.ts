@@ -9,18 +9,29 @@ export const temporaryFor = (file: string): string => `${file}.${process.pid}-${
 /** The name of the file whose place a temporary file was to take; undefined for any other name. */
 export const targetOfTemporary = (name: string): string | undefined => /^(.+)\.\d+-\d+\.tmp$/s.exec(name)?.[1];
 
-/** Writes a whole file and flushes it to the disk before it is closed. */
-export const writeFlushed = (file: string, data: string | Uint8Array, encoding: BufferEncoding = 'utf8') =>
-  writeFile(file, data, { encoding, flush: true });
-
-/** Gives what is to take a file's place the same permissions: a text that only its writer may read stays so. */
-export async function takePermissions(temporary: string, file: string): Promise<void> {
-  const status = await stat(file).catch(() => null);
-  if (status) await chmod(temporary, status.mode).catch(() => {}); // some drives have none
+export interface SuccessorOptions {
+  encoding?: BufferEncoding;
+  /** Who may read and write it; those of the file itself when left out. */
+  mode?: number;
 }
 
-export interface AtomicWriteOptions {
-  encoding?: BufferEncoding;
+/**
+ * Writes what is to take a file's place, and flushes it to the disk. It has the file's permissions: a text that only its
+ * writer may read stays so.
+ */
+export async function writeSuccessor(
+  temporary: string,
+  file: string,
+  data: string | Uint8Array,
+  { encoding = 'utf8', mode }: SuccessorOptions = {},
+): Promise<void> {
+  const permissions = mode ?? (await stat(file).catch(() => null))?.mode;
+  await writeFile(temporary, data, { encoding, flush: true, mode: permissions });
+  // The system takes some away from a new file; some drives have none.
+  if (permissions !== undefined) await chmod(temporary, permissions).catch(() => {});
+}
+
+export interface AtomicWriteOptions extends SuccessorOptions {
   /** How often a busy target is tried. */
   tries?: number;
   /** Milliseconds to wait after the first refusal; after the second twice as long, and so on. */
@@ -34,12 +45,11 @@ export interface AtomicWriteOptions {
 export async function writeFileAtomic(
   file: string,
   data: string | Uint8Array,
-  { encoding = 'utf8', tries = 6, delay = 100 }: AtomicWriteOptions = {},
+  { tries = 6, delay = 100, ...options }: AtomicWriteOptions = {},
 ): Promise<void> {
   const temporary = temporaryFor(file);
   try {
-    await writeFlushed(temporary, data, encoding);
-    await takePermissions(temporary, file);
+    await writeSuccessor(temporary, file, data, options);
     await retry(() => rename(temporary, file), tries, delay);
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {});
