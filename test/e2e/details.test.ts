@@ -154,6 +154,21 @@ test('everything can be done from the keyboard, and the focus goes back to where
   assert.equal(await focused(), 'Details');
 });
 
+test('what was not saved when the window closed is back in the dialog, and only there', async () => {
+  await field('Subtitle').fill('A novel of the fens, in five tides');
+  const before = record();
+  await program.restart();
+  page = program.page;
+  changeOutside({ publisher: 'Neap' });
+  await button('Details').click();
+  await dialog().getByText('Publisher was just changed').waitFor();
+  assert.equal(await field('Subtitle').inputValue(), 'A novel of the fens, in five tides');
+  assert.equal(record().subtitle, before.subtitle);
+  await button('Cancel').click();
+  await button('Details').click();
+  assert.equal(await field('Subtitle').inputValue(), before.subtitle);
+});
+
 test('it can be used by everyone, in every colour scheme', async () => {
   for (const scheme of ['contrast', 'midnight']) {
     await showScheme(page, scheme);

@@ -2,6 +2,7 @@ import './details.css';
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
 import type { DetailTab } from '../../shared/book/bookDetails/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
+import { registerFlush } from '../app/flush.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { useIpcEvent } from '../app/useIpcEvent.ts';
 import { useShowError } from '../app/useShowError.ts';
@@ -14,6 +15,7 @@ import { DetailsTab } from './DetailsTab.tsx';
 import { isDirty } from './detailsState.ts';
 import type { BookDetailsStep } from './detailsStep.ts';
 import { OpenDetails } from './openDetails.ts';
+import { forgetDetails, keepDetails, keptDetails } from './unsavedDetails.ts';
 
 export interface BookDetailsDialogProps {
   bookId: string;
@@ -30,20 +32,26 @@ const WIDTH = 860;
 export function BookDetailsDialog(props: BookDetailsDialogProps) {
   const { bookId, step, onClose } = props;
   const showError = useShowError();
+  const toast = useToast();
   const [details, setDetails] = useState<OpenDetails>();
 
   const giveUp = useEffectEvent((error: unknown) => {
     showError(error);
     onClose();
   });
-  const draft = useEffectEvent(() => step?.draft);
+  const draftFor = useEffectEvent((manifest: Manifest) => {
+    if (step) return step.draft;
+    const kept = keptDetails(bookId, manifest);
+    if (kept) toast('What you had not saved here when the window closed is back.');
+    return kept;
+  });
   useEffect(() => {
     let opened: OpenDetails | undefined;
     let isClosed = false;
     const open = async () => {
       const book = await ipcInvoke('book:get', bookId);
       if (isClosed) return;
-      opened = new OpenDetails({ bookId, request: ipcInvoke, book, draft: draft() });
+      opened = new OpenDetails({ bookId, request: ipcInvoke, book, draft: draftFor(book.manifest) });
       setDetails(opened);
       void opened.loadSeries();
       await opened.loadPreview();
@@ -78,6 +86,13 @@ function DetailsWindow({ details, bookId, step, onSaved, onClose }: BookDetailsD
   const view = useSyncExternalStore(details.subscribe, details.getView);
   const { state, tab, error, isSaving } = view;
   useIpcEvent('book:changed', (change) => details.bookChanged(change));
+  useEffect(() => {
+    const stopKeeping = registerFlush(async () => keepDetails(bookId, details.getView().state));
+    return () => {
+      stopKeeping();
+      forgetDetails(bookId);
+    };
+  }, [bookId, details]);
 
   const save = async () => {
     const done = await details.save(step?.onProceed);
