@@ -172,6 +172,7 @@ test('what other programs put on the clipboard becomes text that can be saved', 
     '<b style="font-weight: normal"><p>One.</p><br><br><p><span style="font-weight: 700">Two</span>.</p></b><br>':
       'One.\n\n&nbsp;\n\n&nbsp;\n\n**Two**.\n',
     '<p>One.</p><ul><li><h2>Two</h2></li></ul>': 'One.\n\n## Two\n',
+    '<table><tr><td>One <b>two</b></td><td><p>Three.</p></td></tr></table>': 'One **two**\n\nThree.\n',
     // Markers that another page took for its own use.
     '<p>One<span data-type="cite" data-cite="[null, {}, 7]">[2]</span>, two.</p>': 'One, two.\n',
   };
