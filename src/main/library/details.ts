@@ -1,13 +1,20 @@
 import { basename } from 'node:path';
-import { type FlatDetails, mergeDetails, nestDetails } from '../../shared/book/bookDetails/index.ts';
+import {
+  type FlatDetails,
+  mergeDetails,
+  nestDetails,
+  savedContributor,
+  savedIsbn,
+} from '../../shared/book/bookDetails/index.ts';
 import { normalizeCaptionStyle } from '../../shared/book/captions.ts';
+import { COPYRIGHT_HOLDERS } from '../../shared/book/copyright.ts';
 import { cleanPictureDescriptions, mergeEpubOptions } from '../../shared/book/epubOptions.ts';
 import { isBookLanguage } from '../../shared/book/languages.ts';
 import { isValidPcn, PCN_HISTORY, PCN_MODES, pcnAfterIssue } from '../../shared/book/pcn.ts';
 import { manifestText } from '../../shared/book/record.ts';
 import { cleanReferences } from '../../shared/book/references/index.ts';
 import type { Manifest, PcnHistoryEntry, PcnIssue } from '../../shared/book/types.ts';
-import { clamp, isRecord, isSet, numberOr, recordOf, setText, textOf } from '../../shared/book/values.ts';
+import { clamp, isRecord, isSet, numberOr, recordOf, textOf } from '../../shared/book/values.ts';
 import { LibraryError } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { _changeBook } from './changeBook.ts';
@@ -34,9 +41,9 @@ const record =
   (value, m) =>
     isRecord(value) ? clean(value, m) : undefined;
 const rows =
-  (clean: (row: Record<string, unknown>) => object, isKept: (row: Record<string, unknown>) => boolean): Clean =>
+  <Row>(clean: (row: Record<string, unknown>) => Row, isKept: (row: Row) => boolean): Clean =>
   (value) =>
-    Array.isArray(value) ? value.filter((row) => isRecord(row) && isKept(row)).map(clean) : undefined;
+    Array.isArray(value) ? value.filter(isRecord).map(clean).filter(isKept) : undefined;
 
 const DETAILS: { [key in keyof Manifest]?: Clean } = {
   subtitle: text,
@@ -64,21 +71,11 @@ const DETAILS: { [key in keyof Manifest]?: Clean } = {
   pcnNext: (value) => Math.max(0, Math.floor(numberOr(value, 0))),
   pcnFixed: text,
   copyrightHolderCustom: text,
-  copyrightHolder: oneOf(['author', 'authorOnly', 'publisher', 'custom']),
+  copyrightHolder: oneOf(COPYRIGHT_HOLDERS.map(({ id }) => id)),
   rightsStatement: record((value, m) => ({ enabled: value.enabled !== false, text: text(value.text, m) })),
   fictionStatement: record((value, m) => ({ enabled: isSet(value.enabled), text: text(value.text, m) })),
-  contributors: rows(
-    ({ role, custom, name }) => ({
-      role: setText(role, 'contributor'),
-      custom: textOf(custom).trim(),
-      name: textOf(name).trim(),
-    }),
-    ({ name }) => textOf(name).trim() !== '',
-  ),
-  isbns: rows(
-    ({ type, custom, value }) => ({ type: textOf(type), custom: textOf(custom).trim(), value: textOf(value).trim() }),
-    ({ type, value }) => textOf(type) !== '' || textOf(value).trim() !== '',
-  ),
+  contributors: rows(savedContributor, ({ name }) => name !== ''),
+  isbns: rows(savedIsbn, ({ type, value }) => type !== '' || value !== ''),
   pdf: record((value) => value),
   captionStyle: record(normalizeCaptionStyle),
   language: (value) => (isBookLanguage(value) ? value : undefined),

@@ -97,23 +97,23 @@ export function formFromManifest(m: Manifest): BookDetailsForm {
   };
 }
 
+type Unchecked<Row> = { readonly [key in keyof Row]?: unknown };
+
 const trimmed = (value: unknown): string => textOf(value).trim();
 /** A statement in its standard wording is saved as the empty text, so that a new wording reaches every book. */
 const ownWording = (text: string, standard: string): string => (trimmed(text) === standard ? '' : trimmed(text));
 
-const savedContributors = (rows: ContributorEntry[]): ContributorEntry[] =>
-  rows
-    .map(({ role, custom, name }) => ({
-      role: setText(role, 'contributor'),
-      custom: trimmed(custom),
-      name: trimmed(name),
-    }))
-    .filter(({ name }) => name);
-
-const savedIsbns = (rows: IsbnEntry[]): IsbnEntry[] =>
-  rows
-    .map(({ type, custom, value }) => ({ type: setText(type), custom: trimmed(custom), value: trimmed(value) }))
-    .filter(({ value }) => value);
+/** A row of the form, or one that another program sent, as it is stored. */
+export const savedContributor = ({ role, custom, name }: Unchecked<ContributorEntry>): ContributorEntry => ({
+  role: setText(role, 'contributor'),
+  custom: trimmed(custom),
+  name: trimmed(name),
+});
+export const savedIsbn = ({ type, custom, value }: Unchecked<IsbnEntry>): IsbnEntry => ({
+  type: setText(type),
+  custom: trimmed(custom),
+  value: trimmed(value),
+});
 
 /** The saved value of every detail. Forms that would save the same give the same details. */
 export function detailsFromForm(form: BookDetailsForm): FlatDetails {
@@ -144,8 +144,8 @@ export function detailsFromForm(form: BookDetailsForm): FlatDetails {
     edition: trimmed(form.edition),
     lccn: trimmed(form.lccn),
     copyrightShowEdition: isSet(form.copyrightShowEdition),
-    contributors: savedContributors(form.contributors),
-    isbns: savedIsbns(form.isbns),
+    contributors: form.contributors.map(savedContributor).filter(({ name }) => name),
+    isbns: form.isbns.map(savedIsbn).filter(({ value }) => value),
     'fictionStatement.enabled': isSet(form.fictionStatement.enabled),
     'fictionStatement.text': ownWording(form.fictionStatement.text, DEFAULT_FICTION_STATEMENT),
     copyrightMisc: textOf(form.copyrightMisc).replace(/\r\n?/g, '\n').trim(),

@@ -3,7 +3,14 @@ export { canon, same } from '../json.ts';
 export * from './choices.ts';
 export { describeDetail, detailNames } from './describe.ts';
 export { type DetailField, type DetailKey, type DetailTab, FIELDS, type FlatDetails, KEYS } from './fields.ts';
-export { type BookDetailsForm, detailOf, detailsFromForm, formFromManifest } from './form.ts';
+export {
+  type BookDetailsForm,
+  detailOf,
+  detailsFromForm,
+  formFromManifest,
+  savedContributor,
+  savedIsbn,
+} from './form.ts';
 export {
   type DetailsDiff,
   type DetailsForms,
