@@ -13,10 +13,10 @@ import { useToast } from '../kit/toast.ts';
 import { BookBar, type BookDialog } from './BookBar.tsx';
 import { BookSession } from './bookSession.ts';
 import { ChapterEditor } from './ChapterEditor.tsx';
-import { ChapterRail } from './ChapterRail.tsx';
 import { DatesHint } from './DatesHint.tsx';
 import { EmptyPage } from './EmptyPage.tsx';
-import { figureInfo } from './figureInfo.ts';
+import { figureInfo } from './pictures/figureInfo.ts';
+import { ChapterRail } from './rail/ChapterRail.tsx';
 
 interface BookScreenProps {
   bookId: string;

@@ -4,13 +4,13 @@ import { ChapterBanners } from './ChapterBanners.tsx';
 import { ChapterSheet } from './ChapterSheet.tsx';
 import { type ChapterContext, ChapterContextValue } from './chapterContext.ts';
 import type { ChapterEditorProps } from './chapterEditorProps.ts';
-import type { ChapterEditorHandle } from './chapterSaving.ts';
 import type { EditorCounts } from './counts.ts';
 import { hostedParts } from './hostedParts.ts';
 import type { OpenChapter } from './openChapter.ts';
 import { StatusBar } from './StatusBar.tsx';
+import type { ChapterEditorHandle } from './saving/chapterSaving.ts';
+import { useSaveKey } from './saving/useSaveKey.ts';
 import { Toolbar } from './Toolbar.tsx';
-import { useSaveKey } from './useSaveKey.ts';
 
 const { Bars, SidePanel, Layers } = hostedParts;
 const NOT_COUNTED: EditorCounts = { words: 0, chars: 0, selWords: 0, selChars: 0 };

@@ -3,12 +3,12 @@ import { useApp } from '../app/context.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { useToast } from '../kit/toast.ts';
 import { ChapterTitle } from './ChapterTitle.tsx';
-import { captionStyleVars } from './captionStyleVars.ts';
 import type { ChapterEditorProps } from './chapterEditorProps.ts';
 import type { EditorCounts } from './counts.ts';
-import { figureNodeView } from './figureNodeView.tsx';
 import { type OpenChapter, openChapter } from './openChapter.ts';
-import { revealPicture } from './revealPicture.ts';
+import { captionStyleVars } from './pictures/captionStyleVars.ts';
+import { figureNodeView } from './pictures/figureNodeView.tsx';
+import { revealPicture } from './pictures/revealPicture.ts';
 
 interface ChapterSheetProps extends ChapterEditorProps {
   onOpen: (chapter: OpenChapter) => void;

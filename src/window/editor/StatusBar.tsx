@@ -4,7 +4,7 @@ import { Icon } from '../kit/Icon.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useChapter } from './chapterContext.ts';
 import { hostedParts } from './hostedParts.ts';
-import type { SavingView } from './savingTypes.ts';
+import type { SavingView } from './saving/savingTypes.ts';
 
 const { TextStatus } = hostedParts;
 

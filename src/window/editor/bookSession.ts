@@ -9,8 +9,8 @@ import { adoptedNotice, convertedNotice, type Notice, savedElsewhereNotice, unsu
 import { BookState, type OpenedChapter, type Opening } from './bookView.ts';
 import type { RevealRequest } from './chapterEditorProps.ts';
 import { chapterHead } from './chapterHead.ts';
-import { type ChapterEditorHandle, chapterLeft } from './chapterSaving.ts';
 import { enterBook, leaveBook } from './cloudPresence.ts';
+import { type ChapterEditorHandle, chapterLeft } from './saving/chapterSaving.ts';
 
 export interface BookTools {
   bookId: string;

@@ -1,6 +1,6 @@
 import type { ReactNode, Ref } from 'react';
 import type { CaptionStyle } from '../../shared/book/types.ts';
-import type { ChapterEditorHandle } from './chapterSaving.ts';
+import type { ChapterEditorHandle } from './saving/chapterSaving.ts';
 
 /** How the print PDF sets pictures and captions, as far as the editor shows it. */
 export interface FigureInfo {

@@ -2,19 +2,19 @@ import { Editor, type JSONContent, type NodeViewRenderer } from '@tiptap/core';
 import { Placeholder } from '@tiptap/extensions';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
-import { addPictures } from './addPictures.ts';
-import { blankLines } from './blankLines.ts';
-import { ChapterSaving } from './chapterSaving.ts';
 import { type EditorCounts, rangeCounts } from './counts.ts';
-import { editorKeys } from './editorKeys.ts';
-import type { FigureOptions } from './figure.ts';
-import { parseChapter } from './fromMarkdown.ts';
-import { chapterHtml } from './pastedHtml.ts';
-import { pictureIntake } from './pictureIntake.ts';
-import type { ChapterSavingOptions, LiveText } from './savingTypes.ts';
-import { sceneBreak } from './sceneBreak.ts';
-import { editorExtensions } from './schema.ts';
-import { docToMarkdown } from './toMarkdown.ts';
+import { addPictures } from './pictures/addPictures.ts';
+import type { FigureOptions } from './pictures/figure.ts';
+import { pictureIntake } from './pictures/pictureIntake.ts';
+import { ChapterSaving } from './saving/chapterSaving.ts';
+import type { ChapterSavingOptions, LiveText } from './saving/savingTypes.ts';
+import { blankLines } from './text/blankLines.ts';
+import { editorKeys } from './text/editorKeys.ts';
+import { parseChapter } from './text/fromMarkdown.ts';
+import { chapterHtml } from './text/pastedHtml.ts';
+import { sceneBreak } from './text/sceneBreak.ts';
+import { editorExtensions } from './text/schema.ts';
+import { docToMarkdown } from './text/toMarkdown.ts';
 
 interface OpenChapterOptions extends Omit<ChapterSavingOptions, 'text'> {
   /** Where the text is written. */

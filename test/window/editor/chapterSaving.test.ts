@@ -3,8 +3,8 @@ import { access, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promise
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { IpcError, type ipcInvoke } from '../../../src/window/app/request.ts';
-import { ChapterSaving, chapterLeft } from '../../../src/window/editor/chapterSaving.ts';
-import type { TextLayers } from '../../../src/window/editor/savingTypes.ts';
+import { ChapterSaving, chapterLeft } from '../../../src/window/editor/saving/chapterSaving.ts';
+import type { TextLayers } from '../../../src/window/editor/saving/savingTypes.ts';
 import { newProgram } from '../../main/program.ts';
 
 /** A chapter on a real bookshelf, in an editor that is nothing but a text. A null text: the file is missing. */

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { type TestContext, test } from 'node:test';
 import { allChapters, allParts } from '../../../src/shared/book/structure/index.ts';
-import { RailActions } from '../../../src/window/editor/railActions.ts';
-import { addMenu, chapterMenu, partMenu } from '../../../src/window/editor/railMenus.ts';
+import { RailActions } from '../../../src/window/editor/rail/railActions.ts';
+import { addMenu, chapterMenu, partMenu } from '../../../src/window/editor/rail/railMenus.ts';
 import type { DialogService } from '../../../src/window/kit/dialogService.ts';
 import type { MenuAction, MenuItems } from '../../../src/window/kit/Menu.tsx';
 import { openBook } from './openBook.ts';

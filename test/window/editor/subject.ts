@@ -1,16 +1,16 @@
 import { Editor } from '@tiptap/core';
-import { parseChapter } from '../../../src/window/editor/fromMarkdown.ts';
-import { editorExtensions } from '../../../src/window/editor/schema.ts';
+import { parseChapter } from '../../../src/window/editor/text/fromMarkdown.ts';
+import { editorExtensions } from '../../../src/window/editor/text/schema.ts';
 
 /** What the tests use of the editor inside a page. */
 export { TextSelection } from '@tiptap/pm/state';
-export * from '../../../src/window/editor/addPictures.ts';
-export * from '../../../src/window/editor/fromMarkdown.ts';
 export * from '../../../src/window/editor/openChapter.ts';
-export * from '../../../src/window/editor/pictures.ts';
-export * from '../../../src/window/editor/replaceStructured.ts';
-export * from '../../../src/window/editor/textMap.ts';
-export * from '../../../src/window/editor/toMarkdown.ts';
+export * from '../../../src/window/editor/pictures/addPictures.ts';
+export * from '../../../src/window/editor/pictures/pictureFiles.ts';
+export * from '../../../src/window/editor/text/fromMarkdown.ts';
+export * from '../../../src/window/editor/text/replaceStructured.ts';
+export * from '../../../src/window/editor/text/textMap.ts';
+export * from '../../../src/window/editor/text/toMarkdown.ts';
 
 /** A live editor with the cursor at the first "|" of a text, or what is between two of them selected. */
 export function editorWith(marked: string): Editor {

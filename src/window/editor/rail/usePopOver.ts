@@ -1,5 +1,5 @@
 import { type RefObject, useCallback, useEffect, useState } from 'react';
-import { useEscape } from '../kit/escape.ts';
+import { useEscape } from '../../kit/escape.ts';
 import { currentButton } from './railKeys.ts';
 
 interface Parts {

@@ -1,4 +1,4 @@
-import type { UnkeptFormat, UnkeptKind } from '../../shared/book/markdown/index.ts';
+import type { UnkeptFormat, UnkeptKind } from '../../../shared/book/markdown/index.ts';
 
 /** What the writer has been told of each chapter's formatting, by "book:chapter", for the life of the window. */
 export const unkeptFormatsSeen = new Map<string, ReadonlyMap<UnkeptKind, number>>();

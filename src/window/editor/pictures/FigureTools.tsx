@@ -5,16 +5,16 @@ import {
   isQuarterTurn,
   normalizeFigure,
   PICTURE_PPI,
-} from '../../shared/book/images/index.ts';
-import type { Figure } from '../../shared/book/types.ts';
-import { formatCount } from '../app/format.ts';
-import { ipcInvoke } from '../app/request.ts';
-import { Icon } from '../kit/Icon.tsx';
-import type { IconName } from '../kit/icons.ts';
+} from '../../../shared/book/images/index.ts';
+import type { Figure } from '../../../shared/book/types.ts';
+import { formatCount } from '../../app/format.ts';
+import { ipcInvoke } from '../../app/request.ts';
+import { Icon } from '../../kit/Icon.tsx';
+import type { IconName } from '../../kit/icons.ts';
 import type { PictureSize } from './FigurePicture.tsx';
 import type { FigureContext } from './figure.ts';
 import { NumberField } from './NumberField.tsx';
-import { bookImageUrl, pictureBytesCache, pictureSizeText } from './pictures.ts';
+import { bookImageUrl, pictureBytesCache, pictureSizeText } from './pictureFiles.ts';
 
 interface FigureToolsProps {
   /** With the caption as it stands in its box. */

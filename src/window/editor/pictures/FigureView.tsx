@@ -1,11 +1,11 @@
 import type { Editor } from '@tiptap/core';
 import { useEffect, useRef, useState } from 'react';
-import { captionTurn } from '../../shared/book/images/index.ts';
-import type { Figure } from '../../shared/book/types.ts';
+import { captionTurn } from '../../../shared/book/images/index.ts';
+import type { Figure } from '../../../shared/book/types.ts';
 import { FigurePicture, type PictureSize, TurnedCaption } from './FigurePicture.tsx';
 import { FigureTools } from './FigureTools.tsx';
 import type { FigureContext } from './figure.ts';
-import { bookImageUrl } from './pictures.ts';
+import { bookImageUrl } from './pictureFiles.ts';
 import { startResize } from './resizeFigure.ts';
 
 interface FigureViewProps {

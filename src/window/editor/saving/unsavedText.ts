@@ -1,5 +1,5 @@
-import { type ipcInvoke, messageOf } from '../app/request.ts';
-import type { Toast } from '../kit/toast.ts';
+import { type ipcInvoke, messageOf } from '../../app/request.ts';
+import type { Toast } from '../../kit/toast.ts';
 
 /** What is needed to put a text somewhere safe and to tell the writer where. */
 export interface KeepingTools {

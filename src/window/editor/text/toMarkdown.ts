@@ -5,8 +5,8 @@ import {
   type NoteCollector,
   nodesToMd,
   noteCollector,
-} from '../../shared/book/markdown/index.ts';
-import type { Run } from '../../shared/book/types.ts';
+} from '../../../shared/book/markdown/index.ts';
+import type { Run } from '../../../shared/book/types.ts';
 
 /** The chapter text of a whole document. */
 export const docToMarkdown = (doc: PmNode): string => chapterToMd(toNodes(doc));

@@ -1,6 +1,6 @@
-import { CAPTION_DEFAULT, captionFace } from '../../shared/book/captions.ts';
-import { DEFAULT_PDF } from '../../shared/book/pdfOptions/index.ts';
-import type { CaptionStyle } from '../../shared/book/types.ts';
+import { CAPTION_DEFAULT, captionFace } from '../../../shared/book/captions.ts';
+import { DEFAULT_PDF } from '../../../shared/book/pdfOptions/index.ts';
+import type { CaptionStyle } from '../../../shared/book/types.ts';
 
 /** Sets captions on the page as the print PDF will, in relation to the text around them. */
 export function captionStyleVars(

@@ -1,7 +1,7 @@
 import { mergeAttributes, Node } from '@tiptap/core';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { NodeSelection, TextSelection, type Transaction } from '@tiptap/pm/state';
-import { STANDALONE } from './figure.ts';
+import { STANDALONE } from '../pictures/figure.ts';
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {

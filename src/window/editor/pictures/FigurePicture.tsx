@@ -1,7 +1,7 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
-import { figureBox } from '../../shared/book/images/index.ts';
-import type { Figure } from '../../shared/book/types.ts';
-import { Icon } from '../kit/Icon.tsx';
+import { figureBox } from '../../../shared/book/images/index.ts';
+import type { Figure } from '../../../shared/book/types.ts';
+import { Icon } from '../../kit/Icon.tsx';
 
 /** In pixels. */
 export interface PictureSize {

@@ -2,11 +2,11 @@ import type { Editor } from '@tiptap/core';
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
 import { dropPoint } from '@tiptap/pm/transform';
-import { figureDefaults } from '../../shared/book/images/index.ts';
-import { type ipcInvoke, messageOf } from '../app/request.ts';
-import type { Toast } from '../kit/toast.ts';
-import { goOnBehind } from './goOnBehind.ts';
-import { imageFileBytes } from './pictures.ts';
+import { figureDefaults } from '../../../shared/book/images/index.ts';
+import { type ipcInvoke, messageOf } from '../../app/request.ts';
+import type { Toast } from '../../kit/toast.ts';
+import { goOnBehind } from '../text/goOnBehind.ts';
+import { imageFileBytes } from './pictureFiles.ts';
 
 interface Tools {
   editor: Editor;

@@ -1,7 +1,7 @@
-import { allParts, findItem } from '../../shared/book/structure/index.ts';
-import type { ChapterEntry, PartEntry, Section } from '../../shared/book/types.ts';
-import type { StructureOp } from '../../shared/library/types.ts';
-import type { MenuAction, MenuItems } from '../kit/Menu.tsx';
+import { allParts, findItem } from '../../../shared/book/structure/index.ts';
+import type { ChapterEntry, PartEntry, Section } from '../../../shared/book/types.ts';
+import type { StructureOp } from '../../../shared/library/types.ts';
+import type { MenuAction, MenuItems } from '../../kit/Menu.tsx';
 import type { RailActions } from './railActions.ts';
 
 export const FRONT_MATTER_PRESETS = [

@@ -1,13 +1,13 @@
 import { Fragment, useEffect, useState } from 'react';
-import { pictureTitle, ppiNote } from '../../shared/book/images/index.ts';
-import type { PictureResolution } from '../../shared/book/types.ts';
-import type { BookPictures, PictureUse } from '../../shared/library/types.ts';
-import { formatBytes, formatCount } from '../app/format.ts';
-import { ipcInvoke } from '../app/request.ts';
-import { Icon } from '../kit/Icon.tsx';
-import type { BookSession } from './bookSession.ts';
-import type { BookView } from './bookView.ts';
-import { bookImageUrl } from './pictures.ts';
+import { pictureTitle, ppiNote } from '../../../shared/book/images/index.ts';
+import type { PictureResolution } from '../../../shared/book/types.ts';
+import type { BookPictures, PictureUse } from '../../../shared/library/types.ts';
+import { formatBytes, formatCount } from '../../app/format.ts';
+import { ipcInvoke } from '../../app/request.ts';
+import { Icon } from '../../kit/Icon.tsx';
+import type { BookSession } from '../bookSession.ts';
+import type { BookView } from '../bookView.ts';
+import { bookImageUrl } from '../pictures/pictureFiles.ts';
 
 interface RailImagesProps {
   session: BookSession;

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { TextSelection, type Transaction } from '@tiptap/pm/state';
-import { mdToPlainText } from '../../shared/book/markdown/index.ts';
+import { mdToPlainText } from '../../../shared/book/markdown/index.ts';
 import { markdownToSlice } from './fromMarkdown.ts';
 import { atomsInRange, findQuote, isEdgeSpace } from './textMap.ts';
 

@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core';
-import type { UnkeptFormat } from '../../shared/book/markdown/index.ts';
+import type { UnkeptFormat } from '../../../shared/book/markdown/index.ts';
 import type { KeepingTools } from './unsavedText.ts';
 
 export type SaveState = 'saved' | 'dirty' | 'saving' | 'error' | 'conflict';

@@ -1,8 +1,8 @@
 import { memo } from 'react';
-import type { ChapterLabel, PartEntry } from '../../shared/book/types.ts';
-import { textOf } from '../../shared/book/values.ts';
-import { DropdownMenu } from '../kit/DropdownMenu.tsx';
-import { Icon } from '../kit/Icon.tsx';
+import type { ChapterLabel, PartEntry } from '../../../shared/book/types.ts';
+import { textOf } from '../../../shared/book/values.ts';
+import { DropdownMenu } from '../../kit/DropdownMenu.tsx';
+import { Icon } from '../../kit/Icon.tsx';
 import type { RailActions } from './railActions.ts';
 import { partMenu } from './railMenus.ts';
 

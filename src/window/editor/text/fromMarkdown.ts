@@ -1,5 +1,5 @@
 import { DOMParser as DocParser, type Node as PmNode, type Schema, Slice } from '@tiptap/pm/model';
-import { mdToHtml } from '../../shared/book/markdown/index.ts';
+import { mdToHtml } from '../../../shared/book/markdown/index.ts';
 import { liftHeadings } from './liftHeadings.ts';
 import { offScreenSchema } from './schema.ts';
 

@@ -1,7 +1,7 @@
 import { mergeAttributes, Node } from '@tiptap/core';
-import { citationToMd } from '../../shared/book/citations.ts';
-import type { CitationItem } from '../../shared/book/types.ts';
-import { objectsOf, textOf } from '../../shared/book/values.ts';
+import { citationToMd } from '../../../shared/book/citations.ts';
+import type { CitationItem } from '../../../shared/book/types.ts';
+import { objectsOf, textOf } from '../../../shared/book/values.ts';
 
 const marker = { inline: true, group: 'inline', atom: true, selectable: true } as const;
 

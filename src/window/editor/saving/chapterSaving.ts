@@ -1,8 +1,8 @@
-import { normalizeMd, unkeptMarkdown } from '../../shared/book/markdown/index.ts';
-import type { ChapterSaveResult, ChapterText } from '../../shared/library/types.ts';
-import { trackSave } from '../app/flush.ts';
-import { IpcError, messageOf } from '../app/request.ts';
-import { Viewed } from '../kit/viewed.ts';
+import { normalizeMd, unkeptMarkdown } from '../../../shared/book/markdown/index.ts';
+import type { ChapterSaveResult, ChapterText } from '../../../shared/library/types.ts';
+import { trackSave } from '../../app/flush.ts';
+import { IpcError, messageOf } from '../../app/request.ts';
+import { Viewed } from '../../kit/viewed.ts';
 import type { ChapterSavingOptions, ExternalUpdateOptions, SavingView } from './savingTypes.ts';
 import { hasUnseenFormats, markFormatsSeen, unkeptFormatsSeen } from './unkeptFormats.ts';
 import { type KeepingTools, LONG_NOTICE, UnsavedText } from './unsavedText.ts';

@@ -1,9 +1,9 @@
-import { normalizeCaptionStyle } from '../../shared/book/captions.ts';
-import { estimatePages, gutterFor, mergePdfOptions, trimInches } from '../../shared/book/pdfOptions/index.ts';
-import { allChapters } from '../../shared/book/structure/index.ts';
-import type { Manifest } from '../../shared/book/types.ts';
-import { numberOr } from '../../shared/book/values.ts';
-import type { FigureInfo } from './chapterEditorProps.ts';
+import { normalizeCaptionStyle } from '../../../shared/book/captions.ts';
+import { estimatePages, gutterFor, mergePdfOptions, trimInches } from '../../../shared/book/pdfOptions/index.ts';
+import { allChapters } from '../../../shared/book/structure/index.ts';
+import type { Manifest } from '../../../shared/book/types.ts';
+import { numberOr } from '../../../shared/book/values.ts';
+import type { FigureInfo } from '../chapterEditorProps.ts';
 
 const NARROWEST_IN = 0.5;
 

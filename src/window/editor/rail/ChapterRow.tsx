@@ -1,11 +1,11 @@
 import { type MouseEvent, memo, useRef, useState, useSyncExternalStore } from 'react';
-import type { ChapterEntry, ChapterLabel } from '../../shared/book/types.ts';
-import { textOf } from '../../shared/book/values.ts';
-import { countOf, formatCount } from '../app/format.ts';
-import { DropdownMenu } from '../kit/DropdownMenu.tsx';
-import { Icon } from '../kit/Icon.tsx';
-import { Menu } from '../kit/Menu.tsx';
-import { hostedParts } from './hostedParts.ts';
+import type { ChapterEntry, ChapterLabel } from '../../../shared/book/types.ts';
+import { textOf } from '../../../shared/book/values.ts';
+import { countOf, formatCount } from '../../app/format.ts';
+import { DropdownMenu } from '../../kit/DropdownMenu.tsx';
+import { Icon } from '../../kit/Icon.tsx';
+import { Menu } from '../../kit/Menu.tsx';
+import { hostedParts } from '../hostedParts.ts';
 import type { RailActions } from './railActions.ts';
 import { chapterMenu } from './railMenus.ts';
 

@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core';
-import type { Toast } from '../kit/toast.ts';
-import type { RevealRequest } from './chapterEditorProps.ts';
+import type { Toast } from '../../kit/toast.ts';
+import type { RevealRequest } from '../chapterEditorProps.ts';
 
 const FIRST_TRY_MS = 30;
 const NEXT_TRY_MS = 50;

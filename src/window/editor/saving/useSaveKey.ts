@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { isModalOpen } from '../kit/modals.ts';
+import { isModalOpen } from '../../kit/modals.ts';
 import type { ChapterSaving } from './chapterSaving.ts';
 
 /** Ctrl+S in the title, in a caption and everywhere else on the chapter's screen; the text itself knows it already. */

@@ -1,5 +1,5 @@
 import type { EditorProps } from '@tiptap/pm/view';
-import { isPicture } from './pictures.ts';
+import { isPicture } from './pictureFiles.ts';
 
 /** Takes pictures that are pasted or dropped into the text. */
 export const pictureIntake = (

@@ -2,8 +2,8 @@ import type { Editor, EditorEvents, NodeViewRenderer, NodeViewRendererProps } fr
 import type { Node as PmNode } from '@tiptap/pm/model';
 import type { NodeView } from '@tiptap/pm/view';
 import { createRoot } from 'react-dom/client';
-import { normalizeFigure, WRAPS } from '../../shared/book/images/index.ts';
-import type { Figure } from '../../shared/book/types.ts';
+import { normalizeFigure, WRAPS } from '../../../shared/book/images/index.ts';
+import type { Figure } from '../../../shared/book/types.ts';
 import { FigureView } from './FigureView.tsx';
 import type { FigureOptions } from './figure.ts';
 

@@ -1,9 +1,9 @@
-import type { ChapterEntry, PartEntry } from '../../shared/book/types.ts';
-import { textOf } from '../../shared/book/values.ts';
-import { countOf, formatCount } from '../app/format.ts';
-import type { DialogService } from '../kit/dialogService.ts';
-import type { Toast } from '../kit/toast.ts';
-import type { BookSession } from './bookSession.ts';
+import type { ChapterEntry, PartEntry } from '../../../shared/book/types.ts';
+import { textOf } from '../../../shared/book/values.ts';
+import { countOf, formatCount } from '../../app/format.ts';
+import type { DialogService } from '../../kit/dialogService.ts';
+import type { Toast } from '../../kit/toast.ts';
+import type { BookSession } from '../bookSession.ts';
 
 const PAGE_EXAMPLES = { front: 'Translator’s Note', back: 'Timeline' };
 

@@ -1,5 +1,5 @@
-import type { Figure } from '../../shared/book/types.ts';
-import { clamp } from '../../shared/book/values.ts';
+import type { Figure } from '../../../shared/book/types.ts';
+import { clamp } from '../../../shared/book/values.ts';
 
 interface Resize {
   side: 'left' | 'right';

@@ -1,7 +1,12 @@
 import { mergeAttributes, Node, type NodeViewRenderer } from '@tiptap/core';
-import { type FigureInput, figureAttributes, figureDefaults, normalizeFigure } from '../../shared/book/images/index.ts';
-import type { Figure } from '../../shared/book/types.ts';
-import { goOnBehind } from './goOnBehind.ts';
+import {
+  type FigureInput,
+  figureAttributes,
+  figureDefaults,
+  normalizeFigure,
+} from '../../../shared/book/images/index.ts';
+import type { Figure } from '../../../shared/book/types.ts';
+import { goOnBehind } from '../text/goOnBehind.ts';
 
 /** What a picture in the text needs to know of its book. */
 export interface FigureContext {
