@@ -222,6 +222,8 @@ export class BookSession extends BookState {
       return reply;
     } catch (error) {
       this.#fail(error);
+      // It may have left the book, with only its file still in place.
+      if (op.type === 'remove') await this.loadBook().catch(() => {});
       return undefined;
     }
   }
@@ -244,12 +246,13 @@ export class BookSession extends BookState {
   /** Removes a chapter. Where it was the open one, the writer goes on with the one that took its place. */
   async removeChapter(id: string): Promise<void> {
     const at = this.getView().places.findIndex(({ chapter }) => chapter.id === id);
-    if (await this.applyStructureOp({ type: 'remove', id }))
-      await this.#replaceGone((places) => places[at] ?? places.at(-1));
+    await this.applyStructureOp({ type: 'remove', id });
+    await this.#replaceGone((places) => places[at] ?? places.at(-1));
   }
 
   async removePart(id: string, keepChapters: boolean): Promise<void> {
-    if (await this.applyStructureOp({ type: 'remove', id, keepChapters })) await this.#replaceGone();
+    await this.applyStructureOp({ type: 'remove', id, keepChapters });
+    await this.#replaceGone();
   }
 
   /** Opens another chapter when the one that the writer is at has left the book, or when there was none. */

@@ -111,6 +111,16 @@ test('where the open chapter is removed the writer goes on with the one in its p
   assert.equal(session.getView().chapter?.focus, 'title');
 });
 
+test('a chapter whose file stays behind, as when another program holds it, has left the list all the same', async (t) => {
+  const book = await openBook(t, '| a b |');
+  t.mock.method(book.program.library.host, 'moveToTrash', () => Promise.reject(new Error('in use')));
+  await writeFile(join(book.folder, '.deleted'), 'in the way');
+  await book.session.removeChapter('a');
+  assert.equal(await book.record(), '| b |');
+  assert.equal(book.shows(), '| b |: b');
+  assert.equal(book.told.length, 1);
+});
+
 test('several changes of the tree at once leave the screen as the disk is', async (t) => {
   const book = await openBook(t, '| a b c d |');
   await Promise.all([
