@@ -31,22 +31,27 @@ export async function _settleReplacement(shelf: Bookshelf, _token: QueueToken, d
   const m = await readManifest(dir);
   const traces = (await readdir(dir)).filter(isTrace);
   for (const name of traces)
-    if (name.startsWith(REPLACED) && !(await isOutOfUse(join(dir, name), m))) await bringBack(shelf, dir, name);
+    if (name.startsWith(REPLACED) && !(await isOutOfUse(join(dir, name), m))) await bringBack(shelf, dir, name, m);
   for (const name of traces) if (await exists(join(dir, name))) await discard(shelf, dir, join(dir, name), name);
 }
 
-async function isOutOfUse(folder: string, m: Manifest): Promise<boolean> {
+const isOutOfUse = async (folder: string, m: Manifest): Promise<boolean> =>
+  !(await holdsListed(folder, m)) && exists(join(folder, 'chapters'));
+
+/** Whether a folder has any chapter of the record in its place. */
+async function holdsListed(folder: string, m: Manifest): Promise<boolean> {
   for (const { chapter } of allChapters(m)) {
     const file = chapterFile(folder, m, chapter.file);
-    if (file && (await exists(file))) return false;
+    if (file && (await exists(file))) return true;
   }
-  return exists(join(folder, 'chapters'));
+  return false;
 }
 
-async function bringBack(shelf: Bookshelf, dir: string, name: string): Promise<void> {
+async function bringBack(shelf: Bookshelf, dir: string, name: string, m: Manifest): Promise<void> {
   const folder = join(dir, name);
-  // New chapters that no record lists would be taken in beside the old ones.
+  // New chapters that no record lists would be taken in beside the old ones, unless some of those are back already.
   const [old, current] = [join(folder, 'chapters'), join(dir, 'chapters')];
-  if ((await exists(old)) && (await exists(current))) await discard(shelf, dir, current, `${name}-chapters`);
+  if ((await exists(old)) && (await exists(current)) && !(await holdsListed(dir, m)))
+    await discard(shelf, dir, current, `${name}-chapters`);
   await putBack(folder, dir);
 }

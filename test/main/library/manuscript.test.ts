@@ -112,3 +112,13 @@ test('a replacement that was cut off is settled when the program starts again', 
     [],
   );
 });
+
+test('old texts that went back only in part after a failure are joined by the others, not replaced', async (t) => {
+  const { library, at } = await bookshelf(t, {
+    ...book,
+    'Tide/book.json': { ...book['Tide/book.json'], body: ['a', 'c'].map(chapter) },
+    'Tide/.manuscript-replaced-20260101-000000-000Z/chapters/c.md': 'Old C',
+  });
+  await library.listBooks();
+  assert.deepEqual(await snapshot(at('Tide/chapters')), { 'a.md': 'Old A', 'c.md': 'Old C' });
+});
