@@ -41,11 +41,13 @@ test('how long ago something happened', (t) => {
 
 test('a notice that waits for the writer gives way to no other', () => {
   const after = (...notices: string[]) => {
-    let shown: { text: string; isKept: boolean }[] = [];
-    for (const text of notices) shown = [...makeRoom(shown), { text, isKept: text === text.toUpperCase() }];
-    return shown.map(({ text }) => text).join(' ');
+    let shown: { message: string; isKept: boolean }[] = [];
+    for (const message of notices)
+      shown = [...makeRoom(shown, message), { message, isKept: message === message.toUpperCase() }];
+    return shown.map(({ message }) => message).join(' ');
   };
   assert.equal(after('a', 'b', 'c', 'd'), 'b c d');
+  assert.equal(after('a', 'b', 'a', 'c'), 'b a c');
   assert.equal(after('TEXT', 'b', 'c', 'd'), 'TEXT c d');
   assert.equal(after('TEXT', 'b', 'OTHER', 'MORE', 'e', 'f'), 'TEXT OTHER MORE f');
 });

@@ -2,6 +2,7 @@ import { APP_NAME } from '../../shared/brand.ts';
 import { CHANNELS, type Channel, INVOKE, type IpcReply, type Operation } from '../../shared/channels/index.ts';
 import { aiAllowed, cloudAllowed } from '../../shared/offline.ts';
 import type { CloudSync } from '../cloud/cloudSync.ts';
+import { refusalOf } from '../fileRefusal.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import { logFailure } from '../log.ts';
 import { noteWrite } from './changes.ts';
@@ -80,7 +81,8 @@ export async function answer(
     return { ok: true, data };
   } catch (error) {
     logFailure(channel, error);
-    const { message, status, details } = Object(error);
-    return { ok: false, error: { code: codeOf(error) || 'ERROR', message: message || String(error), status, details } };
+    const { message = '', status, details } = Object(error);
+    const sentence = refusalOf(error) || message || String(error);
+    return { ok: false, error: { code: codeOf(error) || 'ERROR', message: sentence, status, details } };
   }
 }

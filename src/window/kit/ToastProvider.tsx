@@ -22,7 +22,7 @@ export function ToastProvider({ children }: { children: ReactNode }) {
   const toast = useCallback<Toast>(
     (message, { kind = 'info', title, action, timeout = TIMEOUT[kind] } = {}) => {
       const id = crypto.randomUUID();
-      setNotices((shown) => [...makeRoom(shown), { id, message, kind, title, action, isKept: !timeout }]);
+      setNotices((shown) => [...makeRoom(shown, message), { id, message, kind, title, action, isKept: !timeout }]);
       if (timeout) setTimeout(dismiss, timeout, id);
       return id;
     },

@@ -15,12 +15,18 @@ export type Toast = (message: string, options?: ToastOptions) => string;
 
 const MOST = 3;
 
-/** The notices that stay when another one comes: of those that go by themselves, only the newest have room. */
-export function makeRoom<Notice extends { isKept: boolean }>(shown: readonly Notice[]): Notice[] {
+/**
+ * The notices that stay when another one comes: of those that go by themselves, only the newest have room, and none that
+ * says the same.
+ */
+export function makeRoom<Notice extends { message: string; isKept: boolean }>(
+  shown: readonly Notice[],
+  coming: string,
+): Notice[] {
   let room = MOST - 1 - shown.filter(({ isKept }) => isKept).length;
   return shown
     .toReversed()
-    .filter(({ isKept }) => isKept || room-- > 0)
+    .filter(({ isKept, message }) => isKept || (message !== coming && room-- > 0))
     .reverse();
 }
 
