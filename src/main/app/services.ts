@@ -1,6 +1,6 @@
 import { CHANNELS, type Channel, type IpcReply } from '../../shared/channels/index.ts';
 import { Library } from '../library/index.ts';
-import { pictureCodec } from '../library/pictureCodec.ts';
+import { pictureCodec } from '../library/pictures/pictureCodec.ts';
 import { allHandlers } from '../requests/index.ts';
 import { userData } from '../settings/paths.ts';
 import { startShelf } from '../shelf/lifecycle.ts';

@@ -4,9 +4,9 @@ import { MANIFEST, newId } from '../../shared/book/record.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import { entriesIn, exists } from '../disk.ts';
 import type { Bookshelf } from './bookshelf.ts';
-import { asFirst, normalizeManifest, readManifest, writeManifest } from './manifest.ts';
 import { titleFromFileName } from './names.ts';
 import type { QueueToken } from './queue.ts';
+import { asFirst, normalizeManifest, readManifest, writeManifest } from './record/manifest.ts';
 import { undisturbed } from './trackedWrites.ts';
 
 const naturally = new Intl.Collator(undefined, { numeric: true });

@@ -5,9 +5,9 @@ import type { Manifest } from '../../shared/book/types.ts';
 import { exists } from '../disk.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import type { FoundFolder, InTurn } from './folders.ts';
-import { readManifest, writeManifest } from './manifest.ts';
 import { folderNameFor, isSameName } from './names.ts';
 import type { QueueToken } from './queue.ts';
+import { readManifest, writeManifest } from './record/manifest.ts';
 import { undisturbed } from './trackedWrites.ts';
 
 /** Gives each folder that holds the id of another one, such as a copy made by hand, an id of its own. */

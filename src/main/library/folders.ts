@@ -4,10 +4,10 @@ import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../shared/book/type
 import { entriesIn, orMissing } from '../disk.ts';
 import { _adoptFolder, hasChapterFiles } from './adoptFolder.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
-import { _settleReplacement, isCutOff } from './cutOffReplacement.ts';
-import { readManifest, writeManifest } from './manifest.ts';
+import { _settleReplacement, isCutOff } from './manuscript/cutOffReplacement.ts';
 import { mapParallel } from './parallel.ts';
 import type { QueueToken } from './queue.ts';
+import { readManifest, writeManifest } from './record/manifest.ts';
 import { undisturbed } from './trackedWrites.ts';
 
 /** Folders that are read at once. */

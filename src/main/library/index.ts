@@ -3,22 +3,32 @@ import { CharacterStore } from '../characters/index.ts';
 import { _adoptFolder } from './adoptFolder.ts';
 import { _giveNewId } from './bookIds.ts';
 import { Bookshelf } from './bookshelf.ts';
-import { _writeChapter, chapterPath, loadAllChapters, readChapter } from './chapters.ts';
-import { writeContents } from './contents.ts';
-import { _removeCover, _setCover, chooseCover, coverFile } from './cover.ts';
-import { _recordPcn, _updateMeta } from './details.ts';
-import { keepChapterVersion, keepEditorText, keepUnsavedOutside } from './editorCopies.ts';
+import { _writeChapter, chapterPath, loadAllChapters, readChapter } from './chapters/chapterText.ts';
+import { keepChapterVersion, keepEditorText, keepUnsavedOutside } from './chapters/editorCopies.ts';
+import { _openBook } from './chapters/opening.ts';
+import { _adoptOrphans } from './chapters/orphans.ts';
+import { _structureOp } from './chapters/structure.ts';
+import {
+  _convertDateEntries,
+  _convertSceneBreaks,
+  _setDatePrompt,
+  scanDateEntries,
+  scanSceneBreaks,
+} from './chapters/textOps.ts';
+import { keepOriginalBytes, keepUnkeptOriginal, keepVersion } from './chapters/versions.ts';
+import { chapterWords } from './chapters/wordCounts.ts';
 import { _archiveBook, _cloneBook, _createBook, _deleteBook, _renameBook, _restoreBook } from './lifecycle.ts';
 import { locate, nameStatus } from './locate.ts';
-import { normalizeManifest, readManifest, writeManifest } from './manifest.ts';
-import { _replaceManuscript } from './manuscript.ts';
+import { _replaceManuscript } from './manuscript/replaceManuscript.ts';
 import { moveDir } from './moveFolder.ts';
 import { uniqueTarget } from './names.ts';
-import { _openBook } from './opening.ts';
-import { _adoptOrphans } from './orphans.ts';
 import { bookForPath } from './paths.ts';
-import { addImage, bookPictures, imageFile, imageInfo, pictureFact } from './pictures.ts';
+import { addImage, bookPictures, imageFile, imageInfo, pictureFact } from './pictures/bookPictures.ts';
+import { _removeCover, _setCover, chooseCover, coverFile } from './pictures/cover.ts';
 import { type QueueToken, SerialQueue } from './queue.ts';
+import { writeContents } from './record/contents.ts';
+import { _recordPcn, _updateMeta } from './record/details.ts';
+import { normalizeManifest, readManifest, writeManifest } from './record/manifest.ts';
 import { listBooks, scanDir } from './scan.ts';
 import {
   _recordAiCheck,
@@ -39,19 +49,9 @@ import {
   readSources,
 } from './sideFiles/index.ts';
 import { dayStats, setLastChapter } from './stats.ts';
-import { _structureOp } from './structure.ts';
 import { _setPinned, getBook, summary } from './summary.ts';
-import {
-  _convertDateEntries,
-  _convertSceneBreaks,
-  _setDatePrompt,
-  scanDateEntries,
-  scanSceneBreaks,
-} from './textOps.ts';
 import { isSelfWrite, writeFileTracked } from './trackedWrites.ts';
 import { trashChapterFile } from './trash.ts';
-import { keepOriginalBytes, keepUnkeptOriginal, keepVersion } from './versions.ts';
-import { chapterWords } from './wordCounts.ts';
 
 export { MANIFEST, newId } from '../../shared/book/record.ts';
 export { existsSync } from '../disk.ts';
@@ -59,18 +59,18 @@ export { LibraryError } from '../libraryError.ts';
 export { hasChapterFiles } from './adoptFolder.ts';
 export type { BookLocation, BookshelfOptions } from './bookshelf.ts';
 export { Bookshelf } from './bookshelf.ts';
+export { fillStructure } from './chapters/newChapters.ts';
+export { requireAllRead } from './chapters/unread.ts';
 export { contentHash } from './contentHash.ts';
 export type { LibraryHost } from './host.ts';
-export { decodeOptions } from './manifest.ts';
 export { folderNameFor, titleFromFileName } from './names.ts';
-export { fillStructure } from './newChapters.ts';
 export { ARCHIVE, type BookPathInfo, CONTENTS } from './paths.ts';
-export { encodeJpeg } from './pictureCodec.ts';
+export { encodeJpeg } from './pictures/pictureCodec.ts';
 export type { QueueToken } from './queue.ts';
-export { requireAllRead } from './unread.ts';
+export { decodeOptions } from './record/manifest.ts';
 
 /**
- * The one object for the bookshelf on disk. Each operation is a function of a file beside this one.
+ * The one object for the bookshelf on disk. Each operation is a function of a file in this folder.
  *
  * Operations that change a book's files are `queued`: they take the `Bookshelf` and a token of the queue, one after the
  * other. The others are `direct`, run at once, and may take the whole `Library`. From inside the queue only the

@@ -8,14 +8,21 @@ import { ensure } from '../agentGuide.ts';
 import { exists } from '../disk.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
+import { fillStructure } from './chapters/newChapters.ts';
+import { VERSIONS } from './chapters/versions.ts';
 import { _locate, _nameStatus, _readBook } from './locate.ts';
-import { asFirst, normalizeManifest, readManifest, restoreManifest, storedBytes, writeManifest } from './manifest.ts';
 import { appearWhole, carryKnown, copyFolder, hiddenBeside, moveDir, unwatched } from './moveFolder.ts';
 import { folderNameFor, isSameName, uniqueTarget } from './names.ts';
-import { fillStructure } from './newChapters.ts';
 import type { QueueToken } from './queue.ts';
+import {
+  asFirst,
+  normalizeManifest,
+  readManifest,
+  restoreManifest,
+  storedBytes,
+  writeManifest,
+} from './record/manifest.ts';
 import { undisturbed, writeFileTracked } from './trackedWrites.ts';
-import { VERSIONS } from './versions.ts';
 
 const nameTaken = (title: string, status?: unknown) =>
   new LibraryError('EXISTS', `A book named "${title}" already exists.`, { status });

@@ -6,9 +6,9 @@ import { exists, orMissing } from '../disk.ts';
 import { LibraryError } from '../libraryError.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
 import type { Library } from './index.ts';
-import { readManifest } from './manifest.ts';
 import { folderNameFor, isSameName } from './names.ts';
 import type { QueueToken } from './queue.ts';
+import { readManifest } from './record/manifest.ts';
 import { _listBooks, listBooks } from './scan.ts';
 
 /** Where a book is. When it is not where the last scan found it, the bookshelf is scanned again. */

@@ -5,14 +5,14 @@ import type { Manifest } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { BookSummary, OpenedBook } from '../../shared/library/types.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
-import { _changeBook } from './changeBook.ts';
+import { countChapters } from './chapters/wordCounts.ts';
 import type { Library } from './index.ts';
 import { readBook } from './locate.ts';
 import { pathInside } from './paths.ts';
 import type { QueueToken } from './queue.ts';
+import { _changeBook } from './record/changeBook.ts';
 import { readAiChecks, readNotes } from './sideFiles/index.ts';
 import { dayStats } from './stats.ts';
-import { countChapters } from './wordCounts.ts';
 
 /** The cover file's time in whole milliseconds, which changes with the picture; 0 without a cover. */
 async function coverRevOf(dir: string, m: Manifest): Promise<number> {

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { decodeSmall } from '../library/pictureCodec.ts';
+import { decodeSmall } from '../library/pictures/pictureCodec.ts';
 import { LibraryError } from '../libraryError.ts';
 import {
   applyCurve,

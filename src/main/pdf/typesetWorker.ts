@@ -2,7 +2,7 @@ import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { parentPort } from 'node:worker_threads';
 import { prepareReferences } from '../../shared/references/prepare.ts';
-import { decodePicture, encodeJpeg } from '../library/pictureCodec.ts';
+import { decodePicture, encodeJpeg } from '../library/pictures/pictureCodec.ts';
 import { codeOf } from '../libraryError.ts';
 import { setCustomFonts } from './fonts.ts';
 import { type BuildStage, type LayoutContext, layoutPages } from './layoutRun.ts';

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { readdir, readFile, rm } from 'node:fs/promises';
 import { test } from 'node:test';
-import { readManifest, writeManifest } from '../../../src/main/library/manifest.ts';
+import { readManifest, writeManifest } from '../../../src/main/library/record/manifest.ts';
 import { bookshelf } from './shelf.ts';
 
 const record = (details: object = {}) => ({

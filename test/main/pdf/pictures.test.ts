@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { PDFName } from 'pdf-lib';
 import sharp, { type Sharp } from 'sharp';
-import { decodePicture, encodeJpeg } from '../../../src/main/library/pictureCodec.ts';
+import { decodePicture, encodeJpeg } from '../../../src/main/library/pictures/pictureCodec.ts';
 import { picturePreview } from '../../../src/main/pdf/picturePreview.ts';
 import { buildPdf, runLayout } from '../../../src/main/pdf/typeset.ts';
 import { printed } from './printed.ts';

@@ -1,4 +1,4 @@
-import { applyDetails, type DetailsPatch } from '../../../src/main/library/details.ts';
+import { applyDetails, type DetailsPatch } from '../../../src/main/library/record/details.ts';
 import { normalizeRecord } from '../../../src/shared/book/record.ts';
 import type { Manifest } from '../../../src/shared/book/types.ts';
 import { IpcError, type ipcInvoke } from '../../../src/window/app/request.ts';

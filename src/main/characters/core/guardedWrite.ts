@@ -1,8 +1,8 @@
 import { basename, dirname } from 'node:path';
 import { normalizeMd } from '../../../shared/book/markdown/index.ts';
 import { isMissing, reasonOf } from '../../disk.ts';
+import { keepOriginalBytes, keepVersion, originalLabel } from '../../library/chapters/versions.ts';
 import { undisturbed, writeFileTracked } from '../../library/trackedWrites.ts';
-import { keepOriginalBytes, keepVersion, originalLabel } from '../../library/versions.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { type DecodeOptions, isPlainUtf8, readTextFile } from '../../textFile/index.ts';
 import type { Turn } from './reach.ts';

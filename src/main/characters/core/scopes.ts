@@ -5,8 +5,8 @@ import type { SetBook, SettingsPatch } from '../../../shared/characters/answers.
 import { cleanSettings } from '../../../shared/characters/set.ts';
 import type { SeriesManifest, SetScope, SetSettings } from '../../../shared/characters/types.ts';
 import type { BookLocation } from '../../library/bookshelf.ts';
-import { _changeBook } from '../../library/changeBook.ts';
-import { decodeOptions, readManifest } from '../../library/manifest.ts';
+import { _changeBook } from '../../library/record/changeBook.ts';
+import { decodeOptions, readManifest } from '../../library/record/manifest.ts';
 import { undisturbed } from '../../library/trackedWrites.ts';
 import { LibraryError } from '../../libraryError.ts';
 import type { DecodeOptions } from '../../textFile/index.ts';

@@ -5,9 +5,9 @@ import { normalizeSeries, SERIES_FILE, SERIES_ROOT } from '../../../shared/chara
 import type { SeriesManifest } from '../../../shared/characters/types.ts';
 import { entriesIn, isMissing, reasonOf, retry } from '../../disk.ts';
 import type { Bookshelf } from '../../library/bookshelf.ts';
-import { contains } from '../../library/contains.ts';
+import { keepOriginalBytes, originalLabel } from '../../library/chapters/versions.ts';
+import { contains } from '../../library/record/contains.ts';
 import { writeFileTracked } from '../../library/trackedWrites.ts';
-import { keepOriginalBytes, originalLabel } from '../../library/versions.ts';
 import { LibraryError, messageOf } from '../../libraryError.ts';
 import { sha1 } from '../../sha1.ts';
 import { decodeText, isPlainUtf8 } from '../../textFile/index.ts';

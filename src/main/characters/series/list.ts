@@ -5,7 +5,7 @@ import type { SeriesInfo, SuggestedSeries } from '../../../shared/characters/ans
 import { nameKey } from '../../../shared/characters/entry.ts';
 import { SERIES_SPELLING } from '../../../shared/characters/set.ts';
 import type { Library } from '../../library/index.ts';
-import { readManifest } from '../../library/manifest.ts';
+import { readManifest } from '../../library/record/manifest.ts';
 import { listBooks } from '../../library/scan.ts';
 import { decodeText } from '../../textFile/index.ts';
 import { characterIds, hasNotes } from '../core/entryFiles.ts';

@@ -5,11 +5,11 @@ import { readIfThere, reasonOf, retry } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { type DecodedText, decodeText, isPlainUtf8 } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
-import { contains } from '../contains.ts';
-import { decodeOptions, readManifest } from '../manifest.ts';
+import { keepOriginalBytes, originalLabel } from '../chapters/versions.ts';
 import type { QueueToken } from '../queue.ts';
+import { contains } from '../record/contains.ts';
+import { decodeOptions, readManifest } from '../record/manifest.ts';
 import { checkUnchanged, noteSelfWrite, writeFileTracked } from '../trackedWrites.ts';
-import { keepOriginalBytes, originalLabel } from '../versions.ts';
 
 /** The data files beside a book's chapters. Other programs write them too, in whatever text format they use. */
 

@@ -1,18 +1,18 @@
 import { constants } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { allChapters, computeLabels } from '../../shared/book/structure/index.ts';
-import type { ChapterEntry } from '../../shared/book/types.ts';
-import type { ForeignText } from '../../shared/library/types.ts';
-import { isMissing, reasonOf } from '../disk.ts';
-import type { Bookshelf } from './bookshelf.ts';
-import { readChapterFile } from './chapters.ts';
+import { allChapters, computeLabels } from '../../../shared/book/structure/index.ts';
+import type { ChapterEntry } from '../../../shared/book/types.ts';
+import type { ForeignText } from '../../../shared/library/types.ts';
+import { isMissing, reasonOf } from '../../disk.ts';
+import type { Bookshelf } from '../bookshelf.ts';
+import { _locate, _readBook } from '../locate.ts';
+import { chapterFile } from '../paths.ts';
+import type { QueueToken } from '../queue.ts';
+import { decodeOptions, readManifest } from '../record/manifest.ts';
+import { ChangedMeanwhile, writeFileTracked } from '../trackedWrites.ts';
+import { readChapterFile } from './chapterText.ts';
 import { _clearCutOffWrites } from './cutOffWrites.ts';
-import { _locate, _readBook } from './locate.ts';
-import { decodeOptions, readManifest } from './manifest.ts';
 import { _adoptOrphans } from './orphans.ts';
-import { chapterFile } from './paths.ts';
-import type { QueueToken } from './queue.ts';
-import { ChangedMeanwhile, writeFileTracked } from './trackedWrites.ts';
 import { keepOriginalBytes, originalLabel } from './versions.ts';
 
 /** A file that was changed so lately may still be in the hands of the program that writes it. */

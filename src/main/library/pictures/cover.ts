@@ -1,20 +1,20 @@
 import { readFile, rm } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
-import { IMAGE_DIR } from '../../shared/book/images/index.ts';
-import type { Manifest } from '../../shared/book/types.ts';
-import { textOf } from '../../shared/book/values.ts';
-import type { Canceled } from '../../shared/export/types.ts';
-import { fileSize, readIfThere } from '../disk.ts';
-import { LibraryError } from '../libraryError.ts';
-import type { Bookshelf } from './bookshelf.ts';
-import { _changeBook } from './changeBook.ts';
-import type { Library } from './index.ts';
-import { _locate, locate } from './locate.ts';
-import { readManifest } from './manifest.ts';
-import { COVER, pathInside } from './paths.ts';
-import type { QueueToken } from './queue.ts';
-import { writeFileTracked } from './trackedWrites.ts';
-import { trashChapterFile } from './trash.ts';
+import { IMAGE_DIR } from '../../../shared/book/images/index.ts';
+import type { Manifest } from '../../../shared/book/types.ts';
+import { textOf } from '../../../shared/book/values.ts';
+import type { Canceled } from '../../../shared/export/types.ts';
+import { fileSize, readIfThere } from '../../disk.ts';
+import { LibraryError } from '../../libraryError.ts';
+import type { Bookshelf } from '../bookshelf.ts';
+import type { Library } from '../index.ts';
+import { _locate, locate } from '../locate.ts';
+import { COVER, pathInside } from '../paths.ts';
+import type { QueueToken } from '../queue.ts';
+import { _changeBook } from '../record/changeBook.ts';
+import { readManifest } from '../record/manifest.ts';
+import { writeFileTracked } from '../trackedWrites.ts';
+import { trashChapterFile } from '../trash.ts';
 
 const ENDINGS = ['jpg', 'jpeg', 'png', 'webp', 'gif', 'bmp'];
 /** In pixels. */

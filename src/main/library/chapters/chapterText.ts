@@ -1,25 +1,25 @@
 import { stat } from 'node:fs/promises';
-import { mdWordCount, normalizeMd } from '../../shared/book/markdown/index.ts';
-import { allChapters, findItem } from '../../shared/book/structure/index.ts';
-import type { ChapterEntry, Manifest } from '../../shared/book/types.ts';
+import { mdWordCount, normalizeMd } from '../../../shared/book/markdown/index.ts';
+import { allChapters, findItem } from '../../../shared/book/structure/index.ts';
+import type { ChapterEntry, Manifest } from '../../../shared/book/types.ts';
 import type {
   BookTexts,
   ChapterSaveOptions,
   ChapterSaveResult,
   ChapterText,
   UnreadChapter,
-} from '../../shared/library/types.ts';
-import { isMissing, readIfThere, reasonOf, retry } from '../disk.ts';
-import { LibraryError } from '../libraryError.ts';
-import { type DecodeOptions, decodeText, isPlainUtf8 } from '../textFile/index.ts';
-import type { Bookshelf } from './bookshelf.ts';
-import type { Library } from './index.ts';
-import { _readBook, readBook } from './locate.ts';
-import { decodeOptions } from './manifest.ts';
-import { mapParallel } from './parallel.ts';
-import { chapterFile } from './paths.ts';
-import type { QueueToken } from './queue.ts';
-import { undisturbed, writeFileTracked } from './trackedWrites.ts';
+} from '../../../shared/library/types.ts';
+import { isMissing, readIfThere, reasonOf, retry } from '../../disk.ts';
+import { LibraryError } from '../../libraryError.ts';
+import { type DecodeOptions, decodeText, isPlainUtf8 } from '../../textFile/index.ts';
+import type { Bookshelf } from '../bookshelf.ts';
+import type { Library } from '../index.ts';
+import { _readBook, readBook } from '../locate.ts';
+import { mapParallel } from '../parallel.ts';
+import { chapterFile } from '../paths.ts';
+import type { QueueToken } from '../queue.ts';
+import { decodeOptions } from '../record/manifest.ts';
+import { undisturbed, writeFileTracked } from '../trackedWrites.ts';
 import { dropsFormatting, keepOriginalBytes, keepVersion, originalLabel, type TextOnDisk } from './versions.ts';
 
 /** Chapter files that are read at once when a whole book is asked for. */

@@ -1,14 +1,14 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { allChapters } from '../../shared/book/structure/index.ts';
-import type { Manifest } from '../../shared/book/types.ts';
-import { exists } from '../disk.ts';
-import type { Bookshelf } from './bookshelf.ts';
-import { readManifest } from './manifest.ts';
-import { putBack } from './moves.ts';
-import { chapterFile } from './paths.ts';
-import type { QueueToken } from './queue.ts';
-import { discard } from './trash.ts';
+import { allChapters } from '../../../shared/book/structure/index.ts';
+import type { Manifest } from '../../../shared/book/types.ts';
+import { exists } from '../../disk.ts';
+import type { Bookshelf } from '../bookshelf.ts';
+import { putBack } from '../moves.ts';
+import { chapterFile } from '../paths.ts';
+import type { QueueToken } from '../queue.ts';
+import { readManifest } from '../record/manifest.ts';
+import { discard } from '../trash.ts';
 
 /** Hidden folders of a book: the new texts before they take their place, and the old ones after they left it. */
 export const ARRIVING = '.manuscript-new-';

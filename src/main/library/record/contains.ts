@@ -1,4 +1,4 @@
-import { isRecord, isSet, listOf, recordOf } from '../../shared/book/values.ts';
+import { isRecord, isSet, listOf, recordOf } from '../../../shared/book/values.ts';
 
 /** Whether a cleaned value still says all that the stored one says. */
 export function contains(cleaned: unknown, stored: unknown): boolean {

@@ -1,8 +1,8 @@
-import { normalizeMd } from '../../shared/book/markdown/index.ts';
-import { newId } from '../../shared/book/record.ts';
-import type { BodyEntry, ChapterEntry, Manifest } from '../../shared/book/types.ts';
-import type { ChapterSpec, StructureSpec } from '../../shared/library/types.ts';
-import { uniqueFile } from './names.ts';
+import { normalizeMd } from '../../../shared/book/markdown/index.ts';
+import { newId } from '../../../shared/book/record.ts';
+import type { BodyEntry, ChapterEntry, Manifest } from '../../../shared/book/types.ts';
+import type { ChapterSpec, StructureSpec } from '../../../shared/library/types.ts';
+import { uniqueFile } from '../names.ts';
 
 /**
  * Adds a new chapter tree to a record. Gives each chapter's file with its text, for the caller to write after the

@@ -1,7 +1,7 @@
-import { computeLabels } from '../../shared/book/structure/index.ts';
-import type { Manifest } from '../../shared/book/types.ts';
-import type { UnreadChapter } from '../../shared/library/types.ts';
-import { LibraryError } from '../libraryError.ts';
+import { computeLabels } from '../../../shared/book/structure/index.ts';
+import type { Manifest } from '../../../shared/book/types.ts';
+import type { UnreadChapter } from '../../../shared/library/types.ts';
+import { LibraryError } from '../../libraryError.ts';
 
 /**
  * Fails when a chapter could not be read, for work that must not take an empty text for it. `what` says what did not

@@ -1,12 +1,12 @@
 import { mkdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
-import { newId } from '../../shared/book/record.ts';
-import { reasonOf, retry } from '../disk.ts';
-import { LibraryError } from '../libraryError.ts';
-import type { Bookshelf } from './bookshelf.ts';
-import { readManifest, writeManifest } from './manifest.ts';
-import { clearHidden, copyFolder, hiddenBeside, removeFolder } from './moveFolder.ts';
-import { folderNameFor, uniqueTarget } from './names.ts';
+import { newId } from '../../../shared/book/record.ts';
+import { reasonOf, retry } from '../../disk.ts';
+import { LibraryError } from '../../libraryError.ts';
+import type { Bookshelf } from '../bookshelf.ts';
+import { clearHidden, copyFolder, hiddenBeside, removeFolder } from '../moveFolder.ts';
+import { folderNameFor, uniqueTarget } from '../names.ts';
+import { readManifest, writeManifest } from '../record/manifest.ts';
 
 /** A copy of a book as it was before its text is replaced. It keeps the date of the book's last change. */
 export interface ArchiveCopy {

@@ -1,8 +1,8 @@
 import { mkdir, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
-import { dropsUnkept, normalizeMd } from '../../shared/book/markdown/index.ts';
-import { codeOf, messageOf } from '../libraryError.ts';
-import { type DecodedText, isPlainUtf8, ORIGINAL_RE, originalName, STAMP } from '../textFile/index.ts';
+import { dropsUnkept, normalizeMd } from '../../../shared/book/markdown/index.ts';
+import { codeOf, messageOf } from '../../libraryError.ts';
+import { type DecodedText, isPlainUtf8, ORIGINAL_RE, originalName, STAMP } from '../../textFile/index.ts';
 
 /**
  * The folder of a book that keeps earlier texts: copies of chapters in their stored form, and byte-for-byte copies of

@@ -1,13 +1,13 @@
 import { type Stats, stat } from 'node:fs';
 import { promisify } from 'node:util';
-import { mdWordCount } from '../../shared/book/markdown/index.ts';
-import { allChapters } from '../../shared/book/structure/index.ts';
-import type { ChapterEntry, Manifest } from '../../shared/book/types.ts';
-import { type DecodeOptions, isPlainUtf8, readTextFile } from '../textFile/index.ts';
-import type { Bookshelf } from './bookshelf.ts';
-import { decodeOptions } from './manifest.ts';
-import { gate } from './parallel.ts';
-import { chapterFile } from './paths.ts';
+import { mdWordCount } from '../../../shared/book/markdown/index.ts';
+import { allChapters } from '../../../shared/book/structure/index.ts';
+import type { ChapterEntry, Manifest } from '../../../shared/book/types.ts';
+import { type DecodeOptions, isPlainUtf8, readTextFile } from '../../textFile/index.ts';
+import type { Bookshelf } from '../bookshelf.ts';
+import { gate } from '../parallel.ts';
+import { chapterFile } from '../paths.ts';
+import { decodeOptions } from '../record/manifest.ts';
 
 export interface ChapterWords {
   words: number;

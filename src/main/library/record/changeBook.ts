@@ -1,9 +1,9 @@
-import type { Manifest } from '../../shared/book/types.ts';
-import type { Bookshelf } from './bookshelf.ts';
-import { _readBook } from './locate.ts';
+import type { Manifest } from '../../../shared/book/types.ts';
+import type { Bookshelf } from '../bookshelf.ts';
+import { _readBook } from '../locate.ts';
+import type { QueueToken } from '../queue.ts';
+import { undisturbed } from '../trackedWrites.ts';
 import { basedOn, writeManifest } from './manifest.ts';
-import type { QueueToken } from './queue.ts';
-import { undisturbed } from './trackedWrites.ts';
 
 /**
  * Changes a book's record from a fresh reading, and again from another one when a program outside writes it at the same

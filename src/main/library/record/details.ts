@@ -5,24 +5,24 @@ import {
   nestDetails,
   savedContributor,
   savedIsbn,
-} from '../../shared/book/bookDetails/index.ts';
-import { normalizeCaptionStyle } from '../../shared/book/captions.ts';
-import { COPYRIGHT_HOLDERS } from '../../shared/book/copyright.ts';
-import { cleanPictureDescriptions, mergeEpubOptions } from '../../shared/book/epubOptions.ts';
-import { isBookLanguage } from '../../shared/book/languages.ts';
-import { isValidPcn, PCN_HISTORY, PCN_MODES, pcnAfterIssue } from '../../shared/book/pcn.ts';
-import { manifestText } from '../../shared/book/record.ts';
-import { cleanReferences } from '../../shared/book/references/index.ts';
-import type { Manifest, PcnHistoryEntry, PcnIssue } from '../../shared/book/types.ts';
-import { clamp, isRecord, isSet, numberOr, recordOf, textOf } from '../../shared/book/values.ts';
-import { LibraryError } from '../libraryError.ts';
-import type { Bookshelf } from './bookshelf.ts';
+} from '../../../shared/book/bookDetails/index.ts';
+import { normalizeCaptionStyle } from '../../../shared/book/captions.ts';
+import { COPYRIGHT_HOLDERS } from '../../../shared/book/copyright.ts';
+import { cleanPictureDescriptions, mergeEpubOptions } from '../../../shared/book/epubOptions.ts';
+import { isBookLanguage } from '../../../shared/book/languages.ts';
+import { isValidPcn, PCN_HISTORY, PCN_MODES, pcnAfterIssue } from '../../../shared/book/pcn.ts';
+import { manifestText } from '../../../shared/book/record.ts';
+import { cleanReferences } from '../../../shared/book/references/index.ts';
+import type { Manifest, PcnHistoryEntry, PcnIssue } from '../../../shared/book/types.ts';
+import { clamp, isRecord, isSet, numberOr, recordOf, textOf } from '../../../shared/book/values.ts';
+import { LibraryError } from '../../libraryError.ts';
+import type { Bookshelf } from '../bookshelf.ts';
+import { _renameBook, freeFolderForTitle } from '../lifecycle.ts';
+import { _readBook } from '../locate.ts';
+import type { QueueToken } from '../queue.ts';
+import { undisturbed } from '../trackedWrites.ts';
 import { _changeBook } from './changeBook.ts';
-import { _renameBook, freeFolderForTitle } from './lifecycle.ts';
-import { _readBook } from './locate.ts';
 import { writeManifest } from './manifest.ts';
-import type { QueueToken } from './queue.ts';
-import { undisturbed } from './trackedWrites.ts';
 
 /** Details to set: in the shape of the record, or by flat keys when it comes with what the writer started from. */
 export type DetailsPatch = Record<string, unknown>;

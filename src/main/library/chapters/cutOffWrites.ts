@@ -1,15 +1,15 @@
 import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { IMAGE_DIR } from '../../shared/book/images/index.ts';
-import type { Manifest } from '../../shared/book/types.ts';
-import { CHARACTERS_DIR, NOTES_DIR } from '../../shared/characters/set.ts';
-import { readIfThere } from '../disk.ts';
-import { decodeText, targetOfTemporary } from '../textFile/index.ts';
-import type { Bookshelf } from './bookshelf.ts';
-import { _readBook } from './locate.ts';
-import { decodeOptions } from './manifest.ts';
-import { CONTENTS } from './paths.ts';
-import type { QueueToken } from './queue.ts';
+import { IMAGE_DIR } from '../../../shared/book/images/index.ts';
+import type { Manifest } from '../../../shared/book/types.ts';
+import { CHARACTERS_DIR, NOTES_DIR } from '../../../shared/characters/set.ts';
+import { readIfThere } from '../../disk.ts';
+import { decodeText, targetOfTemporary } from '../../textFile/index.ts';
+import type { Bookshelf } from '../bookshelf.ts';
+import { _readBook } from '../locate.ts';
+import { CONTENTS } from '../paths.ts';
+import type { QueueToken } from '../queue.ts';
+import { decodeOptions } from '../record/manifest.ts';
 import { keepVersion } from './versions.ts';
 
 /** A temporary file that has rested for so long belongs to no write that is under way, on this computer or another. */

@@ -1,11 +1,11 @@
 import { basename, join } from 'node:path';
-import { idForFileName } from '../../shared/book/record.ts';
-import { findItem } from '../../shared/book/structure/index.ts';
-import { messageOf } from '../libraryError.ts';
-import { sha1 } from '../sha1.ts';
-import type { Library } from './index.ts';
-import { locate } from './locate.ts';
-import { readManifest } from './manifest.ts';
+import { idForFileName } from '../../../shared/book/record.ts';
+import { findItem } from '../../../shared/book/structure/index.ts';
+import { messageOf } from '../../libraryError.ts';
+import { sha1 } from '../../sha1.ts';
+import type { Library } from '../index.ts';
+import { locate } from '../locate.ts';
+import { readManifest } from '../record/manifest.ts';
 import { addFile, keepVersion } from './versions.ts';
 
 /** Keeps a text among a chapter's versions for the editor; gives the empty text when the book takes no copy. */

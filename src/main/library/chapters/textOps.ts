@@ -1,25 +1,25 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
-import { convertDateEntries as convertDates, scanDateEntries as scanDates } from '../../shared/book/dateEntries.ts';
-import { convertSceneBreaks as convertBreaks, countSceneBreaks } from '../../shared/book/markdown/index.ts';
-import { allChapters, computeLabels } from '../../shared/book/structure/index.ts';
-import type { Manifest } from '../../shared/book/types.ts';
+import { convertDateEntries as convertDates, scanDateEntries as scanDates } from '../../../shared/book/dateEntries.ts';
+import { convertSceneBreaks as convertBreaks, countSceneBreaks } from '../../../shared/book/markdown/index.ts';
+import { allChapters, computeLabels } from '../../../shared/book/structure/index.ts';
+import type { Manifest } from '../../../shared/book/types.ts';
 import type {
   DateConversion,
   DateConversionOptions,
   DateEntrySummary,
   SceneBreakSummary,
-} from '../../shared/library/types.ts';
-import type { Bookshelf } from './bookshelf.ts';
-import { _changeBook } from './changeBook.ts';
-import { loadAllChapters, readChapterFile, replaceChapterFile } from './chapters.ts';
-import type { Library } from './index.ts';
-import { _readBook, type BookRecord } from './locate.ts';
-import { decodeOptions } from './manifest.ts';
-import { uniqueTarget } from './names.ts';
-import { chapterFile } from './paths.ts';
-import type { QueueToken } from './queue.ts';
-import { undisturbed } from './trackedWrites.ts';
+} from '../../../shared/library/types.ts';
+import type { Bookshelf } from '../bookshelf.ts';
+import type { Library } from '../index.ts';
+import { _readBook, type BookRecord } from '../locate.ts';
+import { uniqueTarget } from '../names.ts';
+import { chapterFile } from '../paths.ts';
+import type { QueueToken } from '../queue.ts';
+import { _changeBook } from '../record/changeBook.ts';
+import { decodeOptions } from '../record/manifest.ts';
+import { undisturbed } from '../trackedWrites.ts';
+import { loadAllChapters, readChapterFile, replaceChapterFile } from './chapterText.ts';
 import type { TextOnDisk } from './versions.ts';
 
 /** Work over the text of all chapters of a book at once. */

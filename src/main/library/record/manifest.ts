@@ -1,17 +1,17 @@
 import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { bookLanguage } from '../../shared/book/languages.ts';
-import { MANIFEST, manifestText, normalizeRecord } from '../../shared/book/record.ts';
-import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../shared/book/types.ts';
-import { readIfThere, retry } from '../disk.ts';
-import { LibraryError, messageOf } from '../libraryError.ts';
-import { sha1 } from '../sha1.ts';
-import { type DecodedText, decodeText, isPlainUtf8, legacyEncodingFor } from '../textFile/index.ts';
-import type { Bookshelf } from './bookshelf.ts';
+import { bookLanguage } from '../../../shared/book/languages.ts';
+import { MANIFEST, manifestText, normalizeRecord } from '../../../shared/book/record.ts';
+import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../../shared/book/types.ts';
+import { readIfThere, retry } from '../../disk.ts';
+import { LibraryError, messageOf } from '../../libraryError.ts';
+import { sha1 } from '../../sha1.ts';
+import { type DecodedText, decodeText, isPlainUtf8, legacyEncodingFor } from '../../textFile/index.ts';
+import type { Bookshelf } from '../bookshelf.ts';
+import { keepOriginalBytes, originalLabel } from '../chapters/versions.ts';
+import { writeFileTracked } from '../trackedWrites.ts';
 import { contains } from './contains.ts';
 import { writeContents } from './contents.ts';
-import { writeFileTracked } from './trackedWrites.ts';
-import { keepOriginalBytes, originalLabel } from './versions.ts';
 
 /**
  * The bytes that a record was read from, or last stored as; null for one that no file may hold yet. At the next write
