@@ -40,7 +40,7 @@ before(async () => {
     left: 40,
     top: 30,
     holdClose: true,
-    allow: { requests: ['double', 'length'], events: ['news'] },
+    allow: { requests: ['double', 'length', 'later'], events: ['news'] },
   });
 });
 after(async () => {
@@ -98,6 +98,54 @@ test('a page reaches the main process alone, and stays where it is', async () =>
     'new windows only',
   );
   assert.equal(await ask('location.href'), PAGE);
+  const ownAddress = `new Promise((found) => {
+    const call = new RTCPeerConnection();
+    call.createDataChannel("");
+    call.onicecandidate = ({ candidate }) => found(candidate);
+    return call.setLocalDescription();
+  })`;
+  assert.equal(await ask(ownAddress), null, 'calls have no way out');
+});
+
+test('keys of the browser do nothing, keys of the page remain', async () => {
+  const isTaken = (key: object) =>
+    ask(`!document.body.dispatchEvent(
+      new KeyboardEvent("keydown", { ...${JSON.stringify(key)}, bubbles: true, cancelable: true }))`);
+  for (const key of [
+    { key: 'F5' },
+    { key: 'BrowserRefresh' },
+    { key: 'Escape', shiftKey: true },
+    { key: 'w', ctrlKey: true },
+  ])
+    assert.equal(await isTaken(key), true, JSON.stringify(key));
+  for (const key of [{ key: 'a' }, { key: 'Escape' }, { key: 'Home', ctrlKey: true }])
+    assert.equal(await isTaken(key), false, JSON.stringify(key));
+});
+
+test('an answer that a page did not wait for is not given to the next page', async () => {
+  const answers: Record<string, PromiseWithResolvers<string>> = {
+    old: Promise.withResolvers(),
+    new: Promise.withResolvers(),
+  };
+  shell.handle('later', (name: string) => answers[name]!.promise);
+  await window.reload();
+  await ask('{ void bookApi.invoke("later", "old"); }');
+  await window.reload();
+  const answer = ask('bookApi.invoke("later", "new")');
+  await ask('bookApi.invoke("double", 1)');
+  answers.old!.resolve('of the old page');
+  await sleep(50);
+  answers.new!.resolve('of the new page');
+  assert.equal(await answer, 'of the new page');
+});
+
+test('a browser that hangs does not keep the program from ending', async () => {
+  const profile = join(folder, 'hanging');
+  const other = await Shell.create({ profile, serve, allowed: /^https:\/\/program\.invalid\//, onLink: () => {} });
+  const shown = await other.open({ url: PAGE, width: 400, height: 300 });
+  process.kill(pids('remote-debugging-pipe', profile)[0]!, 'SIGSTOP');
+  await shown.close();
+  await other.quit();
 });
 
 test('a crashed page comes back where it was, and begins anew when it crashes there again', async () => {
