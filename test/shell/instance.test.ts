@@ -8,16 +8,25 @@ import { test } from 'node:test';
 
 const PROGRAM = `
   import { takeInstanceLock } from './src/shell/instance.ts';
+  while (Date.now() < Number(process.argv[2]));
   const isFirst = await takeInstanceLock(process.argv[1], () => console.log('started again'));
   console.log(isFirst ? 'first' : 'second');
   if (!isFirst) process.exit();
 `;
 
-test('one program runs for a data folder, however deep it lies; a killed one leaves the place free', async (t) => {
+test('one program runs for a data folder, however deep it lies; a killed one leaves the place to one', async (t) => {
   const root = await mkdtemp(join(tmpdir(), 'marrowleaf-instance-'));
   const folder = join(root, ...Array<string>(6).fill('a folder of many letters'));
-  const start = () => {
-    const program = spawn(process.execPath, ['--input-type=module', '-e', PROGRAM, folder], { timeout: 20_000 });
+  const started = new Set<ReturnType<typeof spawn>>();
+  t.after(async () => {
+    for (const program of started) program.kill('SIGKILL');
+    await rm(root, { recursive: true });
+  });
+  const start = (at = 0) => {
+    const program = spawn(process.execPath, ['--input-type=module', '-e', PROGRAM, folder, String(at)], {
+      timeout: 20_000,
+    });
+    started.add(program);
     program.stdout.setEncoding('utf8');
     return { program, says: async () => (await once(program.stdout, 'data'))[0].trim() };
   };
@@ -28,10 +37,10 @@ test('one program runs for a data folder, however deep it lies; a killed one lea
   assert.equal(await knock, 'started again');
   first.program.kill('SIGKILL');
   await once(first.program, 'exit');
-  const next = start();
-  t.after(async () => {
-    next.program.kill('SIGKILL');
-    await rm(root, { recursive: true });
-  });
-  assert.equal(await next.says(), 'first');
+  const soon = Date.now() + 1000;
+  const next = await Promise.all([soon, soon, soon, soon].map((at) => start(at).says()));
+  assert.deepEqual(
+    next.map((said) => said.split('\n')[0]).filter((said) => said === 'first'),
+    ['first'],
+  );
 });
