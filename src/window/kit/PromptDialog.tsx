@@ -1,7 +1,7 @@
 import { useId, useState } from 'react';
 import type { PromptOptions } from './dialogService.ts';
+import { FormButtons } from './FormButtons.tsx';
 import { Modal } from './Modal.tsx';
-import { Spinner } from './Spinner.tsx';
 
 /** Asks for one line of text. */
 export function PromptDialog({
@@ -41,15 +41,9 @@ export function PromptDialog({
       dirty={false}
       onClose={cancel}
       footer={
-        <>
-          <button type="button" className="btn" onClick={cancel}>
-            Cancel
-          </button>
-          <button type="submit" form={form} className="btn main" disabled={busy}>
-            {busy && <Spinner />}
-            {confirmLabel}
-          </button>
-        </>
+        <FormButtons form={form} busy={busy} onCancel={cancel}>
+          {confirmLabel}
+        </FormButtons>
       }
     >
       {message && <p className="message muted">{message}</p>}

@@ -1,8 +1,9 @@
 import { type FormEvent, useId, useState } from 'react';
 import type { Manifest } from '../../shared/book/types.ts';
 import { type IpcError, ipcInvoke } from '../app/request.ts';
+import { TextField } from '../kit/Field.tsx';
+import { FormButtons } from '../kit/FormButtons.tsx';
 import { Modal } from '../kit/Modal.tsx';
-import { Spinner } from '../kit/Spinner.tsx';
 import { titleFault } from './bookTitle.ts';
 
 interface NewBookDialogProps {
@@ -41,43 +42,36 @@ export function NewBookDialog({ onClose, onCreated, defaultAuthor = '' }: NewBoo
       dirty={!!title.trim() || !!subtitle.trim() || author.trim() !== defaultAuthor.trim()}
       onClose={onClose}
       footer={
-        <>
-          <button type="button" className="btn" onClick={onClose}>
-            Cancel
-          </button>
-          <button type="submit" form={form} className="btn main" disabled={busy}>
-            {busy && <Spinner />}
-            Create book
-          </button>
-        </>
+        <FormButtons form={form} busy={busy} onCancel={onClose}>
+          Create book
+        </FormButtons>
       }
     >
       <form id={form} className="form" onSubmit={create}>
-        <label className="field wide">
-          <span>Title</span>
-          <input
-            className="input"
-            data-autofocus
-            placeholder="e.g. Winter Orchard"
-            value={title}
-            aria-invalid={error ? true : undefined}
-            aria-describedby={`${form}-error`}
-            onChange={(event) => {
-              setTitle(event.target.value);
-              setError('');
-            }}
-          />
-        </label>
-        <label className="field wide">
-          <span>
-            Subtitle <i>(optional)</i>
-          </span>
-          <input className="input" value={subtitle} onChange={(event) => setSubtitle(event.target.value)} />
-        </label>
-        <label className="field wide">
-          <span>Author name</span>
-          <input className="input" value={author} onChange={(event) => setAuthor(event.target.value)} />
-        </label>
+        <TextField
+          label="Title"
+          wide
+          data-autofocus
+          placeholder="e.g. Winter Orchard"
+          value={title}
+          aria-invalid={error ? true : undefined}
+          aria-describedby={`${form}-error`}
+          onChange={(event) => {
+            setTitle(event.target.value);
+            setError('');
+          }}
+        />
+        <TextField
+          label={
+            <>
+              Subtitle <i>(optional)</i>
+            </>
+          }
+          wide
+          value={subtitle}
+          onChange={(event) => setSubtitle(event.target.value)}
+        />
+        <TextField label="Author name" wide value={author} onChange={(event) => setAuthor(event.target.value)} />
         <p id={`${form}-error`} className="error wide" role="alert">
           {error}
         </p>
