@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type { Bounds } from './browser.ts';
 
@@ -15,7 +16,7 @@ export function prepareProfile(profile: string, firstPage: string, { left, top, 
   const folder = join(profile, 'Default');
   const file = join(folder, 'Preferences');
   mkdirSync(folder, { recursive: true });
-  removeStaleLock(profile);
+  removeForeignLock(profile);
   const preferences = readJson(file) as { browser?: object };
   const app = firstPage.replace('data:', '_'); // as the browser names it
   const placement = { left, top, right: left + width, bottom: top + height, maximized: false };
@@ -39,8 +40,13 @@ export const lastWorkAreas = (profile: string): Bounds[] => {
   return Array.isArray(areas) ? areas : [];
 };
 
-export const keepWorkAreas = (profile: string, areas: Bounds[]): void =>
-  writeFileSync(areasFile(profile), JSON.stringify(areas));
+export function keepWorkAreas(profile: string, areas: Bounds[]): void {
+  try {
+    writeFileSync(areasFile(profile), JSON.stringify(areas));
+  } catch {
+    // the next start does without a guess
+  }
+}
 
 function readJson(file: string): object {
   try {
@@ -52,14 +58,13 @@ function readJson(file: string): object {
 
 /**
  * On Linux the browser marks its profile with a link named after the computer and its process. After a power cut and a
- * new name of the computer it would refuse the profile for ever.
+ * new name of the computer it would ask the writer whether another one uses the profile.
  */
-function removeStaleLock(profile: string): void {
+function removeForeignLock(profile: string): void {
   const lock = join(profile, 'SingletonLock');
   try {
-    const owner = Number(/-(\d+)$/.exec(readlinkSync(lock))?.[1]);
-    if (owner) process.kill(owner, 0);
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ESRCH') rmSync(lock, { force: true });
+    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);
+  } catch {
+    // there is none
   }
 }
