@@ -37,6 +37,8 @@ export interface OpenChapter {
 }
 
 const COUNT_DELAY_MS = 120;
+/** Room that the line being written keeps from the edges of the window, in pixels. */
+const AIR = { top: 32, bottom: 64, left: 0, right: 0 };
 /** For an idle moment, when there is none. */
 const LONGEST_WAIT_MS = 1000;
 
@@ -58,6 +60,8 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
     editorProps: {
       attributes: { class: 'prose', spellcheck: 'false', 'aria-label': 'Chapter text', 'aria-multiline': 'true' },
       transformPastedHTML: chapterHtml,
+      scrollThreshold: AIR,
+      scrollMargin: AIR,
       ...pictureIntake(add),
     },
     onBeforeCreate: ({ editor }) => {
