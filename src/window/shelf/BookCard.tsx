@@ -59,7 +59,7 @@ function ActiveCard({ book, actions }: CardProps) {
       >
         <Icon name="pin" size={14} />
       </button>
-      <About book={book} />
+      <About book={book} onOpen={() => actions.open(book)} />
       <footer>
         <Edited book={book} />
         {screens.ExportDialog && (
@@ -120,11 +120,12 @@ function BrokenCard({ book, actions }: CardProps<BrokenBook>) {
 /** A cut line costs a layer of its own, and hundreds of them slow every scroll: only what may not fit is cut. */
 const cutFrom = (length: number, text: string) => (text.length > length ? 'cut' : undefined);
 
-function About({ book }: { book: BookSummary }) {
+function About({ book, onOpen }: { book: BookSummary; onOpen?: () => void }) {
   const { title, author, words, chapters } = book;
   return (
     <div className="about">
-      <h2 className="book-title" title={title}>
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: for the keyboard the cover is there */}
+      <h2 className="book-title" title={title} onClick={onOpen}>
         {title}
       </h2>
       <p className={cutFrom(40, author)} title={author}>
