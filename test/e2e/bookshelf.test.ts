@@ -196,7 +196,9 @@ test('another bookshelf is opened, with the books brought along', async () => {
   await button('Change…').click();
   await page.getByRole('menuitem', { name: 'Choose a folder…' }).click();
   await button('Open it with default settings').click();
+  const isAfresh = page.waitForEvent('load'); // the list behind the dialogs may show the other bookshelf before
   await button('Copy books').click();
+  await isAfresh;
   await page.getByRole('button', { name: other, exact: true }).waitFor();
   assert.deepEqual(await booksIn(other), ['Brine', 'Lamps', 'Tide', 'Winter Orchard']);
   assert.match(await readFile(join(other, 'Tide', 'book.json'), 'utf8'), /"title": "Tide"/);
