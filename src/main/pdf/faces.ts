@@ -1,23 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { create, type Font, type GlyphRun } from 'fontkit';
-import * as harfbuzz from 'harfbuzzjs';
 import type { FontFamily } from './fonts.ts';
 import type { FontKey } from './pages.ts';
-
-/** OpenType features: those to turn on, or each with its value. */
-type Features = string[] | Record<string, boolean | number>;
-
-/** A text as a face prints it, in font units. */
-export interface ShapedText {
-  /** Glyph ids in drawing order. */
-  readonly glyphs: readonly number[];
-  /** For each glyph its advance, and how far off the pen it is drawn to the right and up. */
-  readonly advances: readonly number[];
-  readonly offsets: readonly (readonly [number, number])[] | undefined;
-  /** For each glyph the characters it stands for; the characters one by one when absent. */
-  readonly characters: readonly string[] | undefined;
-  readonly width: number;
-}
+import { type Features, type ShapedText, shaperOf } from './shaper.ts';
 
 /**
  * A font as the PDF writer takes it, whose text HarfBuzz shapes. Each distinct text is shaped once, for all who measure
@@ -103,54 +88,6 @@ interface FontCollection {
 const collectionIndex = (bytes: Uint8Array, postscript: string): number => {
   const file = create(bytes as Buffer) as Font | FontCollection;
   return 'fonts' in file ? file.fonts.findIndex((font) => font.postscriptName === postscript) : 0;
-};
-
-const shaperOf = (bytes: Uint8Array, index: number) => {
-  const font = new harfbuzz.Font(new harfbuzz.Face(new harfbuzz.Blob(bytes), index));
-  const buffer = new harfbuzz.Buffer();
-  return (text: string, features?: Features): ShapedText => {
-    buffer.reset();
-    buffer.addText(text);
-    buffer.guessSegmentProperties();
-    harfbuzz.shape(font, buffer, features && featureList(features));
-    const infos = buffer.getGlyphInfos();
-    const positions = buffer.getGlyphPositions();
-    const glyphs: number[] = [];
-    const advances: number[] = [];
-    let width = 0;
-    let isPlain = infos.length === text.length;
-    let isOffset = false;
-    for (let at = 0; at < infos.length; at++) {
-      const { codepoint, cluster } = infos[at]!;
-      const { xAdvance, xOffset, yOffset } = positions[at]!;
-      glyphs.push(codepoint);
-      advances.push(xAdvance);
-      width += xAdvance;
-      if (cluster !== at) isPlain = false;
-      if (xOffset !== 0 || yOffset !== 0) isOffset = true;
-    }
-    return {
-      glyphs,
-      advances,
-      offsets: isOffset ? positions.map(({ xOffset, yOffset }) => [xOffset, yOffset] as const) : undefined,
-      characters: isPlain ? undefined : charactersOf(text, infos),
-      width,
-    };
-  };
-};
-
-const featureList = (features: Features): harfbuzz.Feature[] =>
-  Array.isArray(features)
-    ? features.map((tag) => new harfbuzz.Feature(tag))
-    : Object.entries(features).map(([tag, on]) => new harfbuzz.Feature(tag, Number(on)));
-
-/** The characters that each glyph stands for: those of its cluster, for the cluster's first glyph. */
-const charactersOf = (text: string, glyphs: readonly harfbuzz.GlyphInfo[]): string[] => {
-  const clusters = glyphs.map(({ cluster }) => cluster);
-  const starts = [...new Set(clusters)].sort((a, b) => a - b);
-  return clusters.map((start, at) =>
-    clusters.indexOf(start) < at ? '' : text.slice(start, starts[starts.indexOf(start) + 1]),
-  );
 };
 
 /** A shaped text in the form in which the PDF writer takes it; the writer scales the positions in place. */
