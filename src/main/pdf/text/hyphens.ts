@@ -1,6 +1,6 @@
-import { createRequire } from 'node:module';
 import type { SetWord, WordPiece } from '../pages.ts';
 import type { Measurer } from './measurer.ts';
+import { breakPoints } from './patterns.ts';
 import { wordOf } from './words.ts';
 
 /** Puts a hyphen character at every allowed break point of a word. */
@@ -31,7 +31,6 @@ const SPLITTABLE = /^()(\p{Ll}\p{L}{5,})(\P{L}*)$/u;
 /** The same for a word that must be split, whatever it begins with. */
 const LONG_WORD = /^(\P{L}*)(\p{L}{6,})(\P{L}*)$/u;
 
-const requireSet = createRequire(import.meta.url);
 const hyphenators = new Map<string, Hyphenate | undefined>();
 
 /** The hyphenation of a book language; none for a language without patterns of its own. */
@@ -49,18 +48,15 @@ function patternSet(lang: string): string | undefined {
 
 function loadHyphenator(set: string): Hyphenate | undefined {
   try {
-    const { hyphenateSync } = requireSet(`hyphen/${set}`) as {
-      hyphenateSync(word: string, options: { hyphenChar: string }): string;
-    };
-    const known = new Map<string, string>();
+    const breaksOf = breakPoints(set);
     return (word, hyphenChar) => {
-      const key = hyphenChar + word;
-      let split = known.get(key);
-      if (split === undefined) {
-        split = hyphenateSync(word, { hyphenChar });
-        known.set(key, split);
+      let split = '';
+      let from = 0;
+      for (const end of breaksOf(word)) {
+        split += word.slice(from, end) + hyphenChar;
+        from = end;
       }
-      return split;
+      return split + word.slice(from);
     };
   } catch {
     return undefined;
