@@ -24,7 +24,7 @@ interface DocumentFont {
 }
 
 interface EmbeddedGlyph {
-  /** Its number in the embedded font, in hexadecimal. */
+  /** Its number in the embedded font, as two bytes of a PDF string. */
   readonly code: string;
   /** Its own advance, in font units. */
   readonly advance: number;
@@ -167,15 +167,15 @@ function encode(font: DocumentFont, text: string, apart: boolean): ShownText | n
   const { face, embedded, glyphs: known } = font;
   const { glyphs, advances, offsets, characters = text, width } = face.shape(text, apart ? SPACED : undefined);
   if (offsets || glyphs.includes(MISSING)) return null;
-  let codes = '<';
+  let codes = '(';
   for (let at = 0; at < glyphs.length; at++) {
     const id = glyphs[at]!;
     known[id] ??= embedGlyph(font, id, characters[at]!);
     const { code, advance } = known[id];
     codes += code;
-    if (advance !== advances[at]) codes += `>${round((advance - advances[at]!) * embedded.scale)}<`;
+    if (advance !== advances[at]) codes += `)${round((advance - advances[at]!) * embedded.scale)}(`;
   }
-  return { codes: `${codes}>`, width: width / face.unitsPerEm, glyphs: glyphs.length };
+  return { codes: `${codes})`, width: width / face.unitsPerEm, glyphs: glyphs.length };
 }
 
 /** Takes a glyph into the embedded font, with the characters that it stands for. */
@@ -184,5 +184,12 @@ function embedGlyph({ face, embedded }: DocumentFont, id: number, characters: st
   const advance = face.getGlyph(id).advanceWidth;
   embedded.widths[number] ??= advance * embedded.scale;
   embedded.unicode[number] ??= codePoints(characters);
-  return { code: number.toString(16).padStart(4, '0'), advance };
+  return { code: byteCode(number >> 8) + byteCode(number & 0xff), advance };
 }
+
+/** A byte as it stands in a PDF string: half as long as in hexadecimal. */
+const byteCode = (byte: number): string => {
+  const character = String.fromCharCode(byte);
+  if (character === '\r') return String.raw`\r`;
+  return /[()\\]/.test(character) ? `\\${character}` : character;
+};

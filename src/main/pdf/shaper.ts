@@ -171,8 +171,9 @@ function shapedText({ hb, buffer, heap }: Engine, text: string): ShapedText {
   const count = hb.hb_buffer_get_length(buffer);
   const infos = hb.hb_buffer_get_glyph_infos(buffer, 0) / 4;
   const positions = hb.hb_buffer_get_glyph_positions(buffer, 0) / 4;
-  const glyphs: number[] = [];
-  const advances: number[] = [];
+  // As long as they will be: an array that grows takes four times the room, and a book keeps 70,000 of them.
+  const glyphs = new Array<number>(count);
+  const advances = new Array<number>(count);
   let width = 0;
   let isPlain = count === text.length;
   let isOffset = false;
@@ -180,8 +181,8 @@ function shapedText({ hb, buffer, heap }: Engine, text: string): ShapedText {
     const info = infos + at * RECORD;
     const position = positions + at * RECORD;
     const advance = heap[position]!;
-    glyphs.push(heap[info]!);
-    advances.push(advance);
+    glyphs[at] = heap[info]!;
+    advances[at] = advance;
     width += advance;
     if (heap[info + 2] !== at) isPlain = false;
     if (heap[position + 2] !== 0 || heap[position + 3] !== 0) isOffset = true;

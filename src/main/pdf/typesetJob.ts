@@ -49,7 +49,7 @@ export type FromWorker =
  * Room for what a layout makes and keeps: without it, the garbage collector copies every page several times. The old
  * generation holds the largest books with pictures.
  */
-const LIMITS = { maxYoungGenerationSizeMb: Number(process.env.YG ?? 96), maxOldGenerationSizeMb: 2048 };
+const LIMITS = { maxYoungGenerationSizeMb: 96, maxOldGenerationSizeMb: 2048 };
 /** How long a thread waits for another job. It is twice as fast by then, so a preview follows its settings at once. */
 const IDLE_MS = 60_000;
 

@@ -119,23 +119,23 @@ function setLine({ words, spaces, indent, natural, length }: OpenLine, align: Al
   }
   const pieces: LinePiece[] = [];
   const refs: string[] = [];
-  let text = '';
+  const texts: string[] = [];
   for (let at = 0; at < words.length; at++) {
     if (spaces[at]) {
       pen += space + stretch;
-      text += ' ';
+      texts.push(' ');
     } else if (isSolid && at > 0) {
       pen += stretch;
     }
     for (const piece of words[at]!.pieces) {
       pieces.push(placed(piece, pen));
       pen += piece.w;
-      if (!piece.rise) text += piece.text;
+      if (!piece.rise) texts.push(piece.text);
       if (piece.ref) refs.push(piece.ref);
     }
   }
   const { hyphen = false, noSpaceAfter = false } = words.at(-1) ?? {};
-  const line: LayoutLine = { pieces, width: natural, text, hyphen, noSpaceAfter, dx };
+  const line: LayoutLine = { pieces, width: natural, text: texts.join(''), hyphen, noSpaceAfter, dx };
   return refs.length > 0 ? { ...line, refs } : line;
 }
 
