@@ -8,7 +8,11 @@ import { type Features, type ShapedText, shaperOf } from './shaper.ts';
  * A font as the PDF writer takes it, whose text HarfBuzz shapes. Each distinct text is shaped once, for all who measure
  * or draw it.
  */
-export type Face = Font & { shape(text: string, features?: Features): ShapedText };
+export interface Face extends Font {
+  /** The font units in an em: the font's own `unitsPerEm` looks them up each time. */
+  em: number;
+  shape(text: string, features?: Features): ShapedText;
+}
 
 const opened = new Map<string, WeakRef<Face>>();
 
@@ -56,7 +60,7 @@ export const textWidth = (doc: PDFKit.PDFDocument, text: string, cs = 0): number
   const { font, size } = currentFont(doc);
   if (!font || !isFace(font)) return doc.widthOfString(text, letterSpacing(cs));
   const { width, glyphs } = font.shape(text, cs ? SPACED : undefined);
-  return (width / font.unitsPerEm) * size + cs * (glyphs.length - 1);
+  return (width / font.em) * size + cs * (glyphs.length - 1);
 };
 
 export const isFace = (font: Font): font is Face => 'shape' in font;
@@ -66,6 +70,7 @@ export const faceOf = (bytes: Uint8Array, postscript?: string): Face => {
   const found = create(bytes as Buffer, postscript) as Font | FontCollection | null;
   if (!found) throw new Error('The font file has no such face.');
   const face = ('fonts' in found ? found.fonts[0]! : found) as Face;
+  face.em = face.unitsPerEm;
   const shape = shaperOf(bytes, postscript ? collectionIndex(bytes, postscript) : 0);
   const known = new Map<string, ShapedText>();
   face.shape = (text, features) => {

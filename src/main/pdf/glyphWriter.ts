@@ -47,8 +47,8 @@ interface Pen {
   end: number;
 }
 
-/** Moves along a line go in tenths of a thousandth of the type size: a line is true to a thousandth of a point. */
-const STEPS = 1e4;
+/** Moves along a line go in thousandths of the type size: a word is true to less than a hundredth of a point. */
+const STEPS = 1e3;
 /** How far a text may begin before the end of the one before it and still belong to its line, in points. */
 const OVERLAP = 0.01;
 
@@ -131,7 +131,7 @@ export class GlyphWriter {
     }
     const steps = Math.round(((pen.end - x) * STEPS) / pen.size);
     if (steps === 0) return;
-    this.#line += steps / 10;
+    this.#line += steps;
     // What rounding left over is made good by the next move.
     pen.end -= (steps * pen.size) / STEPS;
   }
@@ -175,7 +175,7 @@ function encode(font: DocumentFont, text: string, apart: boolean): ShownText | n
     codes += code;
     if (advance !== advances[at]) codes += `)${round((advance - advances[at]!) * embedded.scale)}(`;
   }
-  return { codes: `${codes})`, width: width / face.unitsPerEm, glyphs: glyphs.length };
+  return { codes: `${codes})`, width: width / face.em, glyphs: glyphs.length };
 }
 
 /** Takes a glyph into the embedded font, with the characters that it stands for. */
