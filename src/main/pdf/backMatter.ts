@@ -185,4 +185,6 @@ export class BackMatterPages extends DisplayPages {
 
 /** The lines of an entry with its number before the first. */
 const withLabel = ([first, ...others]: LayoutLine[], text: string, size: number, x: number): LayoutLine[] =>
-  first ? [{ ...first, pieces: [{ font: 'R', size, text, cs: 0, x }, ...first.pieces] }, ...others] : [];
+  first
+    ? [{ ...first, pieces: [{ t: 'text', font: 'R', size, text, x, y: 0, cs: 0 }, ...first.pieces] }, ...others]
+    : [];

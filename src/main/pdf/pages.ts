@@ -43,17 +43,11 @@ export interface SetWord {
 /** A word or a forced line break. */
 export type LayoutWord = SetWord | { readonly br: true };
 
-/** A word piece placed on a line; `x` counts from the line's origin. */
-export interface LinePiece {
-  readonly font: FontKey;
-  readonly size: number;
-  readonly text: string;
-  readonly cs: number;
-  readonly x: number;
-  readonly rise?: number;
-  readonly ref?: string;
-  readonly label?: string;
-}
+/**
+ * A word piece placed on a line: the very operation that will draw it. Its position counts from the line's origin until
+ * the line is drawn, which happens once.
+ */
+export type LinePiece = TextOp;
 
 /** One set line. */
 export interface LayoutLine {
@@ -130,9 +124,9 @@ export interface TextOp {
   readonly size: number;
   /** Notes numbered again on each page get their marker last. */
   text: string;
-  readonly x: number;
+  x: number;
   /** The alphabetic baseline. */
-  readonly y: number;
+  y: number;
   readonly cs?: number;
   readonly ref?: string;
   readonly label?: string;

@@ -12,7 +12,6 @@ import type {
   PageGeometry,
   PageRole,
   PageSection,
-  TextOp,
 } from '../pages.ts';
 import { type Hyphenate, type Measurer, NOTE_SIZE, PT } from '../text/index.ts';
 
@@ -150,14 +149,21 @@ export class PageGrid {
     if (line.refs) page.markers = [...(page.markers ?? []), ...line.refs];
   }
 
-  /** Draws the pieces of a set line on a baseline, wherever it is. */
+  /**
+   * Draws the pieces of a set line on a baseline, wherever it is. They are moved there and not copied: a novel has
+   * 200,000 of them.
+   */
   drawPieces(line: LayoutLine, x: number, y: number, ops: DrawOp[] = this.page.ops): void {
     const left = x + line.dx;
-    for (const piece of line.pieces) ops.push(textOp(piece, left + piece.x, y - (piece.rise ?? 0)));
+    for (const piece of line.pieces) {
+      piece.x += left;
+      piece.y += y;
+      ops.push(piece);
+    }
   }
 
   text(font: FontKey, size: number, text: string, x: number, y: number, cs = 0): void {
-    this.page.ops.push(textOp({ font, size, text, cs }, x, y));
+    this.page.ops.push({ t: 'text', font, size, text, x, y, cs });
   }
 
   /** Draws a text centred in the text block. */
@@ -174,10 +180,3 @@ export class PageGrid {
     this.text(font, size, '*', middle + 0.03 * size, y + 0.2 * size);
   }
 }
-
-type TextPiece = Pick<TextOp, 'font' | 'size' | 'text' | 'cs' | 'ref' | 'label'>;
-
-const textOp = ({ font, size, text, cs = 0, ref, label }: TextPiece, x: number, y: number): TextOp =>
-  ref || label
-    ? { t: 'text', font, size, text, x, y, cs, ...(ref && { ref }), ...(label && { label }) }
-    : { t: 'text', font, size, text, x, y, cs };

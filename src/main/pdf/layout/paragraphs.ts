@@ -200,10 +200,7 @@ export class TextPages extends FigurePages {
     const words = tokenize([{ text }], { size, M }).map((word) => inFace(word, font, M, cs));
     if (words.length === 0) return [];
     const left = (this.bw - maxWidth) / 2;
-    return this.#centredLines(words, size, maxWidth, cs).map((line) => ({
-      ...line,
-      pieces: line.pieces.map((piece) => ({ ...piece, x: piece.x + left })),
-    }));
+    return this.#centredLines(words, size, maxWidth, cs).map((line) => ({ ...line, dx: line.dx + left }));
   }
 
   /** Words of a heading: only one that is wider than a line is hyphenated. */

@@ -143,5 +143,5 @@ const isIdeographic = ({ pieces }: SetWord): boolean => pieces.some(({ text }) =
 
 const placed = ({ font, size, text, cs = 0, rise, ref, label }: WordPiece, x: number): LinePiece =>
   rise || ref || label
-    ? { font, size, text, cs, x, ...(rise && { rise }), ...(ref && { ref }), ...(label && { label }) }
-    : { font, size, text, cs, x };
+    ? { t: 'text', font, size, text, x, y: -(rise ?? 0), cs, ...(ref && { ref }), ...(label && { label }) }
+    : { t: 'text', font, size, text, x, y: 0, cs };
