@@ -37,7 +37,7 @@ export interface OpenChapter {
 }
 
 const COUNT_DELAY_MS = 120;
-/** Room that the line being written keeps from the edges of the window, in pixels. */
+/** Room that the line being written keeps from the edges of the window, in pixels; the browser goes by `scroll-padding`. */
 const AIR = { top: 32, bottom: 64, left: 0, right: 0 };
 /** For an idle moment, when there is none. */
 const LONGEST_WAIT_MS = 1000;

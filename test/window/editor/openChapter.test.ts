@@ -220,6 +220,31 @@ test('after a picture or a scene break the writer types on, and nothing gives wa
   for (const [at, [md, , ...wanted]] of cases.entries()) assert.deepEqual(written[at], wanted, md);
 });
 
+test('three asterisks on a line of their own are a scene break once the writer goes on, and no list before', async () => {
+  const written = await page.evaluate(() =>
+    ['* * *', '***', 'He * * *', '- a'].map((typed) => {
+      const { editor } = open('One.\n');
+      editor.commands.focus('end');
+      editor.commands.splitBlock();
+      for (const letter of typed) {
+        const { from, to } = editor.state.selection;
+        const insert = () => editor.state.tr.insertText(letter);
+        if (!editor.view.someProp('handleTextInput', (take) => take(editor.view, from, to, letter, insert)))
+          editor.view.dispatch(insert());
+      }
+      editor.commands.keyboardShortcut('Enter');
+      editor.commands.insertContent('Two.');
+      return subject.docToMarkdown(editor.state.doc);
+    }),
+  );
+  assert.deepEqual(written, [
+    'One.\n\n* * *\n\nTwo.\n',
+    'One.\n\n* * *\n\nTwo.\n',
+    'One.\n\nHe \\* \\* \\*\n\nTwo.\n',
+    'One.\n\n- a\n- Two.\n',
+  ]);
+});
+
 test('what is typed on a selected scene break stands behind it', async () => {
   const md = await page.evaluate(() => {
     const { editor } = open('One.\n\n* * *\n\nTwo.\n');

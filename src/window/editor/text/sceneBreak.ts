@@ -1,4 +1,4 @@
-import { Extension } from '@tiptap/core';
+import { type CommandProps, Extension } from '@tiptap/core';
 import { NodeSelection, TextSelection } from '@tiptap/pm/state';
 
 declare module '@tiptap/core' {
@@ -29,4 +29,21 @@ export const sceneBreak = Extension.create({
           })
           .run(),
   }),
+
+  addKeyboardShortcuts() {
+    return { Enter: () => this.editor.commands.command(breakAtAsterisks) };
+  },
 });
+
+/** Three asterisks typed on a line of their own are a scene break as soon as the writer goes on. */
+function breakAtAsterisks({ state: { schema, selection }, tr, dispatch }: CommandProps): boolean {
+  const { $from, empty } = selection;
+  const isLine = $from.depth === 1 && $from.parent.type === schema.nodes.paragraph;
+  if (!isLine || !empty || !/^\* ?\* ?\*\s*$/.test($from.parent.textContent)) return false;
+  const { horizontalRule, paragraph } = schema.nodes;
+  if (dispatch) {
+    tr.replaceWith($from.before(), $from.after(), [horizontalRule!.create(), paragraph!.create()]);
+    tr.setSelection(TextSelection.create(tr.doc, $from.before() + 2)).scrollIntoView();
+  }
+  return true;
+}
