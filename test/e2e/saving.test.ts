@@ -64,3 +64,11 @@ test('a title that could not be stored is stored when the writer leaves it again
   await title.press('Enter');
   for (let now = ''; !now.includes('Spring tide'); ) now = await readFile(record, 'utf8');
 });
+
+test('the first letters after a title are in the text, however soon they come', async () => {
+  const title = page.getByRole('textbox', { name: 'Chapter title' });
+  await title.fill('Landfall');
+  await page.keyboard.type('\nThey saw it. ');
+  assert.match(await text.innerText(), /^They saw it\. /);
+  assert.equal(await title.inputValue(), 'Landfall');
+});

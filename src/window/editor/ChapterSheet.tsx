@@ -66,10 +66,15 @@ export function ChapterSheet({ reveal, figureInfo, onOpen, onCounts, ...props }:
     if (chapter && reveal) return revealPicture(chapter.editor, reveal, toast);
   }, [chapter, reveal, toast]);
 
+  const goToText = () => {
+    chapter?.editor.commands.focus('start');
+    chapter?.editor.view.focus(); // the command's own focus comes a frame later, and the next letters before that
+  };
+
   return (
     <article className="sheet">
       <p className="kicker">{props.kicker}</p>
-      <ChapterTitle {...props} onDone={() => chapter?.editor.commands.focus('start')} />
+      <ChapterTitle {...props} onDone={goToText} />
       <hr className="title-rule" />
       <div ref={surface} style={captionStyleVars(figureInfo?.captionStyle, figureInfo?.bodySize) as CSSProperties} />
     </article>
