@@ -42,24 +42,43 @@ function scanForAll(library: Library): Promise<unknown> {
 export type BookRecord = BookLocation & { m: Manifest };
 
 /**
- * Reads what is asked for of a book. While its folder is moved, its files seem to be missing: then all is read again at
- * the new place.
+ * Does something outside the queue that leaves a book's files as they are: reads them, or adds one. While the book's
+ * folder is moved, its files seem to be missing: then all is done again at the new place.
  */
-export async function readBook<Result>(
+async function whereItStays<Place extends BookLocation, Result>(
+  find: () => Promise<Place>,
+  work: (book: Place) => Promise<Result>,
+): Promise<Result> {
+  for (;;) {
+    const book = await find();
+    const [outcome] = await Promise.allSettled([work(book)]);
+    if (!(await exists(join(book.dir, MANIFEST)))) continue;
+    if (outcome.status === 'rejected') throw outcome.reason;
+    return outcome.value;
+  }
+}
+
+export const readBook = <Result>(
   library: Library,
   id: string,
   readFrom: (book: BookRecord) => Promise<Result>,
-): Promise<Result> {
-  for (;;) {
-    const book = await read(
-      id,
-      () => locate(library, id),
-      () => scanForAll(library),
-    );
-    const result = await readFrom(book);
-    if (await exists(join(book.dir, MANIFEST))) return result;
-  }
-}
+): Promise<Result> =>
+  whereItStays(
+    () =>
+      read(
+        id,
+        () => locate(library, id),
+        () => scanForAll(library),
+      ),
+    readFrom,
+  );
+
+/** Adds to a book's folder, also when its record cannot be read. */
+export const addToBook = <Result>(
+  library: Library,
+  id: string,
+  addTo: (book: BookLocation) => Promise<Result>,
+): Promise<Result> => whereItStays(() => locate(library, id), addTo);
 
 /** A book with its record, for a change. */
 export const _readBook = (shelf: Bookshelf, token: QueueToken, id: string): Promise<BookRecord> =>

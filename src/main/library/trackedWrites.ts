@@ -1,7 +1,7 @@
 import { readFileSync, renameSync } from 'node:fs';
-import { link, mkdir, rename, rm } from 'node:fs/promises';
+import { link, rename, rm } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
-import { isMissing, retry } from '../disk.ts';
+import { isMissing, makeFolder, retry } from '../disk.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import { sha1 } from '../sha1.ts';
 import { temporaryFor, writeSuccessor } from '../textFile/index.ts';
@@ -54,7 +54,7 @@ async function writeInFolder(write: () => Promise<void>, folder: string): Promis
     await write();
   } catch (error) {
     if (codeOf(error) !== 'ENOENT') throw error;
-    await mkdir(folder, { recursive: true });
+    await makeFolder(folder);
     await write();
   }
 }

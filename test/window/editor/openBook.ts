@@ -41,6 +41,8 @@ export async function openBook(
       stage.text = text;
       saving?.edited();
     },
+    /** Settles a conflict between the page and the disk. */
+    choose: async (disk: boolean) => saving?.resolveDiskConflict(disk),
     fileOf: (id: string) => readFile(join(folder, `chapters/${id}.md`), 'utf8'),
     /** The tree on the screen, and the chapter in the editor. */
     shows: () => `${drawn(session.getView().book!.manifest)}: ${session.getView().chapter?.id}`,
@@ -91,6 +93,7 @@ export async function openBook(
   });
   t.after(async () => {
     await session.flushEditor();
+    saving?.leave(); // or a save that fails would be tried for ever
     session.leave();
   });
   await Promise.all([session.open(at), meanwhile?.(session)]);

@@ -1,31 +1,32 @@
+import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { idForFileName } from '../../../shared/book/record.ts';
 import { findItem } from '../../../shared/book/structure/index.ts';
 import { messageOf } from '../../libraryError.ts';
 import { sha1 } from '../../sha1.ts';
 import type { Library } from '../index.ts';
-import { locate } from '../locate.ts';
+import { addToBook, locate } from '../locate.ts';
 import { readManifest } from '../record/manifest.ts';
 import { addFile, keepVersion } from './versions.ts';
 
 /** Keeps a text among a chapter's versions for the editor; gives the empty text when the book takes no copy. */
-export async function keepChapterVersion(
+export const keepChapterVersion = (
   library: Library,
   id: string,
   chapterId: string,
   text: string,
   reason: string,
-): Promise<string> {
-  const { dir } = await locate(library, id);
-  const entry = await readManifest(dir).then(
-    (manifest) => findItem(manifest, chapterId)?.item,
-    () => null,
-  );
-  // A chapter that has left the book keeps its texts under its id.
-  const file = (entry?.type === 'chapter' && entry.file) || `chapters/${idForFileName(chapterId, sha1)}.md`;
-  const isOwnReason = /^(?!original)[a-z-]{1,24}$/.test(reason);
-  return keepVersion(dir, file, text, isOwnReason ? reason : 'copy');
-}
+): Promise<string> =>
+  addToBook(library, id, async ({ dir }) => {
+    const entry = await readManifest(dir).then(
+      (manifest) => findItem(manifest, chapterId)?.item,
+      () => null,
+    );
+    // A chapter that has left the book keeps its texts under its id.
+    const file = (entry?.type === 'chapter' && entry.file) || `chapters/${idForFileName(chapterId, sha1)}.md`;
+    const isOwnReason = /^(?!original)[a-z-]{1,24}$/.test(reason);
+    return keepVersion(dir, file, text, isOwnReason ? reason : 'copy');
+  });
 
 /**
  * The same, but unsaved edits that the book takes no copy of go to the program's own folder, so that closing the editor
@@ -64,5 +65,6 @@ export async function keepUnsavedOutside(
   );
   const time = new Date().toISOString().replaceAll(/[:.]/g, '-');
   const folder = join(userData(), 'Unsaved edits');
+  await mkdir(folder, { recursive: true });
   return join(folder, await addFile(folder, text, (n) => `${[book, plain(chapterId), time, ...n].join('--')}.md`));
 }

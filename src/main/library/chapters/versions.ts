@@ -1,6 +1,7 @@
-import { mkdir, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { dropsUnkept, normalizeMd } from '../../../shared/book/markdown/index.ts';
+import { makeFolder } from '../../disk.ts';
 import { codeOf, messageOf } from '../../libraryError.ts';
 import { type DecodedText, isPlainUtf8, ORIGINAL_RE, originalName, STAMP } from '../../textFile/index.ts';
 
@@ -120,7 +121,7 @@ const pathOf = (name: string) => `${VERSIONS}/${name}`;
 /** The names of a chapter's copies, oldest first. The copies of "ch1--alt" are none of "ch1". */
 async function copiesOf(dir: string, stem: string): Promise<string[]> {
   const folder = join(dir, VERSIONS);
-  await mkdir(folder, { recursive: true });
+  await makeFolder(folder);
   const rest = new RegExp(`^--${STAMP}--.*\\.md$`);
   return (await readdir(folder)).filter((name) => name.startsWith(stem) && rest.test(name.slice(stem.length))).sort();
 }
@@ -139,7 +140,7 @@ export async function addFile(
   content: string | Uint8Array,
   nameFor: (number: number[]) => string,
 ): Promise<string> {
-  await mkdir(folder, { recursive: true });
+  await makeFolder(folder);
   for (let n = 1; ; n++) {
     const name = nameFor(n === 1 ? [] : [n]);
     const path = join(folder, name);

@@ -11,7 +11,7 @@ import { LibraryError } from '../../libraryError.ts';
 import { sha1 } from '../../sha1.ts';
 import { loadAllChapters } from '../chapters/chapterText.ts';
 import type { Library } from '../index.ts';
-import { locate } from '../locate.ts';
+import { addToBook, locate } from '../locate.ts';
 import { slugify } from '../names.ts';
 import { pathInside } from '../paths.ts';
 import { writeFileTracked } from '../trackedWrites.ts';
@@ -29,13 +29,14 @@ export async function addImage(library: Library, id: string, data: Uint8Array, n
   if (type !== 'png' && type !== 'jpeg') {
     throw badImage('Only PNG and JPEG pictures can be stored. Other formats are converted when inserted.');
   }
-  const { dir } = await locate(library, id);
   const digest = sha1(data).slice(0, 12);
   const stem = slugify(name.replace(/^.*[\\/]/s, '').replace(/\.[^.]*$/, ''));
   const src = `${IMAGE_DIR}/${stem && `${stem}-`}${digest}.${ENDINGS[type]}`;
-  const file = join(dir, src);
-  // A file of that name and another size is one that was cut off.
-  if ((await fileSize(file)) !== data.length) await writeFileTracked(library, file, data);
+  await addToBook(library, id, async ({ dir }) => {
+    const file = join(dir, src);
+    // A file of that name and another size is one that was cut off.
+    if ((await fileSize(file)) !== data.length) await writeFileTracked(library, file, data);
+  });
   return { src, width, height, bytes: data.length };
 }
 
