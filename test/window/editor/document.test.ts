@@ -37,6 +37,7 @@ test('what is read is what was written: blanks, breaks, notes in quotes, empty p
     '> Quoted.[^1]\n\nAfter.[^2]\n\n[^1]: A note.\n\n    Its *second* paragraph.\n\n[^2]: Another.\n',
     'As was said [see @farrow, p. 4; -@oda].\n',
     '3. Three\n4. Four\n\n   - nested\n',
+    '- > ## A heading in a quote\n',
     '![A weir \\[1\\]](images/a.png "wrap=left width=40 rotate=90 flip=h turncaption=flow")\n',
   ];
   const written = await page.evaluate(

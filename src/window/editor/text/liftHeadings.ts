@@ -1,6 +1,7 @@
-/** A list cannot hold headings: moves them out of theirs, which is parted there. */
+/** A list cannot hold headings, except in a quote: moves them out of theirs, which is parted there. */
 export function liftHeadings(body: HTMLElement): void {
   for (const heading of body.querySelectorAll('li :is(h1, h2, h3)')) {
+    if (heading.closest('li, blockquote')!.matches('blockquote')) continue;
     const list = outermostList(heading);
     heading.closest('li')!.dataset.parted = ''; // so that both halves of it can be found
     const behind = document.createRange();
