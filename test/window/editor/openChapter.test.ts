@@ -173,6 +173,7 @@ test('what other programs put on the clipboard becomes text that can be saved', 
       'One.\n\n&nbsp;\n\n&nbsp;\n\n**Two**.\n',
     '<p>One.</p><ul><li><h2>Two</h2></li></ul>': 'One.\n\n## Two\n',
     '<table><tr><td>One <b>two</b></td><td><p>Three.</p></td></tr></table>': 'One **two**\n\nThree.\n',
+    '<p>2 * 3 * 4 *sharp*</p>': '2 \\* 3 \\* 4 *sharp*\n',
     // Markers that another page took for its own use.
     '<p>One<span data-type="cite" data-cite="[null, {}, 7]">[2]</span>, two.</p>': 'One, two.\n',
   };
@@ -220,9 +221,9 @@ test('after a picture or a scene break the writer types on, and nothing gives wa
   for (const [at, [md, , ...wanted]] of cases.entries()) assert.deepEqual(written[at], wanted, md);
 });
 
-test('three asterisks on a line of their own are a scene break once the writer goes on, and no list before', async () => {
+test('asterisks on a line of their own are a scene break once the writer goes on; others stay what they are', async () => {
   const written = await page.evaluate(() =>
-    ['* * *', '***', 'He * * *', '- a'].map((typed) => {
+    ['* * *', '***', 'He * * *', '2 * 3 * 4 *a*', '- a'].map((typed) => {
       const { editor } = open('One.\n');
       editor.commands.focus('end');
       editor.commands.splitBlock();
@@ -241,6 +242,7 @@ test('three asterisks on a line of their own are a scene break once the writer g
     'One.\n\n* * *\n\nTwo.\n',
     'One.\n\n* * *\n\nTwo.\n',
     'One.\n\nHe \\* \\* \\*\n\nTwo.\n',
+    'One.\n\n2 \\* 3 \\* 4 *a*\n\nTwo.\n',
     'One.\n\n- a\n- Two.\n',
   ]);
 });

@@ -6,6 +6,7 @@ import { StarterKit } from '@tiptap/starter-kit';
 import { type FigureOptions, figure, STANDALONE } from '../pictures/figure.ts';
 import { pageBreak } from './pageBreak.ts';
 import { citeRef, noteRef } from './referenceNodes.ts';
+import { withTightSigns } from './tightMarks.ts';
 
 const doc = Node.create({ name: 'doc', topNode: true, content: `(block | ${STANDALONE})+` });
 
@@ -52,7 +53,11 @@ export const editorExtensions = ({
   figureView = null,
 }: ExtensionOptions = {}): AnyExtension[] => [
   doc,
-  StarterKit.configure({
+  StarterKit.extend({
+    addExtensions() {
+      return (this.parent?.() ?? []).map(withTightSigns);
+    },
+  }).configure({
     document: false,
     bulletList: false,
     listItem: false,
