@@ -1,14 +1,14 @@
 import { Editor, type JSONContent, type NodeViewRenderer } from '@tiptap/core';
 import { Placeholder } from '@tiptap/extensions';
 import type { Node as PmNode } from '@tiptap/pm/model';
-import { Selection } from '@tiptap/pm/state';
+import { Selection, TextSelection } from '@tiptap/pm/state';
 import { type EditorCounts, rangeCounts } from './counts.ts';
 import { addPictures } from './pictures/addPictures.ts';
 import type { FigureOptions } from './pictures/figure.ts';
 import { pictureIntake } from './pictures/pictureIntake.ts';
 import { ChapterSaving } from './saving/chapterSaving.ts';
 import type { ChapterSavingOptions, LiveText } from './saving/savingTypes.ts';
-import { blankLines } from './text/blankLines.ts';
+import { blankLines, outerEdge } from './text/blankLines.ts';
 import { editorKeys } from './text/editorKeys.ts';
 import { parseChapter } from './text/fromMarkdown.ts';
 import { chapterHtml } from './text/pastedHtml.ts';
@@ -128,24 +128,41 @@ export function liveText(editor: Editor): LiveText {
     },
     replaceWith(md) {
       const next = parseChapter(editor.schema, md);
-      const { doc } = editor.state;
+      const { doc, selection } = editor.state;
       const change = differenceOf(doc, next);
       if (!change) return;
-      let tr = externalChange(editor).replace(change.from, change.to, next.slice(change.from, change.newTo));
+      // Whole blocks: an edit undone later would take letters of the new text for those that the writer had typed.
+      const from = outerEdge(doc, change.from, 'before');
+      const slice = next.slice(from, outerEdge(next, change.newTo, 'after'));
+      let tr = externalChange(editor).replace(from, outerEdge(doc, change.to, 'after'), slice);
       if (!tr.doc.eq(next)) tr = externalChange(editor).replaceWith(0, doc.content.size, next.content);
+      if (selection instanceof TextSelection) {
+        const place = (pos: number) => tr.doc.resolve(placeAfter(change, pos));
+        tr.setSelection(TextSelection.between(place(selection.anchor), place(selection.head)));
+      }
       editor.view.dispatch(tr);
     },
   };
 }
 
-/** The one stretch in which two documents differ: what is around it keeps the cursor, the scrolling and its marks. */
-function differenceOf(doc: PmNode, next: PmNode): { from: number; to: number; newTo: number } | undefined {
+interface Difference {
+  from: number;
+  to: number;
+  newTo: number;
+}
+
+/** The one stretch in which two documents differ. */
+function differenceOf(doc: PmNode, next: PmNode): Difference | undefined {
   const from = doc.content.findDiffStart(next.content);
   const end = doc.content.findDiffEnd(next.content);
   if (from === null || !end) return undefined;
   const overlap = Math.max(0, from - Math.min(end.a, end.b));
   return { from, to: end.a + overlap, newTo: end.b + overlap };
 }
+
+/** Where a place of the text is after the change; one inside the stretch stays in it. */
+const placeAfter = ({ from, to, newTo }: Difference, pos: number): number =>
+  pos <= from ? pos : pos >= to ? pos + newTo - to : Math.min(pos, newTo);
 
 /** Counts a moment after the last edit or move of the cursor. Answers how to stop. */
 function keepCounting(editor: Editor, onCounts: (counts: EditorCounts) => void): () => void {

@@ -68,6 +68,19 @@ test('a text from disk comes in around the cursor; only the writer’s own edits
   assert.deepEqual(result, { wasDirty: true, isSame: true, md: 'Zero.\n\nOne.\n\nTwo, changed.\n\nThree.\n' });
 });
 
+test('undo takes nothing away from a text that came from disk', async () => {
+  const result = await page.evaluate(() => {
+    const { editor } = open('One.\n\nThe end.\n');
+    editor.commands.insertContentAt(editor.state.doc.content.size - 1, ' Mine.');
+    editor.commands.setTextSelection(10); // behind "The"
+    subject.liveText(editor).replaceWith('One.\n\nThe beginning of theirs.\n');
+    const { from } = editor.state.selection;
+    editor.commands.undo();
+    return [from, subject.docToMarkdown(editor.state.doc)];
+  });
+  assert.deepEqual(result, [10, 'One.\n\nThe beginning of theirs.\n']);
+});
+
 test('Ctrl+Alt+8 inserts a scene break, but AltGr+8 types what the keyboard has there', async () => {
   const written = await page.evaluate(() =>
     [false, true].map((modifierAltGraph) => {

@@ -30,7 +30,7 @@ export const blankLines = Extension.create({
 });
 
 /** Where the chapter's block around a position begins or ends. */
-function outerEdge(doc: PmNode, position: number, side: 'before' | 'after'): number {
+export function outerEdge(doc: PmNode, position: number, side: 'before' | 'after'): number {
   const $position = doc.resolve(position);
   return $position.depth ? $position[side](1) : position;
 }
