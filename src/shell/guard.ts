@@ -44,7 +44,8 @@ export function guardPage({ holdClose, allowDownloads }: GuardOptions, openLink:
   afterPage('keydown', (event) => {
     const isCommand = event.ctrlKey && !event.altKey && !ownKeys.test(event.key);
     const isTaskManager = event.shiftKey && event.key === 'Escape';
-    if (isCommand || isTaskManager || /^(F\d+$|Browser)/.test(event.key)) event.preventDefault();
+    const isClose = event.altKey && event.key === 'F4';
+    if (isCommand || isTaskManager || (/^(F\d+$|Browser)/.test(event.key) && !isClose)) event.preventDefault();
   });
   afterPage('contextmenu', (event) => event.preventDefault());
 

@@ -85,6 +85,14 @@ test('a file dropped beside every target, and the way back, leave the page where
   assert.equal(page.url(), address);
 });
 
+test("a reload from the browser's own menu is refused, and taken for no wish to close", async () => {
+  await page.evaluate('document.title = "Same page"');
+  const session = await page.context().newCDPSession(page);
+  await session.send('Page.reload');
+  await sleep(300);
+  assert.equal(await page.title(), 'Same page');
+});
+
 test('a file that the page makes is saved', async () => {
   const saved = page.waitForEvent('download');
   await page.evaluate(() => {

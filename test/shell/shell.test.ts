@@ -121,7 +121,7 @@ test('keys of the browser do nothing, keys of the page remain', async () => {
     { key: 'w', ctrlKey: true },
   ])
     assert.equal(await isTaken(key), true, JSON.stringify(key));
-  for (const key of [{ key: 'a' }, { key: 'Escape' }, { key: 'Home', ctrlKey: true }])
+  for (const key of [{ key: 'a' }, { key: 'Escape' }, { key: 'F4', altKey: true }, { key: 'Home', ctrlKey: true }])
     assert.equal(await isTaken(key), false, JSON.stringify(key));
 });
 
