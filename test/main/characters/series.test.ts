@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, readdir, rm } from 'node:fs/promises';
+import { mkdir, readdir, rm, utimes } from 'node:fs/promises';
 import { test } from 'node:test';
 import { bookSet, person, SERIES, shelfWithSeries } from './cast.ts';
 
@@ -27,6 +27,17 @@ test('a series that cannot be read for a moment keeps its books', async (t) => {
   await mkdir(at('_Series/Tides/series.json'));
   await assert.rejects(library.characters.scopeForBook('one'));
   assert.equal(await read('One/book.json'), record);
+});
+
+test('an entry of a shared cast that a crash cut off is kept when a book of the series is opened', async (t) => {
+  const unsaved = '_Series/Tides/characters/ann.md.77-1.tmp';
+  const { library, at, read } = await shelfWithSeries(t, { [unsaved]: 'Ann hums.\n' });
+  const before = new Date(Date.now() - 120_000);
+  await utimes(at(unsaved), before, before);
+  await library.openBook('one');
+  assert.deepEqual(await readdir(at('_Series/Tides/characters')), ['.versions']);
+  const [kept] = await readdir(at('_Series/Tides/characters/.versions'));
+  assert.equal(await read(`_Series/Tides/characters/.versions/${kept}`), 'Ann hums.\n');
 });
 
 test("what a series' record cannot hold is kept beside it", async (t) => {

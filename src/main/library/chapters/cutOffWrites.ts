@@ -1,10 +1,11 @@
 import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { IMAGE_DIR } from '../../../shared/book/images/index.ts';
-import type { Manifest } from '../../../shared/book/types.ts';
+import { textOf } from '../../../shared/book/values.ts';
 import { CHARACTERS_DIR, NOTES_DIR } from '../../../shared/characters/set.ts';
+import { locateSeries } from '../../characters/core/seriesFiles.ts';
 import { readIfThere } from '../../disk.ts';
-import { decodeText, targetOfTemporary } from '../../textFile/index.ts';
+import { type DecodeOptions, decodeText, targetOfTemporary } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { _readBook } from '../locate.ts';
 import { CONTENTS } from '../paths.ts';
@@ -15,7 +16,7 @@ import { keepVersion } from './versions.ts';
 /** A temporary file that has rested for so long belongs to no write that is under way, on this computer or another. */
 const RESTED_MS = 60_000;
 
-/** The folders of a book that files are written to, each with the one whose `.versions/` takes its texts. */
+/** The folders of a book or a series that files are written to, each with the one whose `.versions/` takes its texts. */
 const FOLDERS = [
   { folder: '', home: '' },
   { folder: 'chapters', home: '' },
@@ -25,11 +26,17 @@ const FOLDERS = [
 ];
 
 /**
- * Clears away the temporary files of writes that were cut off, as by a power cut. The one that was to become a chapter,
- * or a page of the cast, may hold the writer's last words: its text is kept among the versions.
+ * Clears away the temporary files of writes that were cut off, as by a power cut, in a book and in its series. The one
+ * that was to become a chapter, or a page of the cast, may hold the writer's last words: its text is kept among the
+ * versions.
  */
 export async function _clearCutOffWrites(shelf: Bookshelf, token: QueueToken, id: string): Promise<void> {
   const { dir, m } = await _readBook(shelf, token, id);
+  await clear(dir, decodeOptions(m));
+  if (m.seriesId) await clear((await locateSeries(shelf, textOf(m.seriesId))).dir);
+}
+
+async function clear(dir: string, decode?: DecodeOptions): Promise<void> {
   for (const { folder, home } of FOLDERS) {
     const names = await readdir(join(dir, folder)).catch(() => []);
     for (const name of names) {
@@ -37,15 +44,15 @@ export async function _clearCutOffWrites(shelf: Bookshelf, token: QueueToken, id
       const path = join(dir, folder, name);
       if (!target || Date.now() - (await stat(path)).mtimeMs < RESTED_MS) continue;
       const isText = /\.md$/i.test(target) && target !== CONTENTS;
-      if (!isText || (await isKept(join(dir, home), m, path, join(dir, folder, target))))
+      if (!isText || (await isKept(join(dir, home), decode, path, join(dir, folder, target))))
         await rm(path, { force: true });
     }
   }
 }
 
-async function isKept(dir: string, m: Manifest, path: string, target: string): Promise<boolean> {
+async function isKept(dir: string, decode: DecodeOptions | undefined, path: string, target: string): Promise<boolean> {
   const bytes = await readFile(path);
-  const { text } = decodeText(bytes, decodeOptions(m));
+  const { text } = decodeText(bytes, decode);
   if (!text.trim() || (await readIfThere(target))?.equals(bytes)) return true;
   return (await keepVersion(dir, target, text, 'unsaved')) !== '';
 }
