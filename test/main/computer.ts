@@ -15,15 +15,21 @@ export const protectionOf = (account: string): Protection => ({
   },
 });
 
+/** Removed at the very end: a copy that nobody waits for may still be written after its test. */
+const folders: string[] = [];
+process.once('exit', () => {
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true });
+});
+
 /** A computer of its own for one test: documents folder and user data lie in a new folder. */
 export function newComputer(t: TestContext): string {
   const folder = mkdtempSync(join(tmpdir(), 'marrowleaf-settings-'));
+  folders.push(folder);
   const before = process.env.TALLOWMARK_DOCUMENTS;
   process.env.TALLOWMARK_DOCUMENTS = folder;
   t.after(() => {
     if (before === undefined) delete process.env.TALLOWMARK_DOCUMENTS;
     else process.env.TALLOWMARK_DOCUMENTS = before;
-    rmSync(folder, { recursive: true, force: true });
   });
   return folder;
 }
