@@ -70,7 +70,8 @@ async function makeShell(base: ProgramBase, services: Promise<Services>): Promis
     allowed: ALLOWED_ADDRESSES,
     onLink: (url) => void openLink(base.desktop, url).catch(() => {}),
     offScreen: isOffScreen(),
-    flags: runFolder() ? ['--remote-debugging-port=0'] : [],
+    // Linux desktops list a window under this name; else it would be one more window of the writer's browser.
+    flags: [`--class=${APP_NAME}`, ...(runFolder() ? ['--remote-debugging-port=0'] : [])],
   });
   shell.on('started', (product, engine) => {
     base.browser = { product, engine };
