@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { create, type Font, type GlyphRun } from 'fontkit';
-import type { FontFamily } from './fonts.ts';
+import { assistant } from './assistant.ts';
+import type { FontFace, FontFamily } from './fonts.ts';
 import type { FontKey } from './pages.ts';
+import { unpackWords } from './shapedWords.ts';
 import { type Features, type ShapedText, shaperOf } from './shaper.ts';
 
 /**
@@ -12,6 +14,8 @@ export interface Face extends Font {
   /** The font units in an em: the font's own `unitsPerEm` looks them up each time. */
   em: number;
   shape(text: string, features?: Features): ShapedText;
+  /** Takes a text as it was shaped elsewhere. */
+  learn(text: string, shaped: ShapedText): void;
 }
 
 const opened = new Map<string, WeakRef<Face>>();
@@ -28,6 +32,23 @@ export const openFace = (file: string, postscript?: string): Face => {
   opened.set(key, new WeakRef(face));
   return face;
 };
+
+/** A text shorter than this is laid out before a thread has shaped its first words. */
+const WORTH_HELP = 100_000;
+const helped = new WeakSet<Face>();
+
+/**
+ * Has the words of a book shaped in another thread, while its chapters are read. A face needs it once: it remembers the
+ * words, and books have most of them in common.
+ */
+export function shapeAhead({ src, family: postscript }: FontFace, texts: readonly string[]): void {
+  const face = openFace(src, postscript);
+  const length = texts.reduce((sum, text) => sum + text.length, 0);
+  // The thread reads files with a single font.
+  if (postscript || length < WORTH_HELP || helped.has(face)) return;
+  helped.add(face);
+  assistant().shape(src, texts, (words) => unpackWords(words, face.learn));
+}
 
 /** Makes a face known to a document under a font key. */
 export const registerFace = (doc: PDFKit.PDFDocument, key: FontKey, face: Face): void => {
@@ -82,6 +103,7 @@ export const faceOf = (bytes: Uint8Array, postscript?: string): Face => {
     }
     return shaped;
   };
+  face.learn = (text, shaped) => known.set(text, shaped);
   face.layout = ((text: string, features?: Features) => glyphRun(face, text, face.shape(text, features))) as never;
   return face;
 };

@@ -16,7 +16,7 @@ import type { IndexTerm } from '../../shared/pdf/types.ts';
 import type { BookReferences } from '../../shared/references/bookReferences.ts';
 import { LibraryError } from '../libraryError.ts';
 import { type BookLayout, type BookLayoutOptions, type IndexRequest, layoutBook } from './assembly.ts';
-import { registerFamily } from './faces.ts';
+import { registerFamily, shapeAhead } from './faces.ts';
 import { assignFolios } from './folios.ts';
 import { type FontFamily, resolveFontFamily } from './fonts.ts';
 import type { LayoutOptions } from './layout/index.ts';
@@ -96,6 +96,7 @@ export async function runLayout(
   const notes = commentsToPrint(o, context.notes);
   const fonts = bookFonts(m, o);
   const M = measurerFor(fonts);
+  shapeAhead(fonts.fam.R, Object.values(texts));
 
   const base = pageBase(o);
   const insideIn = Math.max(0, numberOr(o.marginInside, 0));

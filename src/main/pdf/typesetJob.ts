@@ -46,10 +46,10 @@ export type FromWorker =
   | { failure: { code: string; message: string; details?: unknown } };
 
 /**
- * Room for what a layout makes and keeps: without it, the garbage collector copies every page several times. The old
- * generation holds the largest books with pictures.
+ * Most of what a layout makes stays until its pages are drawn. A larger young generation would be more memory to ask
+ * the system for, which takes longer than it saves; the old one holds the largest books with pictures.
  */
-const LIMITS = { maxYoungGenerationSizeMb: 96, maxOldGenerationSizeMb: 2048 };
+const LIMITS = { maxYoungGenerationSizeMb: 24, maxOldGenerationSizeMb: 2048 };
 /** How long a thread waits for another job. It is twice as fast by then, so a preview follows its settings at once. */
 const IDLE_MS = 60_000;
 

@@ -1,6 +1,6 @@
 import { once } from 'node:events';
-import { Worker } from 'node:worker_threads';
-import { joined, type Pages, parts } from './pages.ts';
+import { assistant } from '../assistant.ts';
+import { join, split } from '../joined.ts';
 
 /** What the PDF writer has gathered of a page's content. */
 interface PageContent {
@@ -15,49 +15,42 @@ const BATCH = 20;
 export class PdfFile {
   readonly #doc: PDFKit.PDFDocument;
   readonly #chunks: Uint8Array[] = [];
-  /** The finished pages that are not compressed yet: those that wait here, and the batches in the other thread. */
+  /** The finished pages that are not on their way to be compressed yet. */
   #waiting: PageContent[] = [];
-  readonly #away: PageContent[][] = [];
-  readonly #compressor = new Worker(new URL('./compressor.ts', import.meta.url));
+  readonly #compressing: Promise<void>[] = [];
 
   constructor(doc: PDFKit.PDFDocument) {
     this.#doc = doc;
     doc.on('data', (chunk: Uint8Array) => this.#chunks.push(chunk));
-    this.#compressor.on('message', (pages: Pages) => {
-      const contents = this.#away.shift()!;
-      for (const [at, page] of parts(pages).entries()) {
-        contents[at]!.buffer = [page];
-        contents[at]!.compress = false;
-      }
-    });
-    // A build that fails leaves it behind, and must not be kept alive by it.
-    this.#compressor.unref();
   }
 
   /** Has finished pages compressed in another thread, while the next ones are drawn. */
   closePage(): void {
     const { content } = this.#doc.page as unknown as { content: PageContent };
     this.#waiting.push(content);
-    if (this.#waiting.length === BATCH) this.#compress();
+    if (this.#waiting.length === BATCH) this.#compressWaiting();
   }
 
-  #compress(): void {
-    const pages = joined(this.#waiting.map(({ buffer }) => joined(buffer).bytes));
-    this.#compressor.postMessage(pages, [pages.bytes.buffer]);
-    this.#away.push(this.#waiting);
+  #compressWaiting(): void {
+    if (this.#waiting.length > 0) this.#compressing.push(compress(this.#waiting));
     this.#waiting = [];
   }
 
   /** The whole file, in memory of its own. */
   async finish(): Promise<Uint8Array> {
-    if (this.#waiting.length > 0) this.#compress();
-    this.#compressor.ref();
-    while (this.#away.length > 0) await once(this.#compressor, 'message');
-    void this.#compressor.terminate();
-
+    this.#compressWaiting();
+    await Promise.all(this.#compressing);
     const end = once(this.#doc, 'end');
     this.#doc.end();
     await end;
-    return joined(this.#chunks).bytes;
+    return join(this.#chunks).bytes;
+  }
+}
+
+async function compress(contents: readonly PageContent[]): Promise<void> {
+  const pages = join(contents.map(({ buffer }) => join(buffer).bytes));
+  for (const [at, page] of split(await assistant().compress(pages)).entries()) {
+    contents[at]!.buffer = [page];
+    contents[at]!.compress = false;
   }
 }
