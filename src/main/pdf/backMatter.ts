@@ -2,6 +2,7 @@ import type { Run } from '../../shared/book/types.ts';
 import type { BackNotes, SourceList } from '../../shared/references/bookReferences.ts';
 import { DisplayPages } from './displayPages.ts';
 import type { IndexGroup } from './indexRefs.ts';
+import { LinePiece } from './linePiece.ts';
 import type { LayoutLine, LayoutPage } from './pages.ts';
 import { breakLines, tokenize } from './text/index.ts';
 
@@ -186,5 +187,8 @@ export class BackMatterPages extends DisplayPages {
 /** The lines of an entry with its number before the first. */
 const withLabel = ([first, ...others]: LayoutLine[], text: string, size: number, x: number): LayoutLine[] =>
   first
-    ? [{ ...first, pieces: [{ t: 'text', font: 'R', size, text, x, y: 0, cs: 0 }, ...first.pieces] }, ...others]
+    ? [
+        { ...first, pieces: [new LinePiece({ font: 'R', size, text, w: 0 }, first.origin, x), ...first.pieces] },
+        ...others,
+      ]
     : [];

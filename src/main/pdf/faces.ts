@@ -92,12 +92,14 @@ export const faceOf = (bytes: Uint8Array, postscript?: string): Face => {
   if (!found) throw new Error('The font file has no such face.');
   const face = ('fonts' in found ? found.fonts[0]! : found) as Face;
   face.em = face.unitsPerEm;
-  const shape = shaperOf(bytes, postscript ? collectionIndex(bytes, postscript) : 0);
+  // Made with the first text: most books have no bold italics.
+  let shape: ReturnType<typeof shaperOf> | undefined;
   const known = new Map<string, ShapedText>();
   face.shape = (text, features) => {
     const key = features ? `${JSON.stringify(features)}${text}` : text;
     let shaped = known.get(key);
     if (!shaped) {
+      shape ??= shaperOf(bytes, postscript ? collectionIndex(bytes, postscript) : 0);
       shaped = shape(text, features);
       known.set(key, shaped);
     }

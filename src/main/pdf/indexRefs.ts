@@ -48,8 +48,6 @@ interface Gathered {
   readonly related: Set<string>;
 }
 
-const collator = new Intl.Collator();
-
 /** Makes an index of the terms that are found. `labels` holds the page numbers as printed, empty for none. */
 export function buildIndex(
   terms: readonly TermToFind[],
@@ -65,7 +63,7 @@ export function buildIndex(
   ]);
   const firsts = new Map<string, IndexEntry>();
   for (const entry of entries) if (!firsts.has(entry.key)) firsts.set(entry.key, entry);
-  const sorted = [...firsts.values()].sort((a, b) => collator.compare(a.key, b.key));
+  const sorted = [...firsts.values()].sort((a, b) => a.key.localeCompare(b.key));
   return { groups: byLetter(sorted), count: sorted.length };
 }
 
@@ -118,7 +116,7 @@ function printedEntry(
     key,
     runs: related ? [{ text: `${text}. ` }, { text: 'See also', i: true }, { text: ` ${related}` }] : [{ text }],
     subs: [...subs]
-      .sort(([a], [b]) => collator.compare(sortKey(a), sortKey(b)))
+      .sort(([a], [b]) => sortKey(a).localeCompare(sortKey(b)))
       .map(([sub, on]) => ({ runs: [{ text: withPages(sub, on) }] })),
   };
 }

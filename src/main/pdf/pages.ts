@@ -5,6 +5,8 @@
  * the page's top edge, downward. Pages count from 0, so an even page is a recto.
  */
 
+import type { LineOrigin, LinePiece } from './linePiece.ts';
+
 /**
  * A face of the book by a short key: a family prefix (none for the body font, `D` display, `C` captions, `K` the
  * copyright page's own font) and a face (`R`, `I`, `B`, `BI`). The families are registered under these keys with every
@@ -43,15 +45,11 @@ export interface SetWord {
 /** A word or a forced line break. */
 export type LayoutWord = SetWord | { readonly br: true };
 
-/**
- * A word piece placed on a line: the very operation that will draw it. Its position counts from the line's origin until
- * the line is drawn, which happens once.
- */
-export type LinePiece = TextOp;
-
 /** One set line. */
 export interface LayoutLine {
+  /** Their positions count from the line's origin until it is drawn, which happens once. */
   readonly pieces: readonly LinePiece[];
+  readonly origin: LineOrigin;
   /** The natural width, before justification. */
   readonly width: number;
   /** The plain text for finding index references, without raised and lowered pieces. */
@@ -124,12 +122,12 @@ export interface TextOp {
   readonly size: number;
   /** Notes numbered again on each page get their marker last. */
   text: string;
-  x: number;
+  readonly x: number;
   /** The alphabetic baseline. */
-  y: number;
+  readonly y: number;
   readonly cs?: number;
-  readonly ref?: string;
-  readonly label?: string;
+  readonly ref?: string | undefined;
+  readonly label?: string | undefined;
   /** Degrees clockwise that the text is turned, about `ox`, `oy`, after it was set upright. */
   readonly rot?: number;
   readonly ox?: number;

@@ -1,15 +1,14 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { TextOp } from '../../../src/main/pdf/pages.ts';
 import { hyphenatorFor } from '../../../src/main/pdf/text/index.ts';
 import { layout, manifest } from './proof.ts';
 
 /** The texts of a title page, each with where it ends. */
-function titleTexts(titleOpts: object, title = 'The Salt Road'): (TextOp & { end: number })[] {
+function titleTexts(titleOpts: object, title = 'The Salt Road') {
   const L = layout({ pdf: { titleOpts }, hyphenator: hyphenatorFor('en-US') });
   L.titlePage(manifest({ title, author: 'Ann Example' }), false);
   const texts = L.page.ops.filter((op) => op.t === 'text');
-  return texts.map((op) => ({ ...op, end: op.x + L.M.width(op.font, op.size, op.text, op.cs) }));
+  return texts.map(({ font, size, text, x, y, cs }) => ({ text, x, y, end: x + L.M.width(font, size, text, cs) }));
 }
 
 test('the words of a spaced title stand further apart than its letters', () => {

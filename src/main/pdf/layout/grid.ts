@@ -149,17 +149,11 @@ export class PageGrid {
     if (line.refs) page.markers = [...(page.markers ?? []), ...line.refs];
   }
 
-  /**
-   * Draws the pieces of a set line on a baseline, wherever it is. They are moved there and not copied: a novel has
-   * 200,000 of them.
-   */
+  /** Draws the pieces of a set line on a baseline, wherever it is. */
   drawPieces(line: LayoutLine, x: number, y: number, ops: DrawOp[] = this.page.ops): void {
-    const left = x + line.dx;
-    for (const piece of line.pieces) {
-      piece.x += left;
-      piece.y += y;
-      ops.push(piece);
-    }
+    line.origin.x = x + line.dx;
+    line.origin.y = y;
+    for (const piece of line.pieces) ops.push(piece);
   }
 
   text(font: FontKey, size: number, text: string, x: number, y: number, cs = 0): void {

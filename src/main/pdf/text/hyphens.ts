@@ -98,7 +98,8 @@ function partsOf(core: string, hyphenate: Hyphenate): string[] {
   }
 }
 
-const graphemes = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
+/** Made when a word needs it: few books have one that does, and to make it takes as long as two pages. */
+let graphemes: Intl.Segmenter | undefined;
 
 /**
  * A word that is wider than a whole line, hyphenated, or else split after the last character that fits into `avail`;
@@ -112,6 +113,7 @@ export function overflowSplit(
 ): [SetWord, SetWord] | undefined {
   const hyphenated = hyphenSplit(word, avail, M, hyphenate, LONG_WORD);
   if (hyphenated) return hyphenated;
+  graphemes ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' });
   let before = 0;
   for (const [at, piece] of word.pieces.entries()) {
     if (before + piece.w <= avail) {

@@ -1,4 +1,5 @@
-import type { LayoutLine, LayoutWord, LinePiece, SetWord, WordPiece } from '../pages.ts';
+import { LinePiece } from '../linePiece.ts';
+import type { LayoutLine, LayoutWord, SetWord } from '../pages.ts';
 import { hasIdeographs } from './cuts.ts';
 import { type Hyphenate, hyphenSplit, overflowSplit } from './hyphens.ts';
 import type { Measurer } from './measurer.ts';
@@ -118,6 +119,7 @@ function setLine({ words, spaces, indent, natural, length }: OpenLine, align: Al
     pen += Math.max(0, align === 'center' ? slack / 2 : slack);
   }
   const pieces: LinePiece[] = [];
+  const origin = { x: 0, y: 0 };
   const refs: string[] = [];
   const texts: string[] = [];
   for (let at = 0; at < words.length; at++) {
@@ -128,20 +130,15 @@ function setLine({ words, spaces, indent, natural, length }: OpenLine, align: Al
       pen += stretch;
     }
     for (const piece of words[at]!.pieces) {
-      pieces.push(placed(piece, pen));
+      pieces.push(new LinePiece(piece, origin, pen));
       pen += piece.w;
       if (!piece.rise) texts.push(piece.text);
       if (piece.ref) refs.push(piece.ref);
     }
   }
   const { hyphen = false, noSpaceAfter = false } = words.at(-1) ?? {};
-  const line: LayoutLine = { pieces, width: natural, text: texts.join(''), hyphen, noSpaceAfter, dx };
+  const line: LayoutLine = { pieces, origin, width: natural, text: texts.join(''), hyphen, noSpaceAfter, dx };
   return refs.length > 0 ? { ...line, refs } : line;
 }
 
 const isIdeographic = ({ pieces }: SetWord): boolean => pieces.some(({ text }) => hasIdeographs(text));
-
-const placed = ({ font, size, text, cs = 0, rise, ref, label }: WordPiece, x: number): LinePiece =>
-  rise || ref || label
-    ? { t: 'text', font, size, text, x, y: -(rise ?? 0), cs, ...(ref && { ref }), ...(label && { label }) }
-    : { t: 'text', font, size, text, x, y: 0, cs };
