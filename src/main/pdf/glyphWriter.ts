@@ -55,6 +55,8 @@ const OVERLAP = 0.01;
 /** The glyph that a font shows for a character it lacks. */
 export const MISSING = 0;
 
+const END_LINE = '] TJ\n';
+
 const round = (value: number): number => Math.round(value * 1e4) / 1e4;
 
 /**
@@ -64,9 +66,8 @@ const round = (value: number): number => Math.round(value * 1e4) / 1e4;
 export class GlyphWriter {
   readonly #doc: PDFKit.PDFDocument;
   readonly #fonts = new Map<FontKey, DocumentFont | undefined>();
-  #content = '';
-  /** The glyphs and moves of the line being written. */
-  #line = '';
+  /** The glyphs and moves of the page, to be joined at its end. */
+  #content: (string | number)[] = [];
   #pen: Pen | undefined;
 
   constructor(doc: PDFKit.PDFDocument) {
@@ -88,7 +89,7 @@ export class GlyphWriter {
     } else {
       this.#startLine(embedded.embedded, op, x, y);
     }
-    this.#line += shown.codes;
+    this.#content.push(shown.codes);
     this.#pen!.end += shown.width * size + shown.glyphs * cs;
     return true;
   }
@@ -96,42 +97,36 @@ export class GlyphWriter {
   /** Puts what was written onto the page. */
   end(): void {
     if (!this.#pen) return;
-    this.#endLine();
-    const content = `q 1 0 0 -1 0 ${round(this.#doc.page.height)} cm BT\n${this.#content}ET Q\n`;
+    const content = `q 1 0 0 -1 0 ${round(this.#doc.page.height)} cm BT\n${this.#content.join('')}${END_LINE}ET Q\n`;
     this.#doc.addContent(Buffer.from(content, 'latin1'));
-    this.#content = '';
+    this.#content = [];
     this.#pen = undefined;
   }
 
   #startLine(embedded: EmbeddedFont, op: Pick<TextOp, 'font' | 'size' | 'cs'>, x: number, y: number): void {
-    this.#endLine();
     const { font, size, cs = 0 } = op;
     const before = this.#pen;
+    if (before) this.#content.push(END_LINE);
     if (before?.font !== font || before.size !== size) {
       const { fonts } = this.#doc.page as unknown as { fonts: Record<string, unknown> };
       fonts[embedded.id] ??= embedded.ref();
-      this.#content += `/${embedded.id} ${round(size)} Tf\n`;
+      this.#content.push(`/${embedded.id} ${round(size)} Tf\n`);
     }
-    if ((before?.cs ?? 0) !== cs) this.#content += `${round(cs)} Tc\n`;
-    this.#content += `1 0 0 1 ${round(x)} ${round(this.#doc.page.height - y)} Tm\n`;
+    if ((before?.cs ?? 0) !== cs) this.#content.push(`${round(cs)} Tc\n`);
+    this.#content.push(`1 0 0 1 ${round(x)} ${round(this.#doc.page.height - y)} Tm\n[`);
     this.#pen = { font, size, cs, y, end: x };
-  }
-
-  #endLine(): void {
-    if (this.#line) this.#content += `[${this.#line}] TJ\n`;
-    this.#line = '';
   }
 
   /** Moves on along the line, over a space where the way is as wide as one. */
   #moveTo(x: number, pen: Pen, space: ShownText | null): void {
     const spaceWidth = space ? space.width * pen.size + pen.cs : 0;
     if (space && x - pen.end > spaceWidth / 2) {
-      this.#line += space.codes;
+      this.#content.push(space.codes);
       pen.end += spaceWidth;
     }
     const steps = Math.round(((pen.end - x) * STEPS) / pen.size);
     if (steps === 0) return;
-    this.#line += steps;
+    this.#content.push(steps);
     // What rounding left over is made good by the next move.
     pen.end -= (steps * pen.size) / STEPS;
   }
@@ -167,15 +162,16 @@ function encode(font: DocumentFont, text: string, apart: boolean): ShownText | n
   const { face, embedded, glyphs: known } = font;
   const { glyphs, advances, offsets, characters = text, width } = face.shape(text, apart ? SPACED : undefined);
   if (offsets || glyphs.includes(MISSING)) return null;
-  let codes = '(';
+  const codes = ['('];
   for (let at = 0; at < glyphs.length; at++) {
     const id = glyphs[at]!;
     known[id] ??= embedGlyph(font, id, characters[at]!);
     const { code, advance } = known[id];
-    codes += code;
-    if (advance !== advances[at]) codes += `)${round((advance - advances[at]!) * embedded.scale)}(`;
+    codes.push(code);
+    if (advance !== advances[at]) codes.push(`)${round((advance - advances[at]!) * embedded.scale)}(`);
   }
-  return { codes: `${codes})`, width: width / face.em, glyphs: glyphs.length };
+  codes.push(')');
+  return { codes: codes.join(''), width: width / face.em, glyphs: glyphs.length };
 }
 
 /** Takes a glyph into the embedded font, with the characters that it stands for. */
