@@ -3,8 +3,8 @@ import { parentPort } from 'node:worker_threads';
 import { deflateSync } from 'node:zlib';
 import type { FromAssistant, ToAssistant } from './assistant.ts';
 import { join, split } from './joined.ts';
-import { packWords } from './shapedWords.ts';
-import { type ShapedText, shaperOf } from './shaper.ts';
+import { packWords, type ShapedText } from './shapedText.ts';
+import { shaperOf } from './shaper.ts';
 
 // The assistant's own thread.
 

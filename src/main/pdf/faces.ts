@@ -3,8 +3,8 @@ import { create, type Font, type GlyphRun } from 'fontkit';
 import { assistant } from './assistant.ts';
 import type { FontFace, FontFamily } from './fonts.ts';
 import type { FontKey } from './pages.ts';
-import { unpackWords } from './shapedWords.ts';
-import { type Features, type ShapedText, shaperOf } from './shaper.ts';
+import { advanceAt, glyphsOf, type ShapedText, unpackWords } from './shapedText.ts';
+import { type Features, shaperOf } from './shaper.ts';
 
 /**
  * A font as the PDF writer takes it, whose text HarfBuzz shapes. Each distinct text is shaped once, for all who measure
@@ -80,8 +80,8 @@ export const currentFont = (doc: PDFKit.PDFDocument): { font: Font | undefined; 
 export const textWidth = (doc: PDFKit.PDFDocument, text: string, cs = 0): number => {
   const { font, size } = currentFont(doc);
   if (!font || !isFace(font)) return doc.widthOfString(text, letterSpacing(cs));
-  const { width, glyphs } = font.shape(text, cs ? SPACED : undefined);
-  return (width / font.em) * size + cs * (glyphs.length - 1);
+  const { width, count } = font.shape(text, cs ? SPACED : undefined);
+  return (width / font.em) * size + cs * (count - 1);
 };
 
 export const isFace = (font: Font): font is Face => 'shape' in font;
@@ -121,12 +121,12 @@ const collectionIndex = (bytes: Uint8Array, postscript: string): number => {
 
 /** A shaped text in the form in which the PDF writer takes it; the writer scales the positions in place. */
 const glyphRun = (face: Face, text: string, shaped: ShapedText): GlyphRun => {
-  const { glyphs, advances, offsets, characters = text, width } = shaped;
+  const { offsets, characters = text, width } = shaped;
   return {
-    glyphs: glyphs.map((id, at) => face.getGlyph(id, codePoints(characters[at]!))),
-    positions: advances.map((xAdvance, at) => {
+    glyphs: glyphsOf(shaped).map((id, at) => face.getGlyph(id, codePoints(characters[at]!))),
+    positions: Array.from({ length: shaped.count }, (_, at) => {
       const [xOffset, yOffset] = offsets?.[at] ?? [0, 0];
-      return { xAdvance, yAdvance: 0, xOffset, yOffset };
+      return { xAdvance: advanceAt(shaped, at), yAdvance: 0, xOffset, yOffset };
     }),
     advanceWidth: width,
   } as GlyphRun;

@@ -1,5 +1,6 @@
 import { codePoints, currentFont, type Face, isFace, SPACED } from './faces.ts';
 import type { FontKey, TextOp } from './pages.ts';
+import { advanceAt, glyphAt } from './shapedText.ts';
 
 /** What the PDF writer keeps of a font that a document embeds. */
 interface EmbeddedFont {
@@ -160,18 +161,21 @@ function shownText(font: DocumentFont, text: string, apart: boolean): ShownText 
 /** A text as codes of the embedded font; null when glyphs are missing or stand off the line, as loose accents do. */
 function encode(font: DocumentFont, text: string, apart: boolean): ShownText | null {
   const { face, embedded, glyphs: known } = font;
-  const { glyphs, advances, offsets, characters = text, width } = face.shape(text, apart ? SPACED : undefined);
-  if (offsets || glyphs.includes(MISSING)) return null;
+  const shaped = face.shape(text, apart ? SPACED : undefined);
+  const { width, count, offsets, characters = text } = shaped;
+  if (offsets) return null;
   const codes = ['('];
-  for (let at = 0; at < glyphs.length; at++) {
-    const id = glyphs[at]!;
+  for (let at = 0; at < count; at++) {
+    const id = glyphAt(shaped, at);
+    if (id === MISSING) return null;
     known[id] ??= embedGlyph(font, id, characters[at]!);
     const { code, advance } = known[id];
     codes.push(code);
-    if (advance !== advances[at]) codes.push(`)${round((advance - advances[at]!) * embedded.scale)}(`);
+    const kerning = advance - advanceAt(shaped, at);
+    if (kerning !== 0) codes.push(`)${round(kerning * embedded.scale)}(`);
   }
   codes.push(')');
-  return { codes: codes.join(''), width: width / face.em, glyphs: glyphs.length };
+  return { codes: codes.join(''), width: width / face.em, glyphs: count };
 }
 
 /** Takes a glyph into the embedded font, with the characters that it stands for. */

@@ -1,20 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
+import type { ShapedText } from './shapedText.ts';
 
 /** OpenType features: those to turn on, or each with its value. */
 export type Features = readonly string[] | Readonly<Record<string, boolean | number>>;
-
-/** A text as a face prints it, in font units. */
-export interface ShapedText {
-  /** Glyph ids in drawing order. */
-  readonly glyphs: readonly number[];
-  /** For each glyph its advance, and how far off the pen it is drawn to the right and up. */
-  readonly advances: readonly number[];
-  readonly offsets: readonly (readonly [number, number])[] | undefined;
-  /** For each glyph the characters it stands for; the characters one by one when absent. */
-  readonly characters: readonly string[] | undefined;
-  readonly width: number;
-}
 
 type Pointer = number;
 
@@ -166,14 +155,21 @@ const featureList = (features: Features): (readonly [string, number])[] =>
     ? features.map((tag) => [tag, 1])
     : Object.entries(features).map(([tag, on]) => [tag, Number(on)]);
 
+/** Where the glyphs of shaped texts are kept, many texts to an array. */
+let store = new Int32Array();
+let used = 0;
+const STORE_SIZE = 2 ** 14;
+
 /** What HarfBuzz made of a text. */
 function shapedText({ hb, buffer, heap }: Engine, text: string): ShapedText {
   const count = hb.hb_buffer_get_length(buffer);
   const infos = hb.hb_buffer_get_glyph_infos(buffer, 0) / 4;
   const positions = hb.hb_buffer_get_glyph_positions(buffer, 0) / 4;
-  // As long as they will be: an array that grows takes four times the room, and a book keeps 70,000 of them.
-  const glyphs = new Array<number>(count);
-  const advances = new Array<number>(count);
+  if (used + 2 * count > store.length) {
+    store = new Int32Array(Math.max(STORE_SIZE, 2 * count));
+    used = 0;
+  }
+  const start = used;
   let width = 0;
   let isPlain = count === text.length;
   let isOffset = false;
@@ -181,24 +177,22 @@ function shapedText({ hb, buffer, heap }: Engine, text: string): ShapedText {
     const info = infos + at * RECORD;
     const position = positions + at * RECORD;
     const advance = heap[position]!;
-    glyphs[at] = heap[info]!;
-    advances[at] = advance;
+    store[used++] = heap[info]!;
+    store[used++] = advance;
     width += advance;
     if (heap[info + 2] !== at) isPlain = false;
     if (heap[position + 2] !== 0 || heap[position + 3] !== 0) isOffset = true;
   }
   const each = <T>(read: (at: number) => T) => Array.from({ length: count }, (_, at) => read(at * RECORD));
+  const offset = (at: number) => [heap[positions + at + 2]!, heap[positions + at + 3]!] as const;
+  const cluster = (at: number) => heap[infos + at + 2]!;
   return {
-    glyphs,
-    advances,
-    offsets: isOffset ? each((at) => [heap[positions + at + 2]!, heap[positions + at + 3]!] as const) : undefined,
-    characters: isPlain
-      ? undefined
-      : charactersOf(
-          text,
-          each((at) => heap[infos + at + 2]!),
-        ),
     width,
+    count,
+    glyphs: store,
+    start,
+    offsets: isOffset ? each(offset) : undefined,
+    characters: isPlain ? undefined : charactersOf(text, each(cluster)),
   };
 }
 

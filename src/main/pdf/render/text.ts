@@ -2,6 +2,7 @@ import { currentFont, isFace, letterSpacing } from '../faces.ts';
 import { drawsFraction, textWithFractions } from '../fractions.ts';
 import { GlyphWriter, MISSING } from '../glyphWriter.ts';
 import type { TextOp } from '../pages.ts';
+import { glyphsOf } from '../shapedText.ts';
 
 export type SetText = Pick<TextOp, 'font' | 'size' | 'text' | 'cs'>;
 
@@ -45,7 +46,7 @@ export class TextPainter {
   #noteMissing(text: string): void {
     const { font } = currentFont(this.#doc);
     // A letter and its accent may print as one that the face has, and some characters print nothing.
-    if (!font || (isFace(font) && !font.shape(text).glyphs.includes(MISSING))) return;
+    if (!font || (isFace(font) && !glyphsOf(font.shape(text)).includes(MISSING))) return;
     for (const character of text) {
       const cp = character.codePointAt(0)!;
       const isSpace = cp <= 0x20 || cp === 0xa0;
