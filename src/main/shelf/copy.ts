@@ -1,7 +1,6 @@
-import { readdir } from 'node:fs/promises';
 import { isAbsolute, join, resolve } from 'node:path';
 import type { LibraryCopy } from '../../shared/settings/types.ts';
-import { exists } from '../disk.ts';
+import { exists, listFolder } from '../disk.ts';
 import { ARCHIVE } from '../library/index.ts';
 import { appearWhole, copyFolder } from '../library/moveFolder.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
@@ -16,10 +15,10 @@ export async function copyLibrary(from: string, to: string): Promise<LibraryCopy
   if (samePath(source, target) || isInside(source, target) || isInside(target, source))
     throw new LibraryError('BAD_PATH', 'One of these folders is inside the other.');
   const result: LibraryCopy = { copied: 0, archive: false, skipped: [], failed: [] };
-  for (const entry of await readdir(source, { withFileTypes: true })) {
+  for (const entry of await listFolder(source)) {
     const { name } = entry;
     const isArchive = entry.isDirectory() && name === ARCHIVE;
-    if (!isArchive && !(await isBook(entry))) continue;
+    if (!isArchive && !(await isBook(source, entry))) continue;
     if (await exists(join(target, name))) {
       result.skipped.push(name);
       continue;

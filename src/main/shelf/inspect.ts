@@ -1,8 +1,6 @@
-import type { Dirent } from 'node:fs';
-import { readdir } from 'node:fs/promises';
 import { isAbsolute, join, relative, resolve, sep } from 'node:path';
 import type { ShelfInfo } from '../../shared/settings/types.ts';
-import { exists } from '../disk.ts';
+import { type Entry, exists, listFolder } from '../disk.ts';
 import { hasChapterFiles, MANIFEST } from '../library/index.ts';
 import { LibraryError } from '../libraryError.ts';
 import { configDirFor, samePath, settingsPath } from '../settings/paths.ts';
@@ -17,14 +15,14 @@ export function isInside(path: string, folder: string): boolean {
 const isBookFolder = async (dir: string) => (await exists(join(dir, MANIFEST))) || (await hasChapterFiles(dir));
 
 /** Whether an entry of a bookshelf is a book: what other names begin with is the system's or the bookshelf's own. */
-export const isBook = async (entry: Dirent): Promise<boolean> =>
-  entry.isDirectory() && !/^[._$]/.test(entry.name) && isBookFolder(join(entry.parentPath, entry.name));
+export const isBook = async (shelf: string, entry: Entry): Promise<boolean> =>
+  entry.isDirectory() && !/^[._$]/.test(entry.name) && isBookFolder(join(shelf, entry.name));
 
 /** What a folder would be as a bookshelf, seen from the open one. Never fails, and writes nothing. */
 export async function inspectShelf(folder: string, open: string): Promise<ShelfInfo> {
   const path = resolve(folder);
-  const entries = await readdir(path, { withFileTypes: true }).catch(() => []);
-  const areBooks = await Promise.all(entries.map(isBook));
+  const entries = await listFolder(path).catch(() => []);
+  const areBooks = await Promise.all(entries.map((entry) => isBook(path, entry)));
   const chapters = join(path, 'chapters');
   return {
     path,
