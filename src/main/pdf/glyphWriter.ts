@@ -29,6 +29,8 @@ interface EmbeddedGlyph {
   readonly code: string;
   /** Its own advance, in font units. */
   readonly advance: number;
+  /** The characters that are copied and read aloud for it, wherever it stands. */
+  readonly reading: string;
 }
 
 interface ShownText {
@@ -37,6 +39,8 @@ interface ShownText {
   /** In ems. */
   readonly width: number;
   readonly glyphs: number;
+  /** Good for one type size only, since some glyphs stand above or below the line. */
+  readonly isSized: boolean;
 }
 
 /** The font, size, letter spacing and baseline of a line of text, and where its last glyph ends. */
@@ -55,6 +59,8 @@ const OVERLAP = 0.01;
 
 /** The glyph that a font shows for a character it lacks. */
 export const MISSING = 0;
+
+const ON_THE_PEN = [0, 0] as const;
 
 const END_LINE = '] TJ\n';
 
@@ -77,12 +83,12 @@ export class GlyphWriter {
 
   /**
    * Draws a text with its baseline at `y` from the page's top; `end` must follow before anything else is drawn. False,
-   * with nothing drawn, for a text that is more than a row of the face's own glyphs: the PDF writer must draw it.
+   * with nothing drawn, for a text with characters that the face lacks.
    */
   write(op: Pick<TextOp, 'font' | 'size' | 'text' | 'cs'>, x: number, y: number): boolean {
     const { font, size, text, cs = 0 } = op;
     const embedded = this.#font(font);
-    const shown = embedded && shownText(embedded, text, cs !== 0);
+    const shown = embedded && shownText(embedded, text, size, cs !== 0);
     if (!shown) return false;
     const pen = this.#pen;
     if (pen && pen.font === font && pen.size === size && pen.cs === cs && pen.y === y && x > pen.end - OVERLAP) {
@@ -145,47 +151,75 @@ export class GlyphWriter {
 
 const documentFont = (face: Face, embedded: EmbeddedFont): DocumentFont => {
   const font = { face, embedded, glyphs: [], plain: new Map(), spaced: new Map(), space: null };
-  return face.hasGlyphForCodePoint(0x20) ? { ...font, space: encode(font, ' ', false) } : font;
+  return face.hasGlyphForCodePoint(0x20) ? { ...font, space: encode(font, ' ', 1, false) } : font;
 };
 
-function shownText(font: DocumentFont, text: string, apart: boolean): ShownText | null {
+function shownText(font: DocumentFont, text: string, size: number, apart: boolean): ShownText | null {
   const known = apart ? font.spaced : font.plain;
   let shown = known.get(text);
   if (shown === undefined) {
-    shown = encode(font, text, apart);
-    known.set(text, shown);
+    shown = encode(font, text, size, apart);
+    if (!shown?.isSized) known.set(text, shown);
   }
   return shown;
 }
 
-/** A text as codes of the embedded font; null when glyphs are missing or stand off the line, as loose accents do. */
-function encode(font: DocumentFont, text: string, apart: boolean): ShownText | null {
+/** A text as codes of the embedded font; null when it has characters that the font lacks. */
+function encode(font: DocumentFont, text: string, size: number, apart: boolean): ShownText | null {
   const { face, embedded, glyphs: known } = font;
   const shaped = face.shape(text, apart ? SPACED : undefined);
   const { width, count, offsets, characters = text } = shaped;
-  if (offsets) return null;
   const codes = ['('];
+  let isRead = true;
+  let raised = 0;
   for (let at = 0; at < count; at++) {
     const id = glyphAt(shaped, at);
     if (id === MISSING) return null;
     known[id] ??= embedGlyph(font, id, characters[at]!);
-    const { code, advance } = known[id];
+    const { code, advance, reading } = known[id];
+    if (reading !== characters[at]) isRead = false;
+    const [right, up] = offsets?.[at] ?? ON_THE_PEN;
+    if (up !== raised) codes.push(`)] TJ ${round((up / face.em) * size)} Ts [(`);
+    raised = up;
+    if (right !== 0) codes.push(`)${round(-right * embedded.scale)}(`);
     codes.push(code);
-    const kerning = advance - advanceAt(shaped, at);
+    const kerning = advance + right - advanceAt(shaped, at);
     if (kerning !== 0) codes.push(`)${round(kerning * embedded.scale)}(`);
   }
-  codes.push(')');
-  return { codes: codes.join(''), width: width / face.em, glyphs: count };
+  codes.push(raised === 0 ? ')' : ')] TJ 0 Ts [');
+  const shown = codes.join('');
+  const isSized = offsets?.some(([, up]) => up !== 0) ?? false;
+  return {
+    codes: isRead && !isSized ? shown : readAs(text, shown),
+    width: width / face.em,
+    glyphs: count,
+    isSized,
+  };
 }
 
 /** Takes a glyph into the embedded font, with the characters that it stands for. */
 function embedGlyph({ face, embedded }: DocumentFont, id: number, characters: string): EmbeddedGlyph {
   const number = embedded.subset.includeGlyph(id);
   const advance = face.getGlyph(id).advanceWidth;
+  const reading = readingOf(face, id, characters);
   embedded.widths[number] ??= advance * embedded.scale;
-  embedded.unicode[number] ??= codePoints(characters);
-  return { code: byteCode(number >> 8) + byteCode(number & 0xff), advance };
+  embedded.unicode[number] ??= codePoints(reading);
+  return { code: byteCode(number >> 8) + byteCode(number & 0xff), advance, reading };
 }
+
+/** A letter is drawn for its accent as well when no glyph has both, but reads as itself in every other word. */
+const readingOf = (face: Face, id: number, characters: string): string => {
+  if (characters.length === 1) return characters;
+  const own = face.stringsForGlyph(id);
+  const composed = characters.normalize();
+  return own.find((character) => composed.includes(character)) ?? (characters || own[0] || '');
+};
+
+/** Codes whose glyphs read otherwise one by one, with the text that they are read and copied as. */
+const readAs = (text: string, codes: string): string => {
+  const characters = Buffer.from(`\ufeff${text}`, 'utf16le').swap16().toString('hex');
+  return `] TJ /Span <</ActualText <${characters}>>> BDC [${codes}] TJ EMC [`;
+};
 
 /** A byte as it stands in a PDF string: half as long as in hexadecimal. */
 const byteCode = (byte: number): string => {

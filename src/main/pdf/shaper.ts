@@ -199,7 +199,10 @@ function shapedText({ hb, buffer, heap }: Engine, text: string): ShapedText {
 /** The characters that each glyph stands for: those of its cluster, for the cluster's first glyph. */
 const charactersOf = (text: string, clusters: readonly number[]): string[] => {
   const starts = [...new Set(clusters)].sort((a, b) => a - b);
-  return clusters.map((start, at) =>
-    clusters.indexOf(start) < at ? '' : text.slice(start, starts[starts.indexOf(start) + 1]),
-  );
+  const unread = new Map(starts.map((start, at) => [start, text.slice(start, starts[at + 1])]));
+  return clusters.map((start) => {
+    const characters = unread.get(start) ?? '';
+    unread.delete(start);
+    return characters;
+  });
 };

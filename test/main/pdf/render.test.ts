@@ -90,6 +90,13 @@ test('characters that a face lacks are named once, fractions are built', async (
   assert.deepEqual(missingChars, ['漢', '字']);
 });
 
+test('text is copied and read aloud as it was written', async () => {
+  const file = await print('x\u0331 extra office, hy\u00adphen');
+  const read = (await file.texts(2)).map(({ text }) => text).join(' ');
+  assert.match(read, /x\u0331 extra office,/, 'a letter that bore an accent once is itself elsewhere');
+  assert.match(file.content(2), /ActualText <feff0068007900ad007000680065006e>/, 'what reads otherwise says so');
+});
+
 test('a build reports its progress, lets others work meanwhile, and can be stopped', async () => {
   const stages: string[] = [];
   let turns = 0;

@@ -117,9 +117,11 @@ test('justified lines end at the right edge, and no line leaves the text block',
     text.repeat(3).trim(),
   );
 
-  for (const overlong of ['Llanfairpwllgwyngyllgogerychwyrndrobwllllantysiliogogogoch', '東京'.repeat(30)]) {
+  const welsh = 'Llanfairpwllgwyngyllgogerychwyrndrobwllllantysiliogogogoch';
+  // The last one is what a picture pasted as text looks like.
+  for (const overlong of [welsh, '東京'.repeat(30), 'fi7+'.repeat(50_000)]) {
     const broken = lines(`${overlong} end`, 60);
-    assert.ok(broken.length > 2 && broken.every((line) => line.width <= 60.01), overlong);
+    assert.ok(broken.length > 2 && broken.every((line) => line.width <= 60.01), overlong.slice(0, 60));
     assert.equal(
       broken
         .map((line) => line.text)

@@ -8,27 +8,34 @@ const WHOLE_ADDRESS = 24;
  * mark or another dash.
  */
 const AFTER_DASH =
-  /(?<=[^\p{Ps}\p{Pi}"'\u2013\u2014][\u2013\u2014]+)(?![\u2013\u2014\p{Pf}\p{Pe}.,;:!?\u2026])(?=.*[\p{L}\p{N}])/u;
+  /(?![\u2013\u2014\p{Pf}\p{Pe}.,;:!?\u2026])(?<=[^\p{Ps}\p{Pi}"'\u2013\u2014][\u2013\u2014]+)(?=[^\p{L}\p{N}]*[\p{L}\p{N}])/u;
 const ADDRESS = /^\(?https?:|^(?:www\.|doi:)/i;
 const IN_ADDRESS = /(?<=[\u2013\u2014/.\-_?&=#])(?=.)/u;
 const CJK =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Bopomofo}\u3000-\u303f\u30fb\u30fc\uff00-\uffef]/u;
 const CUT_AT = /[\u2013\u2014\u2e80-\u9fff\uf900-\uffef\ud800-\udfff]/;
 
+/** Nothing that is a word is as long: cut up, any text is measured and set in a time that grows with its length. */
+const LONGEST = 500;
+const UP_TO_LONGEST = new RegExp(`.{1,${LONGEST}}\\p{M}*`, 'gsu');
+
 /** Whether a text is written without spaces, wholly or in part. */
 export const hasIdeographs = (text: string): boolean => CJK.test(text);
 
 /** Whether a stretch of text without spaces may hold a place where a line breaks; a quick test that most words fail. */
 export const mayBreakInside = (stretch: string, urls: boolean): boolean =>
-  CUT_AT.test(stretch) || (urls && stretch.length > WHOLE_ADDRESS);
+  CUT_AT.test(stretch) || stretch.length > (urls ? WHOLE_ADDRESS : LONGEST);
 
 /** A stretch of text without spaces, cut where a line may break. */
 export function cutStretch(stretch: string, urls: boolean): string[] {
   if (urls && stretch.length > WHOLE_ADDRESS && ADDRESS.test(stretch) && /[/.]/.test(stretch)) {
-    return stretch.split(IN_ADDRESS);
+    return stretch.split(IN_ADDRESS).flatMap(cutEndless);
   }
-  return stretch.split(AFTER_DASH).flatMap(cutIdeographs);
+  return stretch.split(AFTER_DASH).flatMap(cutIdeographs).flatMap(cutEndless);
 }
+
+const cutEndless = (text: string): readonly string[] =>
+  text.length > LONGEST ? (text.match(UP_TO_LONGEST) ?? []) : [text];
 
 /** Chinese and Japanese text breaks between its characters, where the Unicode line breaking rules allow it. */
 function cutIdeographs(text: string): string[] {

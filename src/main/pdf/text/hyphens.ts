@@ -121,9 +121,14 @@ export function overflowSplit(
       continue;
     }
     const ends = Array.from(graphemes.segment(piece.text), ({ index, segment }) => index + segment.length);
-    const fits = (end: number) => before + M.width(piece.font, piece.size, piece.text.slice(0, end), piece.cs) <= avail;
-    let end = ends.findLast(fits) ?? 0;
-    if (end === 0 && at === 0) end = ends[0]!;
+    const fits = (count: number) =>
+      before + M.width(piece.font, piece.size, piece.text.slice(0, ends[count - 1]), piece.cs) <= avail;
+    // Characters are about equally wide, so it takes only a few tries.
+    let count = Math.floor((ends.length * (avail - before)) / piece.w);
+    while (count < ends.length && fits(count + 1)) count++;
+    while (count > 0 && !fits(count)) count--;
+    if (count === 0 && at === 0) count = 1;
+    const end = count > 0 ? ends[count - 1]! : 0;
     const head = [...word.pieces.slice(0, at), ...(end ? [measured(piece, piece.text.slice(0, end), M)] : [])];
     const tail = [
       ...(end < piece.text.length ? [measured(piece, piece.text.slice(end), M)] : []),
