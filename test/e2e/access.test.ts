@@ -1,13 +1,34 @@
-import { test } from 'node:test';
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
 import { THEMES } from '../../src/shared/themes/index.ts';
 import { checkAccess, showScheme } from './axe.ts';
 import { startProgram } from './program.ts';
 
+const program = await startProgram({
+  books: { 'Tide/01 One.md': 'One.\n', 'Salt/01 One.md': 'Two.\n', '_Archive/Old/01 One.md': 'Three.\n' },
+});
+after(() => program[Symbol.asyncDispose]());
+const { page } = program;
+
+test('nothing moves sideways when a long list gives way to a short one', async () => {
+  const devTools = await page.context().newCDPSession(page);
+  const size = { width: 960, height: 420, deviceScaleFactor: 1, mobile: false };
+  await devTools.send('Emulation.setDeviceMetricsOverride', size);
+  await page.locator('.hero').waitFor();
+  const look = () =>
+    page.evaluate<number[]>(`[
+      document.querySelector('.greeting .btn').getBoundingClientRect().x, document.documentElement.clientWidth,
+    ]`);
+  const [at, roomBesideScrollbar] = await look();
+  await page.getByRole('tab', { name: 'Archive' }).click();
+  const [then, room] = await look();
+  assert.ok(room! > roomBesideScrollbar!);
+  assert.equal(then, at);
+  await page.getByRole('tab').first().click();
+  await devTools.send('Emulation.clearDeviceMetricsOverride');
+});
+
 test('the bookshelf and its dialogs can be used by everyone, in every colour scheme', async () => {
-  await using program = await startProgram({
-    books: { 'Tide/01 One.md': 'One.\n', 'Salt/01 One.md': 'Two.\n', '_Archive/Old/01 One.md': 'Three.\n' },
-  });
-  const { page } = program;
   await page.locator('.hero').waitFor();
   for (const { id } of THEMES) {
     await showScheme(page, id);

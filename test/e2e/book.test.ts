@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
@@ -111,4 +111,14 @@ test('words typed right after the click on a new chapter press no button again',
     .getByText(/long day$/)
     .waitFor();
   assert.equal((await record()).body.length, body.length + 1);
+});
+
+test('a book without chapters is begun with Enter', async () => {
+  await page.getByRole('button', { name: 'Bookshelf' }).click();
+  await mkdir(join(program.bookshelf, 'Blank'));
+  await writeFile(join(program.bookshelf, 'Blank/book.json'), JSON.stringify({ id: 'b1a2c3d4e5', title: 'Blank' }));
+  await page.getByRole('article', { name: 'Blank' }).getByRole('button').first().click();
+  await page.getByRole('button', { name: 'Add the first chapter' }).waitFor();
+  await page.keyboard.press('Enter');
+  await page.locator('.chapter-title:focus').waitFor();
 });

@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { THEMES } from '../../src/shared/themes/index.ts';
 import { weir } from '../fixtures/weir.ts';
@@ -44,6 +46,21 @@ test('the book screen can be read by everyone, in every colour scheme', async ()
   await rail.locator('.current').click({ button: 'right' });
   await checkAccess(page, '.menu');
   await page.keyboard.press('Escape');
+});
+
+test('the open chapter stands out, also in the colours of the system and when its file is gone', async () => {
+  const grounds = () =>
+    page.evaluate<string[]>(`['.tab-row.current', '.tab-row:not(.current, .matter)'].map(
+      (row) => getComputedStyle(document.querySelector(row)).backgroundColor)`);
+  await rm(join(program.bookshelf, 'The Weir in Winter/chapters/0000000004.md'));
+  await rail.locator('.missing').getByRole('button').first().click();
+  await rail.locator('.missing.current').waitFor();
+  for (const forcedColors of ['none', 'active'] as const) {
+    await page.emulateMedia({ forcedColors, reducedMotion: 'reduce' });
+    const [open, other] = await grounds();
+    assert.notEqual(open, other, forcedColors);
+  }
+  await page.emulateMedia({ forcedColors: 'none' });
 });
 
 test('in a narrow window the chapters fold away, and nothing is cut off', async () => {

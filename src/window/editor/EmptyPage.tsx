@@ -10,6 +10,11 @@ interface EmptyPageProps {
   rail: ReactNode;
 }
 
+/** Enter begins the book, unless the writer is at something else. */
+const takeFreeFocus = (button: HTMLButtonElement | null) => {
+  if (document.activeElement === document.body) button?.focus({ preventScroll: true });
+};
+
 /** The sheet without a chapter on it. */
 export function EmptyPage({ session, view: { isReading, places }, rail }: EmptyPageProps) {
   return (
@@ -20,14 +25,14 @@ export function EmptyPage({ session, view: { isReading, places }, rail }: EmptyP
             <Spinner size={20} />
           ) : places.length ? (
             <div className="empty">
-              <Icon name="file" size={36} />
+              <Icon name="file" size={36} strokeWidth={1} />
               <p>No chapter is open. Choose one from the list beside the page.</p>
             </div>
           ) : (
             <div className="empty">
-              <Icon name="file" size={36} />
+              <Icon name="file" size={36} strokeWidth={1} />
               <p>This book has no chapters yet.</p>
-              <button type="button" className="btn main" onClick={() => session.addChapter('body')}>
+              <button ref={takeFreeFocus} type="button" className="btn main" onClick={() => session.addChapter('body')}>
                 <Icon name="plus" />
                 Add the first chapter
               </button>

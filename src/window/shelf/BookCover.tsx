@@ -8,6 +8,9 @@ interface BookCoverProps {
   small?: boolean;
 }
 
+/** Characters that a cover has room for in large letters. */
+const LONG = 32;
+
 /** A book's cover picture, or cloth in the book's own colour with its title on it. */
 export function BookCover({ book, small }: BookCoverProps) {
   const { id, title, subtitle, author, coverRev } = book;
@@ -32,7 +35,7 @@ export function BookCover({ book, small }: BookCoverProps) {
       ) : (
         <>
           <span>
-            <b>{title}</b>
+            <b className={title.length > LONG ? 'long' : undefined}>{title}</b>
             {subtitle && <i>{subtitle}</i>}
           </span>
           <small>{author}</small>

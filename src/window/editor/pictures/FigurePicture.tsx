@@ -14,16 +14,17 @@ interface FigurePictureProps {
   address: string;
   /** Known once the picture has loaded. */
   natural: PictureSize | undefined;
+  isMissing: boolean;
   onLoad: (natural: PictureSize) => void;
+  onMissing: () => void;
 }
 
 /** The picture itself, turned and mirrored inside the box that it takes on the page. */
-export function FigurePicture({ figure, address, natural, onLoad }: FigurePictureProps) {
-  const [isMissing, setMissing] = useState(false);
+export function FigurePicture({ figure, address, natural, isMissing, onLoad, onMissing }: FigurePictureProps) {
   if (isMissing)
     return (
       <div className="figure-missing">
-        <Icon name="image" size={24} />
+        <Icon name="image" size={24} strokeWidth={1.5} />
         <span>Picture not found: {figure.src}</span>
       </div>
     );
@@ -37,7 +38,7 @@ export function FigurePicture({ figure, address, natural, onLoad }: FigurePictur
         onLoad={({ currentTarget }) =>
           onLoad({ width: currentTarget.naturalWidth, height: currentTarget.naturalHeight })
         }
-        onError={() => setMissing(true)}
+        onError={onMissing}
       />
     </div>
   );

@@ -21,6 +21,8 @@ interface FigureToolsProps {
   figure: Figure;
   context: Partial<FigureContext>;
   natural: PictureSize | undefined;
+  /** Its file could not be loaded. */
+  isMissing: boolean;
   /** The caption shows turned here. */
   isTurned: boolean;
   onTurn: (on: boolean) => void;
@@ -174,7 +176,7 @@ function ShowTurned({ figure, isTurned, onTurn }: Pick<FigureToolsProps, 'figure
 const INCH_DIGITS = 2;
 
 /** The picture's size and sharpness, and where its turn does not hold. */
-function FigureFacts({ figure, context, natural }: Pick<FigureToolsProps, 'figure' | 'context' | 'natural'>) {
+function FigureFacts({ figure, context, natural, isMissing }: FigureToolsProps) {
   const bytes = usePictureBytes(context.bookId ?? '', figure.src);
   const textWidth = context.textWidthIn ?? 0;
   const printed = (figure.width / 100) * textWidth;
@@ -183,7 +185,13 @@ function FigureFacts({ figure, context, natural }: Pick<FigureToolsProps, 'figur
   const inches = printed.toFixed(INCH_DIGITS);
   return (
     <div className="facts">
-      <span>{natural ? `${formatCount(natural.width)} × ${formatCount(natural.height)} px` : 'Loading…'}</span>
+      <span>
+        {natural
+          ? `${formatCount(natural.width)} × ${formatCount(natural.height)} px`
+          : isMissing
+            ? 'Picture file not found'
+            : 'Loading…'}
+      </span>
       {dpi > 0 && (
         <span
           className={`dpi ${grade}`}

@@ -26,6 +26,7 @@ interface FigureViewProps {
 export function FigureView(props: FigureViewProps) {
   const { figure, context, element, editor, isSelected, isWorkedOn, onChange, onRemove } = props;
   const [natural, setNatural] = useState<PictureSize>();
+  const [missing, setMissing] = useState<string>();
   const [caption, setCaption] = useState(figure.caption);
   const [isTurned, setTurned] = useState(false);
   const captionBox = useRef<HTMLTextAreaElement>(null);
@@ -33,8 +34,14 @@ export function FigureView(props: FigureViewProps) {
 
   const turn = isTurned ? captionTurn({ ...figure, caption }) : 0;
   const address = bookImageUrl(context.bookId ?? '', figure.src);
+  const isMissing = missing === address;
   const picture = (
-    <FigurePicture key={address} figure={figure} address={address} natural={natural} onLoad={setNatural} />
+    <FigurePicture
+      key={address}
+      {...{ figure, address, natural, isMissing }}
+      onLoad={setNatural}
+      onMissing={() => setMissing(address)}
+    />
   );
   const commitCaption = () => {
     if (caption !== figure.caption) onChange({ caption });
@@ -51,6 +58,7 @@ export function FigureView(props: FigureViewProps) {
           figure={{ ...figure, caption }}
           context={context}
           natural={natural}
+          isMissing={isMissing}
           isTurned={isTurned}
           onTurn={setTurned}
           onChange={onChange}

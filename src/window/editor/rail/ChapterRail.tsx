@@ -126,8 +126,8 @@ export function ChapterRail({ session, view }: ChapterRailProps) {
 function BookWords({ session }: { session: BookSession }) {
   const words = useSyncExternalStore(session.subscribe, session.bookWords);
   return (
-    <>
+    <span>
       <b>{formatCount(words)}</b> words
-    </>
+    </span>
   );
 }
