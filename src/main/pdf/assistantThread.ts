@@ -18,7 +18,7 @@ const MARKUP = /[\\*_`[\]<>&#~^$]/;
 const post = (message: FromAssistant, memory: ArrayBuffer): void => parentPort?.postMessage(message, [memory]);
 
 function shapeWords(font: string, texts: readonly string[]): void {
-  const shape = shaperOf(readFileSync(font), 0);
+  const shape = shaperOf(readFileSync(font));
   const seen = new Set<string>();
   let batch = new Map<string, ShapedText>();
   const send = (isLast = false) => {

@@ -49,7 +49,8 @@ function entryTexts(
   const indent = level * INDENT * size;
   const numberX = width - M.width('R', size, number);
   const room = numberX - indent - GAP.number * size;
-  const shown = shortened(isUpper ? text.toUpperCase() : text, (cut) => M.width('R', size, cut, cs) <= room);
+  const whole = isUpper ? text.toLocaleUpperCase(M.language) : text;
+  const shown = shortened(whole, (cut) => M.width('R', size, cut, cs) <= room);
   const texts = [{ text: shown, x: indent, cs }];
   if (!number) return texts;
 

@@ -62,7 +62,7 @@ export class DisplayPages extends TextPages {
     this.newPage('halfTitle', { recto: true });
     const size = Math.min(s * (numberOr(titleScale, 0) || 1.7), 48);
     const cs = titleSpacing(titleCase);
-    const title = caseText(textOf(m.title), titleCase);
+    const title = caseText(textOf(m.title), titleCase, this.M.language);
     const subtitle = showSubtitle ? textOf(m.subtitle) : '';
     const total = this.textBlock(title, 'DR', size, 0, { cs, draw: false }) + (subtitle ? 2.4 * s : 0);
     const y = this.g.top + (position === 'center' ? (bh - total) / 2 : 0.28 * bh) + 0.8 * size;
@@ -77,11 +77,11 @@ export class DisplayPages extends TextPages {
     this.newPage('title', { recto: true });
 
     const cs = numberOr(options.titleTracking, 0) + titleSpacing(options.titleCase);
-    const title = caseText(textOf(m.title), options.titleCase);
+    const title = caseText(textOf(m.title), options.titleCase, this.M.language);
     const subtitle = options.showSubtitle ? textOf(m.subtitle) : '';
     const series = textOf(options.seriesLine).trim();
     const named = options.showAuthor ? textOf(options.authorText).trim() || authorLine(m) : '';
-    const author = caseText(named, options.authorCase);
+    const author = caseText(named, options.authorCase, this.M.language);
     const authorSize = 1.35 * s;
     const authorCs = options.authorCase === 'upper' ? 1.5 : 0;
     const publisher = options.showPublisher ? textOf(options.publisherText).trim() || textOf(m.publisher) : '';

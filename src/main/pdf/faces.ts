@@ -20,15 +20,19 @@ export interface Face extends Font {
 
 const opened = new Map<string, WeakRef<Face>>();
 
+/** The languages with letters of their own shape: in Turkish, an i after an f must keep its dot. */
+const WITH_OWN_LETTERS = new Set(['ca', 'nl', 'ro', 'tr']);
+
 /**
- * The face of a font file; inside a collection, the one with that PostScript name. A face still in use is handed out
- * again, so that the printed document draws the very glyphs that the layout measured.
+ * The face of a font file for texts in a language; inside a collection, the one with that PostScript name. A face still
+ * in use is handed out again, so that the printed document draws the very glyphs that the layout measured.
  */
-export const openFace = (file: string, postscript?: string): Face => {
-  const key = `${postscript ?? ''}\n${file}`;
+export const openFace = (file: string, language = '', postscript?: string): Face => {
+  const letters = WITH_OWN_LETTERS.has(language) ? language : '';
+  const key = [letters, postscript, file].join('\n');
   const known = opened.get(key)?.deref();
   if (known) return known;
-  const face = faceOf(readFileSync(file), postscript);
+  const face = faceOf(readFileSync(file), letters, postscript);
   opened.set(key, new WeakRef(face));
   return face;
 };
@@ -41,11 +45,11 @@ const helped = new WeakSet<Face>();
  * Has the words of a book shaped in another thread, while its chapters are read. A face needs it once: it remembers the
  * words, and books have most of them in common.
  */
-export function shapeAhead({ src, family: postscript }: FontFace, texts: readonly string[]): void {
-  const face = openFace(src, postscript);
+export function shapeAhead({ src, family: postscript }: FontFace, language: string, texts: readonly string[]): void {
+  const face = openFace(src, language, postscript);
   const length = texts.reduce((sum, text) => sum + text.length, 0);
-  // The thread reads files with a single font.
-  if (postscript || length < WORTH_HELP || helped.has(face)) return;
+  // The thread reads files with a single font, and knows no language.
+  if (postscript || WITH_OWN_LETTERS.has(language) || length < WORTH_HELP || helped.has(face)) return;
   helped.add(face);
   assistant().shape(src, texts, (words) => unpackWords(words, face.learn));
 }
@@ -56,9 +60,9 @@ export const registerFace = (doc: PDFKit.PDFDocument, key: FontKey, face: Face):
 };
 
 /** Makes the four faces of a family known to a document, under a prefix and the key of each face. */
-export const registerFamily = (doc: PDFKit.PDFDocument, family: FontFamily, prefix = ''): void => {
+export const registerFamily = (doc: PDFKit.PDFDocument, language: string, family: FontFamily, prefix = ''): void => {
   for (const [key, { src, family: postscript }] of Object.entries(family)) {
-    registerFace(doc, prefix + key, openFace(src, postscript));
+    registerFace(doc, prefix + key, openFace(src, language, postscript));
   }
 };
 
@@ -87,7 +91,7 @@ export const textWidth = (doc: PDFKit.PDFDocument, text: string, cs = 0): number
 export const isFace = (font: Font): font is Face => 'shape' in font;
 
 /** The face in a font file's bytes. */
-export const faceOf = (bytes: Uint8Array, postscript?: string): Face => {
+const faceOf = (bytes: Uint8Array, language: string, postscript?: string): Face => {
   const found = create(bytes as Buffer, postscript) as Font | FontCollection | null;
   if (!found) throw new Error('The font file has no such face.');
   const face = ('fonts' in found ? found.fonts[0]! : found) as Face;
@@ -99,7 +103,7 @@ export const faceOf = (bytes: Uint8Array, postscript?: string): Face => {
     const key = features ? `${JSON.stringify(features)}${text}` : text;
     let shaped = known.get(key);
     if (!shaped) {
-      shape ??= shaperOf(bytes, postscript ? collectionIndex(bytes, postscript) : 0);
+      shape ??= shaperOf(bytes, postscript ? collectionIndex(bytes, postscript) : 0, language);
       shaped = shape(text, features);
       known.set(key, shaped);
     }

@@ -1,5 +1,6 @@
 import PDFDocument from 'pdfkit';
 import { normalizeCaptionStyle } from '../../shared/book/captions.ts';
+import { bookLanguage } from '../../shared/book/languages.ts';
 import {
   autoGutter,
   bindingFor,
@@ -43,6 +44,7 @@ export interface LayoutContext {
 
 /** The families that a book is set in. */
 interface BookFonts {
+  language: string;
   fam: FontFamily;
   dfam: FontFamily;
   /** Captions and the copyright page may have a family of their own. */
@@ -96,7 +98,7 @@ export async function runLayout(
   const notes = commentsToPrint(o, context.notes);
   const fonts = bookFonts(m, o);
   const M = measurerFor(fonts);
-  shapeAhead(fonts.fam.R, Object.values(texts));
+  shapeAhead(fonts.fam.R, fonts.language, Object.values(texts));
 
   const base = pageBase(o);
   const insideIn = Math.max(0, numberOr(o.marginInside, 0));
@@ -212,21 +214,30 @@ function bookFonts(m: Manifest, o: PdfOptions): BookFonts {
   const kfam = copyrightFont !== o.font && copyrightFont !== displayFont ? resolveFontFamily(copyrightFont) : undefined;
   const isDisplay = copyrightFont !== o.font && copyrightFont === displayFont;
   const face = kfam ? 'K' : isDisplay ? 'D' : '';
-  return { fam, dfam: display ?? fam, cfam, kfam, caption, copyright: { face, size: copyrightSize(o) } };
+  return {
+    language: bookLanguage(m),
+    fam,
+    dfam: display ?? fam,
+    cfam,
+    kfam,
+    caption,
+    copyright: { face, size: copyrightSize(o) },
+  };
 }
 
 /** Makes a book's families known to a document of the PDF writer, the measuring one and the printed one alike. */
-export function registerBookFonts(doc: PDFKit.PDFDocument, { fam, dfam, cfam, kfam }: BookFonts): void {
-  registerFamily(doc, fam);
-  registerFamily(doc, dfam, 'D');
-  if (cfam) registerFamily(doc, cfam, 'C');
-  if (kfam) registerFamily(doc, kfam, 'K');
+export function registerBookFonts(doc: PDFKit.PDFDocument, fonts: BookFonts): void {
+  const { language, fam, dfam, cfam, kfam } = fonts;
+  registerFamily(doc, language, fam);
+  registerFamily(doc, language, dfam, 'D');
+  if (cfam) registerFamily(doc, language, cfam, 'C');
+  if (kfam) registerFamily(doc, language, kfam, 'K');
 }
 
 function measurerFor(fonts: BookFonts): Measurer {
   const doc = new PDFDocument({ autoFirstPage: false, font: '' });
   registerBookFonts(doc, fonts);
-  return new Measurer(doc);
+  return new Measurer(doc, fonts.language);
 }
 
 /** The index that the book asks for, when there are terms for one. */

@@ -23,6 +23,8 @@ interface HarfBuzz {
   hb_buffer_reset(buffer: Pointer): void;
   hb_buffer_add_utf16(buffer: Pointer, text: Pointer, length: number, from: number, count: number): void;
   hb_buffer_guess_segment_properties(buffer: Pointer): void;
+  hb_language_from_string(tag: Pointer, length: number): Pointer;
+  hb_buffer_set_language(buffer: Pointer, language: Pointer): void;
   hb_shape(font: Pointer, buffer: Pointer, features: Pointer, count: number): void;
   hb_buffer_get_length(buffer: Pointer): number;
   hb_buffer_get_glyph_infos(buffer: Pointer, length: Pointer): Pointer;
@@ -76,10 +78,10 @@ class Engine {
     return this.#heap;
   }
 
-  /** Memory of its own; it ends with `free`. */
-  allocate(size: number): Pointer {
-    const at = this.hb.malloc(size);
-    if (at === 0) throw new Error('There is not enough memory for the font.');
+  /** Puts bytes into HarfBuzz's memory, until `free`. */
+  copy(bytes: Uint8Array): Pointer {
+    const at = this.#allocate(bytes.length);
+    new Uint8Array(this.hb.memory.buffer).set(bytes, at);
     return at;
   }
 
@@ -87,9 +89,10 @@ class Engine {
   lend(text: string, features: readonly (readonly [tag: string, value: number])[]): Pointer {
     const size = features.length * FEATURE * 4 + text.length * 2;
     if (size > this.#roomSize) {
+      const room = this.#allocate(2 * size);
       this.hb.free(this.#room);
+      this.#room = room;
       this.#roomSize = 2 * size;
-      this.#room = this.allocate(this.#roomSize);
     }
     const { heap } = this;
     let at = this.#room / 4;
@@ -102,6 +105,20 @@ class Engine {
     const characters = new Uint16Array(heap.buffer, at * 4, text.length);
     for (let index = 0; index < text.length; index++) characters[index] = text.charCodeAt(index);
     return this.#room;
+  }
+
+  /** HarfBuzz's own record of a language. */
+  language(tag: string): Pointer {
+    const at = this.copy(Buffer.from(tag));
+    const language = this.hb.hb_language_from_string(at, tag.length);
+    this.hb.free(at);
+    return language;
+  }
+
+  #allocate(size: number): Pointer {
+    const at = this.hb.malloc(size);
+    if (at === 0) throw new Error('There is not enough memory for the font.');
+    return at;
   }
 
   #grow(size: number): boolean {
@@ -121,13 +138,20 @@ let engine: Engine | undefined;
 /** Gives back the memory of fonts that nobody uses any more. */
 const unused = new FinalizationRegistry((free: () => void) => free());
 
-/** What turns texts into glyphs of the font in a file's bytes; `index` counts the fonts of a collection. */
-export function shaperOf(bytes: Uint8Array, index: number): (text: string, features?: Features) => ShapedText {
+/**
+ * What turns texts into glyphs of the font in a file's bytes; `index` counts the fonts of a collection. A language picks
+ * the letters that a font has for it.
+ */
+export function shaperOf(
+  bytes: Uint8Array,
+  index = 0,
+  language = '',
+): (text: string, features?: Features) => ShapedText {
   engine ??= new Engine();
   const { hb, buffer } = engine;
   const shapes = engine;
-  const data = shapes.allocate(bytes.length);
-  new Uint8Array(hb.memory.buffer).set(bytes, data);
+  const data = shapes.copy(bytes);
+  const locale = language ? shapes.language(language) : 0;
   const blob = hb.hb_blob_create(data, bytes.length, READ_ONLY, 0, 0);
   const face = hb.hb_face_create(blob, index);
   const font = hb.hb_font_create(face);
@@ -137,6 +161,7 @@ export function shaperOf(bytes: Uint8Array, index: number): (text: string, featu
     const lent = shapes.lend(text, list);
     hb.hb_buffer_reset(buffer);
     hb.hb_buffer_add_utf16(buffer, lent + list.length * FEATURE * 4, text.length, 0, text.length);
+    hb.hb_buffer_set_language(buffer, locale);
     hb.hb_buffer_guess_segment_properties(buffer);
     hb.hb_shape(font, buffer, lent, list.length);
     return shapedText(shapes, text);

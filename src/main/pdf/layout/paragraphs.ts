@@ -37,8 +37,8 @@ const allItalic = (runs: readonly Run[]): boolean => {
 };
 
 /** A text in the chosen case; small capitals of display pages are spaced capitals. */
-export const caseText = (text: string, mode: string): string =>
-  mode === 'upper' || mode === 'smallcaps' ? text.toUpperCase() : text;
+export const caseText = (text: string, mode: string, language = 'en'): string =>
+  mode === 'upper' || mode === 'smallcaps' ? text.toLocaleUpperCase(language) : text;
 
 /** The flow of a chapter: paragraphs, subheadings, scene breaks, page breaks and blank lines. */
 export class TextPages extends FigurePages {

@@ -50,7 +50,7 @@ export function pageFurniture(
   const numberY = isOnTop && !goesToFoot ? header : footer;
   const number: SetText | undefined = label ? { font: 'R', size: SMALL * size, text: label } : undefined;
 
-  const head = hasRunningHead(page, o) ? runningHead(o, m, page, isRecto, size) : undefined;
+  const head = hasRunningHead(page, o) ? runningHead(o, m, page, isRecto, size, M.language) : undefined;
   const headY = o.running.position === 'bottom' ? footer : header;
   const isCrowded = number && !isOutside && Math.abs(headY - numberY) < 1;
   // A number in the middle leaves less than half of the line.
@@ -69,11 +69,18 @@ const hasRunningHead = ({ role, section }: LayoutPage, { running }: PdfOptions):
   running.position !== 'none' &&
   (section === 'body' || (section === 'front' && running.inFront) || (section === 'back' && running.inBack));
 
-function runningHead({ running }: PdfOptions, m: Manifest, page: LayoutPage, isRecto: boolean, size: number) {
+function runningHead(
+  { running }: PdfOptions,
+  m: Manifest,
+  page: LayoutPage,
+  isRecto: boolean,
+  size: number,
+  language: string,
+) {
   const [kind, custom] = isRecto ? [running.recto, running.rectoCustom] : [running.verso, running.versoCustom];
   const text = runningText(kind, custom, m, page, running);
   if (!text) return undefined;
   return running.style === 'smallcaps'
-    ? { font: 'R', size: SMALL_CAPS * size, text: text.toUpperCase(), cs: SMALL_CAPS_SPACING }
+    ? { font: 'R', size: SMALL_CAPS * size, text: text.toLocaleUpperCase(language), cs: SMALL_CAPS_SPACING }
     : { font: running.style === 'italic' ? 'I' : 'R', size: SMALL * size, text, cs: 0 };
 }

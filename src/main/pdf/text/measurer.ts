@@ -7,10 +7,13 @@ import type { FontKey } from '../pages.ts';
  * writer prints. The faces remember every text that they have shaped.
  */
 export class Measurer {
+  /** The book's, by which its words are put into capitals: a Turkish i keeps its dot. */
+  readonly language: string;
   readonly #doc: PDFKit.PDFDocument;
 
-  constructor(doc: PDFKit.PDFDocument) {
+  constructor(doc: PDFKit.PDFDocument, language = 'en') {
     this.#doc = doc;
+    this.language = language;
   }
 
   /** The width of a text in a face at a size, with letter spacing `cs` between its characters. */

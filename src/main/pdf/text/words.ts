@@ -160,7 +160,7 @@ function smallCapitals(text: string, font: FontKey, textSize: number, M: Measure
   return stretches.map((stretch, at) => {
     const lower = /^\p{Ll}/u.test(stretch);
     const size = lower ? textSize * SMALL_CAPS.size : textSize;
-    const capitals = lower ? stretch.toUpperCase() : stretch;
+    const capitals = lower ? stretch.toLocaleUpperCase(M.language) : stretch;
     // Between two stretches of a word the letters stand as far apart as inside them.
     const after = at < stretches.length - 1 ? cs : 0;
     return { font, size, text: capitals, w: M.width(font, size, capitals, cs) + after, cs };
