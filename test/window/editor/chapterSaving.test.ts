@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { access, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { access, appendFile, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { IpcError, type ipcInvoke } from '../../../src/window/app/request.ts';
@@ -29,6 +29,9 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
     clipboard: '' as string | undefined,
     /** Presses the button in the newest notice. */
     pressAction: undefined as (() => void) | undefined,
+    /** The request that gets lost, or else its answer: the first one made is 1. */
+    lost: undefined as { place: number; isAnswer: boolean } | undefined,
+    requests: 0,
     /** What a save waits for before it reaches the main process. */
     gate: Promise.resolve() as Promise<unknown>,
     type(text: string) {
@@ -48,7 +51,10 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
   const request = async (channel: 'chapter:read', ...args: [string, string]) => {
     if (String(channel) === 'chapter:write') await stage.gate;
     if (failing.has(channel)) throw new IpcError({ code: 'IO', message: 'The disk is full' });
+    const lost = ++stage.requests === stage.lost?.place && stage.lost;
+    if (lost && !lost.isAnswer) throw new IpcError({ code: 'IPC', message: 'Lost' });
     const reply = await program.ask(channel, ...args);
+    if (lost) throw new IpcError({ code: 'IPC', message: 'Lost' });
     if (!reply.ok) throw new IpcError(reply.error);
     return reply.data;
   };
@@ -221,6 +227,45 @@ test('a change from outside during a save is the writer’s to judge, whatever b
   assert.equal(chapter.state(), 'conflict');
   assert.equal(chapter.text, 'MINE.\n');
 });
+
+for (const isAnswer of [false, true]) {
+  const what = isAnswer ? 'an answer' : 'a request';
+  test(`wherever ${what} gets lost, nothing counts as saved that is not, and no word is gone`, async (t) => {
+    for (let place = 1, wasLost = true; wasLost; place++) {
+      const chapter = await openChapter(t, 'Start.\n');
+      const { saving, file, type } = chapter;
+      chapter.lost = { place, isAnswer };
+      const story: string[] = [];
+      const others = (word: string) => appendFile(file, `\n${word}\n`);
+      const write = (word: string) => type(`${chapter.text}\n${word}\n`);
+      const step = async (name: string, doing: Promise<void>) => {
+        await doing;
+        story.push(`${name}: ${chapter.state()}`);
+        if (chapter.state() === 'saved') assert.equal(await chapter.onDisk(), chapter.text, story.join('\n'));
+      };
+      write('one');
+      await step('save', saving.saveChapter());
+      write('two');
+      await step('save again', saving.saveChapter(true));
+      assert.notEqual(chapter.state(), 'conflict', 'with a text of the writer’s own');
+      write('three');
+      await others('four');
+      await step('save over another text', saving.saveChapter());
+      await step('choose mine', saving.resolveDiskConflict(false));
+      write('five');
+      await others('six');
+      await step('flush', saving.flush());
+      await step('choose theirs', saving.resolveDiskConflict(true));
+      write('seven');
+      saving.leave();
+      await chapterLeft(chapter.bookId, chapter.chapterId);
+      const texts = [await chapter.onDisk(), chapter.clipboard, ...(await chapter.versions())].join('\n');
+      for (const word of ['one', 'two', 'three', 'four', 'five', 'six', 'seven'])
+        assert.match(texts, new RegExp(`\\b${word}\\b`), story.join('\n'));
+      wasLost = chapter.requests >= place;
+    }
+  });
+}
 
 test('leaving a chapter waits for its save; what fails is tried again, then kept, and the next reader waits', async (t) => {
   const chapter = await openChapter(t, 'Before.\n');

@@ -39,6 +39,8 @@ export class ChapterSaving extends Viewed<SavingView> {
   #ownText: () => string;
   #isFileGone = false;
   #lastSaveFailed = false;
+  /** The text of a save that was not answered. It may have reached the disk all the same. */
+  #unanswered: string | undefined;
   #autosaveTimer: ReturnType<typeof setTimeout> | undefined;
   #pendingSave: Promise<void> | undefined;
   #hasLeft = false;
@@ -130,6 +132,7 @@ export class ChapterSaving extends Viewed<SavingView> {
         this.show({ state: 'conflict', conflict: { md: refusal.md ?? '' } });
       } else {
         this.#lastSaveFailed = true;
+        this.#unanswered = md;
         this.show({ state: 'error' });
         this.#retry(error);
       }
@@ -148,8 +151,14 @@ export class ChapterSaving extends Viewed<SavingView> {
 
   async #write(md: string, overwrite = false): Promise<void> {
     const { request, bookId, chapterId, layers, onSaved } = this.#options;
-    const reply = await request('chapter:write', bookId, chapterId, md, { base: this.#baseText, overwrite });
+    const write = (base: string) => request('chapter:write', bookId, chapterId, md, { base, overwrite });
+    const reply = await write(this.#baseText).catch((error) => {
+      const own = this.#unanswered;
+      if (own === undefined || refusalIn(error)?.md !== normalizeMd(own)) throw error;
+      return write(own);
+    });
     this.#lastSaveFailed = false;
+    this.#unanswered = undefined;
     this.#lastText = md;
     this.#baseText = md;
     this.#ownText = () => md;
