@@ -51,7 +51,8 @@ export async function doAddBookToSeries(
   const found = current ?? (await locateSeries(turn.shelf, seriesId));
   const { dir } = await turn.locate(bookId);
   const isShared = await sharesCharacters(found.dir, found.series);
-  if (!current && isShared && !merged && (await hasOwnSet(dir)))
+  const hasOwn = isShared && (await hasOwnSet(dir));
+  if (!current && hasOwn && !merged)
     throw new LibraryError(
       'NEEDS_MERGE',
       'This book has its own characters or notes, which have to be merged into the series.',
@@ -59,7 +60,7 @@ export async function doAddBookToSeries(
   const series = current ? current.series : await listBook(turn, found.dir, bookId, dir, place.position);
 
   await changeLink(turn, bookId, { seriesId: series.id, series: series.name, seriesNumber });
-  if (isShared && !(await hasOwnSet(dir))) await dropPrompts(dir);
+  if (isShared && !hasOwn) await dropPrompts(dir);
   if (series.sharedDictionary) await moveDictionary(turn.shelf, turn.token, dir, found.dir);
   return series;
 }
@@ -102,7 +103,8 @@ export async function doSetBookNumber(turn: Turn, bookId: string, value: string)
 
 /**
  * Takes a book out of its series, or of the one named. Its titles stay known to the series, so that the sections about it
- * stay valid. Null when no series lists the book.
+ * stay valid. Null when no series lists the book. The series' list changes last: while it names the book, a removal that
+ * was cut short can be asked for again.
  */
 export async function doRemoveBookFromSeries(
   turn: Turn,
@@ -124,14 +126,14 @@ export async function doRemoveBookFromSeries(
         () => '',
       )
     : '';
-  const series = await changeSeries(turn, found.dir, (record) => {
+  if (book) {
+    if (found.series.sharedDictionary) await moveDictionary(turn.shelf, turn.token, book.dir, found.dir);
+    await changeLink(turn, bookId, { seriesId: undefined, series: '', seriesNumber: '' });
+  }
+  return changeSeries(turn, found.dir, (record) => {
     record.books = record.books.filter(({ id }) => id !== bookId);
     for (const title of [listed.title, live])
       if (title && !record.formerTitles.some((former) => nameKey(former) === nameKey(title)))
         record.formerTitles = [...record.formerTitles, title];
   });
-  if (!book) return series;
-  await changeLink(turn, bookId, { seriesId: undefined, series: '', seriesNumber: '' });
-  if (series.sharedDictionary) await moveDictionary(turn.shelf, turn.token, book.dir, found.dir);
-  return series;
 }
