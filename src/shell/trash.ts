@@ -66,7 +66,11 @@ async function reserveName(trashFolder: string, wanted: string, origin: string) 
       throw error;
     }
     // A file that some program left without its record must not be replaced.
-    if (!(await lstat(join(trashFolder, 'files', name)).catch(() => undefined))) return { name, info };
+    const isFree = await lstat(join(trashFolder, 'files', name)).then(
+      () => false,
+      (error) => error.code === 'ENOENT',
+    );
+    if (isFree) return { name, info };
     await rm(info);
   }
 }

@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { Serve } from '../../shell/index.ts';
+import { readWhole } from '../disk.ts';
 import type { Library } from '../library/index.ts';
 
 /** The window's own pages. No such address exists outside: the main process answers it. */
@@ -45,7 +45,7 @@ export function serveFiles(library: Promise<Library>): Serve {
           ? join(PAGES, ...parts)
           : await PICTURES[protocol]!(await library, ...parts.map(decodeURIComponent));
       const type = TYPES[extname(file!).toLowerCase()] ?? 'application/octet-stream';
-      return new Response(await readFile(file!), { headers: { 'content-type': type } });
+      return new Response(await readWhole(file!), { headers: { 'content-type': type } });
     } catch {
       return new Response('Not found', { status: 404 }); // the page shows its own placeholder
     }

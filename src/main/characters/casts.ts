@@ -92,18 +92,20 @@ export async function readAll({ dir, decode }: ResolvedSet): Promise<SetEntry[]>
   );
 }
 
-async function readIn(set: ResolvedSet, id: string): Promise<ReadEntry> {
-  const { text } = await readTextFile(entryFile(set.dir, id), set.decode).catch((error) => {
-    if (isMissing(error)) throw new LibraryError('NOT_FOUND', "That character's file is no longer there.");
-    throw error;
-  });
+function checked(text: string, id: string, set: ResolvedSet): ReadEntry {
   const { entry, errors, warnings } = check(text, id, set);
   return { id, text, entry, errors, warnings };
 }
 
 /** One entry with its text, the base for its next save. */
-export const readCharacter = async (reach: Reach, scope: SetScope, id: string): Promise<ReadEntry> =>
-  readIn(await resolve(reach, scope), id);
+export async function readCharacter(reach: Reach, scope: SetScope, id: string): Promise<ReadEntry> {
+  const set = await resolve(reach, scope);
+  const { text } = await readTextFile(entryFile(set.dir, id), set.decode).catch((error) => {
+    if (isMissing(error)) throw new LibraryError('NOT_FOUND', "That character's file is no longer there.");
+    throw error;
+  });
+  return checked(text, id, set);
+}
 
 /** An id for a new person. Names that differ in case alone are one file on Windows. */
 async function freeId(dir: string, name: string): Promise<string> {
@@ -117,7 +119,7 @@ export async function doCreateCharacter(turn: Turn, scope: SetScope, fields: New
   const id = await freeId(set.dir, name);
   const text = newEntryText({ ...fields, id, name, profiles: set.settings.profiles });
   await writeFileTracked(turn.shelf, entryFile(set.dir, id), text, { read: null });
-  return readIn(set, id);
+  return checked(text, id, set);
 }
 
 /** Faults with which the program would lose track of a file. Everything else can be saved half mended. */

@@ -1,7 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { slugFor } from '../../shared/characters/entry.ts';
-import { namesIn, reasonOf } from '../disk.ts';
+import { namesIn, readWhole, reasonOf } from '../disk.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { LibraryError } from '../libraryError.ts';
 import type { SetEntry } from './casts.ts';
@@ -43,8 +42,8 @@ export class PortraitMover {
   async #place(name: string, ownBook: string | null, ext: string, id: string): Promise<void> {
     const from = join(charactersDir(this.#book.dir), name);
     const dir = charactersDir(this.#series.dir);
-    const picture = await readFile(from);
-    const holdsIt = async (file: string) => picture.equals(await readFile(join(dir, file)));
+    const picture = await readWhole(from);
+    const holdsIt = async (file: string) => picture.equals(await readWhole(join(dir, file)));
     const there = await namesIn(dir);
     const main = slotFiles(there, id, null);
     if (ownBook === null && (await anyOf(main, holdsIt))) return; // an earlier merge that stopped has copied it

@@ -1,8 +1,8 @@
-import { readFile, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { isValidId, slugFor } from '../../shared/characters/entry.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
-import { exists, namesIn, reasonOf } from '../disk.ts';
+import { exists, namesIn, readWhole, reasonOf } from '../disk.ts';
 import { addFile, thinOut, VERSIONS, versionStamp } from '../library/chapters/versions.ts';
 import { isSameName } from '../library/names.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
@@ -42,7 +42,7 @@ export async function mainPortrait(
   for (const file of await listedNames(dir)) {
     const portrait = parsePortrait(file);
     if (portrait?.id !== id || portrait.book !== null) continue;
-    const data = await readFile(join(charactersDir(dir), file)).catch(() => null);
+    const data = await readWhole(join(charactersDir(dir), file)).catch(() => null);
     return data && { data, mime: MIME[portrait.ext] ?? 'image/jpeg', file };
   }
   return null;
@@ -131,7 +131,7 @@ export async function keepPortraitCopy(dir: string, from: string, name: string):
   const { name: stem, ext } = parse(name);
   const versions = join(dir, VERSIONS);
   // A copy made in the same millisecond has the name already; the next stamp is free.
-  await addFile(versions, await readFile(from), () => `${stem}--${versionStamp()}--replaced${ext.toLowerCase()}`);
+  await addFile(versions, await readWhole(from), () => `${stem}--${versionStamp()}--replaced${ext.toLowerCase()}`);
   const timeIn = (copy: string) => copy.slice(stem.length);
   await thinOut(dir, async () =>
     (await namesIn(versions))

@@ -1,9 +1,8 @@
-import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { normalizeMd } from '../../shared/book/markdown/index.ts';
 import { retitleEntry } from '../../shared/characters/edit.ts';
 import { slugFor } from '../../shared/characters/entry.ts';
-import { exists, reasonOf } from '../disk.ts';
+import { exists, move, reasonOf } from '../disk.ts';
 import { codeOf } from '../libraryError.ts';
 import { readTextFile } from '../textFile/index.ts';
 import { listedNames } from './casts.ts';
@@ -61,7 +60,7 @@ async function renamePortraits(dir: string, names: string[], oldSlug: string, ne
     const target = join(dir, `${portrait.id}--${newSlug}${name.slice(name.lastIndexOf('.'))}`);
     try {
       if (await exists(target)) throw new Error('a picture with the new name is there already');
-      await rename(join(dir, name), target);
+      await move(join(dir, name), target);
     } catch (error) {
       console.error('[characters] could not rename', name, reasonOf(error));
     }

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { normalizeMd } from '../../shared/book/markdown/index.ts';
 import type { SheetImportChoices, SheetImportPlan } from '../../shared/characters/answers.ts';
@@ -8,6 +8,7 @@ import { looksLikeBundle } from '../../shared/characters/prompts.ts';
 import { NOTES_PAGES } from '../../shared/characters/set.ts';
 import { readSheet, type SheetReading, writeSheet } from '../../shared/characters/sheet/index.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
+import { readWhole } from '../disk.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { LibraryError } from '../libraryError.ts';
 import { decodeText } from '../textFile/index.ts';
@@ -32,7 +33,7 @@ export interface OpenSheetImport {
 async function readSheetFile(file: string): Promise<Buffer> {
   if ((await stat(file)).size > MAX_SHEET)
     throw new LibraryError('TOO_LARGE', 'This file is too large to be a character sheet.');
-  return readFile(file);
+  return readWhole(file);
 }
 
 const isZip = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b;

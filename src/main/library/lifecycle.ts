@@ -1,11 +1,11 @@
 import { mkdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { newId } from '../../shared/book/record.ts';
+import { manifestText, newId } from '../../shared/book/record.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { NewBook, StructureSpec } from '../../shared/library/types.ts';
 import { ensure } from '../agentGuide.ts';
-import { exists } from '../disk.ts';
+import { isThere } from '../disk.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { fillStructure } from './chapters/newChapters.ts';
@@ -23,6 +23,7 @@ import {
   writeManifest,
 } from './record/manifest.ts';
 import { undisturbed, writeFileTracked } from './trackedWrites.ts';
+import { recycle } from './trash.ts';
 
 const nameTaken = (title: string, status?: unknown) =>
   new LibraryError('EXISTS', `A book named "${title}" already exists.`, { status });
@@ -74,40 +75,42 @@ export async function _createBook(
 }
 
 /** Gives a book a new title, and its folder the name that goes with it. */
-export async function _renameBook(
+export const _renameBook = (shelf: Bookshelf, token: QueueToken, id: string, newTitle: string): Promise<Manifest> =>
+  _changeWithTitle(shelf, token, id, () => textOf(newTitle).trim());
+
+/**
+ * Changes a book's record in one write, or not at all when that changes nothing. `change` gives the book's new title,
+ * which its folder and its cast then follow; `undefined` leaves all three as they are.
+ */
+export async function _changeWithTitle(
   shelf: Bookshelf,
   token: QueueToken,
   id: string,
-  givenTitle: string,
+  change: (m: Manifest) => string | undefined,
 ): Promise<Manifest> {
-  const newTitle = textOf(givenTitle).trim();
-  const target = await freeFolderForTitle(shelf, token, id, newTitle);
-  const { dir, m, oldTitle } = await undisturbed(async () => {
-    const book = await _readBook(shelf, token, id);
-    const oldTitle = textOf(book.m.title);
-    book.m.title = newTitle;
-    await writeManifest(shelf, book.dir, book.m);
-    return { ...book, oldTitle };
+  const { dir, target, m, oldTitle } = await undisturbed(async () => {
+    const { dir, m } = await _readBook(shelf, token, id);
+    const before = manifestText(m);
+    const oldTitle = textOf(m.title);
+    const title = change(m);
+    const target = title === undefined ? dir : await freeFolderForTitle(dir, title);
+    if (title !== undefined) m.title = title;
+    if (manifestText(m) !== before) await writeManifest(shelf, dir, m);
+    return { dir, target, m, oldTitle };
   });
   try {
     if (target !== dir) await moveDir(shelf, dir, target);
   } finally {
     // The book has its new title even when the folder could not be moved.
-    await _tellCast(shelf, token, id, oldTitle, newTitle);
+    await _tellCast(shelf, token, id, oldTitle, textOf(m.title));
   }
   return m;
 }
 
-/** Where a book's folder goes with a new title; fails when another book or folder has the name. */
-export async function freeFolderForTitle(
-  shelf: Bookshelf,
-  token: QueueToken,
-  id: string,
-  newTitle: string,
-): Promise<string> {
-  const { dir } = await _locate(shelf, token, id);
+/** Where the book in `dir` goes with a new title; fails when another book or folder has the name. */
+export async function freeFolderForTitle(dir: string, newTitle: string): Promise<string> {
   const target = join(dirname(dir), folderNameFor(newTitle));
-  if (!isSameName(basename(target), basename(dir)) && (await exists(target))) throw nameTaken(newTitle);
+  if (!isSameName(basename(target), basename(dir)) && (await isThere(target))) throw nameTaken(newTitle);
   return target;
 }
 
@@ -161,7 +164,7 @@ export async function _restoreBook(shelf: Bookshelf, token: QueueToken, id: stri
   const oldTitle = textOf(m.title);
   const title = newTitle?.trim() || oldTitle;
   const target = join(shelf.root(), folderNameFor(title));
-  if (await exists(target)) {
+  if (await isThere(target)) {
     throw new LibraryError('EXISTS', `A book named "${title}" is already on the bookshelf.`);
   }
   const before = storedBytes(m);
@@ -182,7 +185,7 @@ export async function _deleteBook(shelf: Bookshelf, token: QueueToken, id: strin
   const { dir } = await _locate(shelf, token, id);
   await unwatched(shelf, async () => {
     try {
-      await shelf.host.moveToTrash(dir);
+      await recycle(shelf, dir);
     } catch (error) {
       throw new LibraryError('IO', `Could not move the book to the Recycle Bin: ${messageOf(error)}`);
     }

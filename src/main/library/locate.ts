@@ -2,7 +2,7 @@ import { basename, join } from 'node:path';
 import { MANIFEST } from '../../shared/book/record.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import type { NameStatus } from '../../shared/library/types.ts';
-import { exists, orMissing } from '../disk.ts';
+import { exists, isThere, orMissing } from '../disk.ts';
 import { LibraryError } from '../libraryError.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
 import type { Library } from './index.ts';
@@ -113,6 +113,6 @@ async function statusOf(shelf: Bookshelf, title: string, excludeId?: string): Pr
     folder,
     activeId: idAt('active'),
     archivedId: idAt('archive'),
-    folderTaken: !isOwn && (await exists(join(shelf.root(), folder))),
+    folderTaken: !isOwn && (await isThere(join(shelf.root(), folder))),
   };
 }

@@ -1,6 +1,6 @@
-import { cp, lstat, open, readdir, rename, rm } from 'node:fs/promises';
+import { cp, lstat, open, readdir, rm, rmdir } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
-import { exists, reasonOf, retry } from '../disk.ts';
+import { entriesIn, exists, move, reasonOf, retry } from '../disk.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { mapParallel } from './parallel.ts';
@@ -21,6 +21,16 @@ export const removeFolder = (folder: string): Promise<void> =>
     console.error('[library] could not remove', basename(folder), reasonOf(error)),
   );
 
+/** Removes a folder that holds nothing but empty folders. False for one that holds a file, or may hold one. */
+export async function removeIfEmpty(folder: string): Promise<boolean> {
+  const entries = await entriesIn(folder).catch(() => null);
+  if (!entries) return false;
+  for (const entry of entries)
+    if (!entry.isDirectory() || !(await removeIfEmpty(join(folder, entry.name)))) return false;
+  await rmdir(folder).catch(() => {});
+  return true;
+}
+
 /**
  * Makes a folder under a hidden name, and shows it when it is whole. Whatever happens before that leaves nothing behind,
  * and neither the watcher nor cloud sync meets half a book.
@@ -34,7 +44,7 @@ export async function appearWhole<Made>(
   await clearHidden(folder, purpose);
   try {
     const made = await make(hidden);
-    await retry(() => rename(hidden, folder));
+    await move(hidden, folder);
     return made;
   } catch (error) {
     await removeFolder(hidden);
@@ -56,7 +66,7 @@ export async function unwatched<Result>(shelf: Bookshelf, work: () => Promise<Re
 export const moveDir = (shelf: Bookshelf, from: string, to: string): Promise<void> =>
   unwatched(shelf, async () => {
     try {
-      await retry(() => rename(from, to));
+      await move(from, to);
     } catch (error) {
       if (codeOf(error) !== 'EXDEV') {
         throw new LibraryError(
@@ -89,10 +99,10 @@ async function moveToOtherDrive(from: string, to: string): Promise<void> {
   const leaving = hiddenBeside(from, 'move');
   await appearWhole(to, 'move', (hidden) => copyFolder(from, hidden));
   try {
-    await retry(() => rename(from, leaving));
+    await move(from, leaving);
     await copyFolder(leaving, to);
   } catch (error) {
-    if (await exists(leaving)) await retry(() => rename(leaving, from));
+    if (await exists(leaving)) await move(leaving, from);
     await removeFolder(to);
     throw error;
   }

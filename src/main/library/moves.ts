@@ -1,6 +1,6 @@
-import { lstat, mkdir, readdir, rename, rmdir } from 'node:fs/promises';
+import { lstat, mkdir, readdir, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { exists, retry } from '../disk.ts';
+import { exists, move } from '../disk.ts';
 
 /** Moves of files and folders that can be taken back. */
 export class Moves {
@@ -8,7 +8,7 @@ export class Moves {
 
   async move(from: string, to: string): Promise<void> {
     await mkdir(dirname(to), { recursive: true });
-    await retry(() => rename(from, to));
+    await move(from, to);
     this.#done.push([from, to]);
   }
 
@@ -32,7 +32,7 @@ export class Moves {
  */
 export async function putBack(from: string, to: string): Promise<boolean> {
   if (!(await exists(to))) {
-    await retry(() => rename(from, to));
+    await move(from, to);
     return true;
   }
   if (!(await lstat(from)).isDirectory()) return false;

@@ -2,7 +2,7 @@ import { basename, extname, join } from 'node:path';
 import { idForFileName } from '../../shared/book/record.ts';
 import type { ChapterEntry } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
-import { exists } from '../disk.ts';
+import { isThere } from '../disk.ts';
 import { sha1 } from '../sha1.ts';
 
 const NOT_IN_NAMES = /[<>:"/\\|?*]|\p{Cc}/gu;
@@ -61,10 +61,13 @@ export function uniqueFile({ id, title }: Pick<ChapterEntry, 'id' | 'title'>, ta
   return file;
 }
 
-/** A path for a new folder that nothing holds yet: "Name", "Name (2)", "Name (3)" … */
+/**
+ * A path for a new folder that nothing holds yet: "Name", "Name (2)", "Name (3)" … It fails when that cannot be told: on a
+ * drive that answers nothing, every name would seem to be taken.
+ */
 export async function uniqueTarget(base: string, folder: string): Promise<string> {
   let path = join(base, folder);
-  for (let number = 2; await exists(path); number++) path = join(base, `${folder} (${number})`);
+  for (let number = 2; await isThere(path); number++) path = join(base, `${folder} (${number})`);
   return path;
 }
 

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { recordOf, textOf, toNumber } from '../../shared/book/values.ts';
+import { readWhole } from '../disk.ts';
 import type { Library } from './index.ts';
 import { locate } from './locate.ts';
 
@@ -13,7 +13,7 @@ const FILE = '.stats.json';
 
 const readStats = async (dir: string): Promise<Record<string, unknown>> => {
   try {
-    return recordOf(JSON.parse(await readFile(join(dir, FILE), 'utf8')));
+    return recordOf(JSON.parse(await readWhole(join(dir, FILE), 'utf8')));
   } catch {
     return {};
   }

@@ -1,7 +1,7 @@
 import { readFileSync, renameSync } from 'node:fs';
-import { link, rename, rm } from 'node:fs/promises';
+import { link, rm } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
-import { isMissing, makeFolder, retry } from '../disk.ts';
+import { areOneFile, isMissing, makeFolder, moveOnce, retry } from '../disk.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import { sha1 } from '../sha1.ts';
 import { temporaryFor, writeSuccessor } from '../textFile/index.ts';
@@ -61,10 +61,12 @@ async function writeInFolder(write: () => Promise<void>, folder: string): Promis
 
 async function putInPlace(temporary: string, file: string, read?: Uint8Array | null): Promise<void> {
   if (read === null && (await linkAsNew(temporary, file))) return rm(temporary).catch(() => {});
-  if (read === undefined) return rename(temporary, file);
-  checkUnchanged(file, read);
-  // At once: in the time that a thread takes to wake up, another program's write could be lost.
-  renameSync(temporary, file);
+  if (read === undefined) return moveOnce(temporary, file);
+  await moveOnce(temporary, file, () => {
+    checkUnchanged(file, read);
+    // At once: in the time that a thread takes to wake up, another program's write could be lost.
+    renameSync(temporary, file);
+  });
 }
 
 /** Gives a file a second name that must be new, in one step. False on a drive without links. */
@@ -73,6 +75,7 @@ async function linkAsNew(existing: string, file: string): Promise<boolean> {
     await link(existing, file);
     return true;
   } catch (error) {
+    if (await areOneFile(existing, file)) return true; // made, whatever the drive says of it
     if (codeOf(error) === 'EEXIST') throw new ChangedMeanwhile(file);
     return false;
   }

@@ -1,6 +1,6 @@
-import { mkdir, rename } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { exists, retry } from '../disk.ts';
+import { exists, move } from '../disk.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { uniqueTarget } from './names.ts';
 import { pathInside } from './paths.ts';
@@ -8,15 +8,24 @@ import { pathInside } from './paths.ts';
 /** Holds what the recycle bin did not take. */
 const DELETED = '.deleted';
 
-/** Moves a file or folder to the system's recycle bin, else under `name` to the hidden folder that `dir` has for it. */
-export async function discard(shelf: Bookshelf, dir: string, path: string, name: string): Promise<void> {
+/** Moves a file or folder to the system's recycle bin. What has left its place is there, whatever the system reports. */
+export async function recycle(shelf: Bookshelf, path: string): Promise<void> {
   try {
     await shelf.host.moveToTrash(path);
+  } catch (error) {
+    if (await exists(path)) throw error;
+  }
+}
+
+/** Moves a file or folder to the recycle bin, else under `name` to the hidden folder that `dir` has for it. */
+export async function discard(shelf: Bookshelf, dir: string, path: string, name: string): Promise<void> {
+  try {
+    await recycle(shelf, path);
   } catch {
     const deleted = join(dir, DELETED);
     await mkdir(deleted, { recursive: true });
     const kept = await uniqueTarget(deleted, name);
-    await retry(() => rename(path, kept));
+    await move(path, kept);
   }
 }
 

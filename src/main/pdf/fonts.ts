@@ -1,10 +1,11 @@
 import { existsSync } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, isAbsolute, join } from 'node:path';
 import { PDF_FONTS } from '../../shared/book/pdfOptions/index.ts';
 import { isRecord } from '../../shared/book/values.ts';
 import type { CustomFont, FontChoice, FontData, FontStyleKey } from '../../shared/pdf/types.ts';
+import { readWhole } from '../disk.ts';
 import { pathInside } from '../library/paths.ts';
 import { isFontFile } from './fontFile.ts';
 
@@ -129,7 +130,7 @@ export async function fontData(id: string): Promise<FontData | null> {
         () => MAX_SHOWN_BYTES,
       );
       const isShown = size < MAX_SHOWN_BYTES && !src.toLowerCase().endsWith('.ttc');
-      return isShown ? [[style, await readFile(src, 'base64')]] : [];
+      return isShown ? [[style, await readWhole(src, 'base64')]] : [];
     }),
   );
   return Object.fromEntries(faces.flat());

@@ -1,8 +1,8 @@
-import { readFile } from 'node:fs/promises';
 import { type ImageSize, imageSize, jpegOrientation } from '../../shared/book/images/index.ts';
 import { PPI_SLACK } from '../../shared/book/images/resolution.ts';
 import { pictureMode, pictureSettings, reducesPictures, upscalesPictures } from '../../shared/book/pdfOptions/index.ts';
 import type { PdfOptions } from '../../shared/book/types.ts';
+import { readWhole } from '../disk.ts';
 import { newObject, openPicture, type PdfObject, srgb } from './conformance.ts';
 import type { ImageOp } from './pages.ts';
 import {
@@ -93,7 +93,7 @@ export function picturePainter(
   };
 
   const prepare = async ({ file, src, w, h }: PrintedPicture, name: string): Promise<PreparedPicture> => {
-    const bytes = await readFile(file);
+    const bytes = await readWhole(file);
     const orientation = jpegOrientation(bytes);
     const [wPt, hPt] = orientation >= 5 ? [h, w] : [w, h];
     return { name, object: await objectOf(bytes, src, wPt, hPt), orientation };

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readWhole } from '../disk.ts';
 import { decodeSmall } from '../library/pictures/pictureCodec.ts';
 import { LibraryError } from '../libraryError.ts';
 import {
@@ -20,7 +20,7 @@ export async function picturePreview(
   tone?: PictureTone | null,
 ): Promise<{ before: string; after: string }> {
   try {
-    const pixels = await decodeSmall(await readFile(file ?? ''), WIDTH);
+    const pixels = await decodeSmall(await readWhole(file ?? ''), WIDTH);
     const gray = toGray(pixels);
     return { before: address(toRgb(pixels)), after: address(applyCurve(gray, toneCurve(gray, tone ?? {}))) };
   } catch {

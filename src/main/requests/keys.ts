@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import type { Canceled } from '../../shared/export/types.ts';
@@ -6,6 +5,7 @@ import type { ApiKeyMap, KeysExport } from '../../shared/settings/types.ts';
 import type { FileType } from '../../shell/index.ts';
 import type { Program } from '../app/program.ts';
 import type { Handlers } from '../app/requests.ts';
+import { readWhole } from '../disk.ts';
 import { LibraryError } from '../libraryError.ts';
 import { collectKeys, decryptBackup, encryptBackup } from '../settings/keyBackup.ts';
 import { documentsDir } from '../settings/paths.ts';
@@ -69,6 +69,6 @@ export const keyHandlers = (
     const types = [BACKUP, { name: 'All files', extensions: ['*'] }];
     const [path] = await program.desktop.showDialog({ kind: 'open', title: 'Open key backup', types });
     if (!path) return { canceled: true };
-    return { keys: await decryptBackup(await readFile(path, 'utf8'), String(passphrase ?? '')) };
+    return { keys: await decryptBackup(await readWhole(path, 'utf8'), String(passphrase ?? '')) };
   },
 });

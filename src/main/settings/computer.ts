@@ -1,8 +1,8 @@
-import { copyFile, mkdir, readFile } from 'node:fs/promises';
+import { copyFile, mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import type { ComputerChoices } from '../../shared/settings/types.ts';
-import { isMissing } from '../disk.ts';
+import { isMissing, readWhole } from '../disk.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
 import { writeFileAtomic } from '../textFile/index.ts';
 import { computerFile } from './paths.ts';
@@ -37,7 +37,7 @@ export async function keepBroken(file: string): Promise<string> {
 const backupFile = () => `${computerFile()}.bak`;
 
 async function read(file: string): Promise<ComputerSettings> {
-  const data = JSON.parse(await readFile(file, 'utf8'));
+  const data = JSON.parse(await readWhole(file, 'utf8'));
   if (typeof data?.bookshelf !== 'string') throw new Error(`It is not a settings file of ${APP_NAME}.`);
   const recent = Array.isArray(data.recent) ? data.recent.filter((path: unknown) => typeof path === 'string') : [];
   const pending = typeof data.pending === 'string' ? data.pending : undefined;

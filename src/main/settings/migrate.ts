@@ -1,8 +1,8 @@
-import { cp, mkdir, readFile, rename, rm } from 'node:fs/promises';
+import { cp, mkdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/secrets.ts';
-import { exists, isMissing } from '../disk.ts';
+import { exists, isMissing, move, readWhole } from '../disk.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
 import { writeAtomic } from './computer.ts';
 import { parseSettings, serializeSettings } from './file/index.ts';
@@ -26,7 +26,7 @@ export interface OldSettings {
 export async function readOldSettings(protection: Protection | undefined): Promise<OldSettings> {
   const guard: KeyGuard = { protection, plainInFile: new Map() };
   try {
-    return { settings: parseSettings(await readFile(oldSettingsFile(), 'utf8'), guard), guard };
+    return { settings: parseSettings(await readWhole(oldSettingsFile(), 'utf8'), guard), guard };
   } catch (error) {
     if (isMissing(error)) return { guard };
     return codeOf(error) ? { locked: messageOf(error), guard } : { damaged: messageOf(error), guard };
@@ -95,7 +95,7 @@ export async function moveAside(from: string, to: string): Promise<boolean> {
   if (!(await exists(from)) || (await exists(to))) return false;
   await mkdir(dirname(to), { recursive: true });
   try {
-    await rename(from, to);
+    await move(from, to, 1);
     return true;
   } catch {
     // another drive, for example
@@ -103,7 +103,7 @@ export async function moveAside(from: string, to: string): Promise<boolean> {
   const partial = `${to}.partial-${Date.now()}`;
   try {
     await cp(from, partial, { recursive: true, force: false, errorOnExist: true });
-    await rename(partial, to);
+    await move(partial, to, 1);
   } catch (error) {
     await rm(partial, { recursive: true, force: true }).catch(() => {});
     throw error;

@@ -1,10 +1,9 @@
-import { readFile } from 'node:fs/promises';
 import { dirname, isAbsolute, resolve } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import { offlineMode } from '../../shared/offline.ts';
 import type { ComputerChoices, Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/secrets.ts';
-import { exists } from '../disk.ts';
+import { exists, readWhole } from '../disk.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import { type ComputerSettings, noComputer, readComputer, writeAtomic, writeComputerFile } from './computer.ts';
 import { parseSettings, serializeSettings } from './file/index.ts';
@@ -118,7 +117,7 @@ export class SettingsStores {
   /** Another computer that has the bookshelf open, too, may have saved keys of its own since the file was read. */
   async #lockedKeysIn(shelf: string): Promise<Settings['lockedKeys'] | undefined> {
     try {
-      const text = await readFile(settingsPath(shelf), 'utf8');
+      const text = await readWhole(settingsPath(shelf), 'utf8');
       return parseSettings(text, { protection: this.#protection, plainInFile: new Map() }).lockedKeys;
     } catch {
       return undefined;
@@ -190,7 +189,7 @@ export class SettingsStores {
     const guard: KeyGuard = { protection: this.#protection, plainInFile: new Map() };
     const found: Omit<ShelfReading, 'keysElsewhere'> = { settings: defaultSettings(), created: false, writable: true };
     try {
-      found.settings = parseSettings(await readFile(settingsPath(shelf), 'utf8'), guard);
+      found.settings = parseSettings(await readWhole(settingsPath(shelf), 'utf8'), guard);
       this.#guards.set(pathKey(shelf), guard);
     } catch (error) {
       Object.assign(found, await explainFailure(shelf, error));

@@ -1,5 +1,5 @@
 import { isUtf8 } from 'node:buffer';
-import { readFile } from 'node:fs/promises';
+import { readWhole } from '../disk.ts';
 import { type CodePage, codePage, type DecodeOptions } from './codePages.ts';
 import { decode8, type Findings, isPlausible } from './eightBit.ts';
 import { cutCharacterStart } from './utf8.ts';
@@ -57,7 +57,7 @@ export const isPlainUtf8 = ({ encoding, partial }: DecodedText): boolean =>
 
 /** Reads and decodes a whole file. Fails with the file system's error; callers decide what a missing file means. */
 export async function readTextFile(file: string, options?: DecodeOptions): Promise<DecodedText & { bytes: Buffer }> {
-  const bytes = await readFile(file);
+  const bytes = await readWhole(file);
   return { ...decodeText(bytes, options), bytes };
 }
 

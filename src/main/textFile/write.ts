@@ -1,5 +1,5 @@
-import { chmod, rename, rm, stat, writeFile } from 'node:fs/promises';
-import { retry } from '../disk.ts';
+import { chmod, rm, stat, writeFile } from 'node:fs/promises';
+import { move } from '../disk.ts';
 
 let writes = 0;
 
@@ -50,7 +50,7 @@ export async function writeFileAtomic(
   const temporary = temporaryFor(file);
   try {
     await writeSuccessor(temporary, file, data, options);
-    await retry(() => rename(temporary, file), tries, delay);
+    await move(temporary, file, tries, delay);
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {});
     throw error;

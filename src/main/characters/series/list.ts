@@ -1,9 +1,9 @@
-import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isRecord, textOf } from '../../../shared/book/values.ts';
 import type { SeriesInfo, SuggestedSeries } from '../../../shared/characters/answers.ts';
 import { nameKey } from '../../../shared/characters/entry.ts';
 import { SERIES_SPELLING } from '../../../shared/characters/set.ts';
+import { readWhole } from '../../disk.ts';
 import type { Library } from '../../library/index.ts';
 import { readManifest } from '../../library/record/manifest.ts';
 import { listBooks } from '../../library/scan.ts';
@@ -16,7 +16,7 @@ import { allSeries, type SeriesFolder, sharesCharacters } from '../core/seriesFi
 /** The number of words in a series' shared dictionary; none when it cannot be read. */
 export async function seriesWords(dir: string): Promise<number> {
   try {
-    const stored: unknown = JSON.parse(decodeText(await readFile(join(dir, SERIES_SPELLING))).text);
+    const stored: unknown = JSON.parse(decodeText(await readWhole(join(dir, SERIES_SPELLING))).text);
     return isRecord(stored) && Array.isArray(stored.dictionary) ? stored.dictionary.length : 0;
   } catch {
     return 0;

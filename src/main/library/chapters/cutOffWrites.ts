@@ -1,10 +1,10 @@
-import { readdir, readFile, rm, stat } from 'node:fs/promises';
+import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { IMAGE_DIR } from '../../../shared/book/images/index.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import { CHARACTERS_DIR, NOTES_DIR } from '../../../shared/characters/set.ts';
 import { locateSeries } from '../../characters/core/seriesFiles.ts';
-import { readIfThere } from '../../disk.ts';
+import { readIfThere, readWhole } from '../../disk.ts';
 import { type DecodeOptions, decodeText, targetOfTemporary } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { _readBook } from '../locate.ts';
@@ -51,7 +51,7 @@ async function clear(dir: string, decode?: DecodeOptions): Promise<void> {
 }
 
 async function isKept(dir: string, decode: DecodeOptions | undefined, path: string, target: string): Promise<boolean> {
-  const bytes = await readFile(path);
+  const bytes = await readWhole(path);
   const { text } = decodeText(bytes, decode);
   if (!text.trim() || (await readIfThere(target))?.equals(bytes)) return true;
   return (await keepVersion(dir, target, text, 'unsaved')) !== '';

@@ -1,7 +1,7 @@
-import { readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { dropsUnkept, normalizeMd } from '../../../shared/book/markdown/index.ts';
-import { makeFolder } from '../../disk.ts';
+import { makeFolder, readWhole } from '../../disk.ts';
 import { codeOf, messageOf } from '../../libraryError.ts';
 import { type DecodedText, isPlainUtf8, ORIGINAL_RE, originalName, STAMP } from '../../textFile/index.ts';
 
@@ -127,7 +127,7 @@ async function copiesOf(dir: string, stem: string): Promise<string[]> {
 }
 
 async function holds(dir: string, name: string, bytes: Uint8Array): Promise<boolean> {
-  const kept = await readFile(join(dir, VERSIONS, name)).catch(() => Buffer.alloc(0));
+  const kept = await readWhole(join(dir, VERSIONS, name)).catch(() => Buffer.alloc(0));
   return kept.equals(bytes);
 }
 

@@ -1,7 +1,7 @@
-import { mkdir, rename } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { newId } from '../../../shared/book/record.ts';
-import { reasonOf, retry } from '../../disk.ts';
+import { move, reasonOf } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { clearHidden, copyFolder, hiddenBeside, removeFolder } from '../moveFolder.ts';
@@ -29,7 +29,7 @@ export async function copyToArchive(shelf: Bookshelf, dir: string, title: string
     delete m.pinned;
     await writeManifest(shelf, hidden, m, { touch: false });
     const target = await uniqueTarget(archive, folder);
-    await retry(() => rename(hidden, target));
+    await move(hidden, target);
     shelf.index.set(m.id, { dir: target, location: 'archive' });
     return { id: m.id, dir: target };
   } catch (error) {

@@ -13,7 +13,7 @@ import { VERSIONS, versionStamp } from '../chapters/versions.ts';
 import { countChapters } from '../chapters/wordCounts.ts';
 import { _tellCast, freeFolderForTitle } from '../lifecycle.ts';
 import { _readBook } from '../locate.ts';
-import { carryKnown, moveDir, removeFolder, unwatched } from '../moveFolder.ts';
+import { carryKnown, moveDir, removeFolder, removeIfEmpty, unwatched } from '../moveFolder.ts';
 import { Moves } from '../moves.ts';
 import { chapterFile, pathInside, SIDE_FILES } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
@@ -69,7 +69,7 @@ async function replace(
   const oldFiles = await filesOfTheText(dir, m);
   const oldTitle = textOf(m.title);
   const title = applyDetails(m, patch, base) ?? oldTitle;
-  const target = title === oldTitle ? dir : await freeFolderForTitle(shelf, token, id, title);
+  const target = title === oldTitle ? dir : await freeFolderForTitle(dir, title);
   Object.assign(m, { title, front: [], body: [], back: [] });
   delete m.pictureDescriptions;
   const texts = fillStructure(m, structure);
@@ -110,9 +110,8 @@ async function swapTexts(shelf: Bookshelf, { dir, target, m, oldFiles, texts, co
     carryKnown(shelf, join(home, arriving), home);
     await writeManifest(shelf, home, m);
   } catch (error) {
-    const areBack = await moves.undo();
+    const areBack = (await moves.undo()) && (await removeIfEmpty(join(home, replaced)));
     await removeFolder(join(home, arriving));
-    if (areBack) await removeFolder(join(home, replaced));
     await settle(dir).catch(() => {});
     if (areBack && copy) await dropArchiveCopy(shelf, copy);
     if (!areBack)

@@ -1,4 +1,4 @@
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import { cleanPictureDescriptions } from '../../../shared/book/epubOptions.ts';
 import { IMAGE_DIR, imageSize } from '../../../shared/book/images/index.ts';
@@ -6,7 +6,7 @@ import { mdToBlocks } from '../../../shared/book/markdown/index.ts';
 import { mergePdfOptions, reducesPictures } from '../../../shared/book/pdfOptions/index.ts';
 import { allChapters } from '../../../shared/book/structure/index.ts';
 import type { BookPictures, PictureInfo, PictureUse, StoredPicture } from '../../../shared/library/types.ts';
-import { fileSize } from '../../disk.ts';
+import { fileSize, readWhole } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { sha1 } from '../../sha1.ts';
 import { loadAllChapters } from '../chapters/chapterText.ts';
@@ -50,7 +50,7 @@ export async function imageFile(library: Library, id: string, src: string): Prom
 
 export async function imageInfo(library: Library, id: string, src: string): Promise<PictureInfo | null> {
   const file = await imageFile(library, id, src);
-  return file === null ? null : measure(await readFile(file));
+  return file === null ? null : measure(await readWhole(file));
 }
 
 function measure(bytes: Uint8Array): PictureInfo {
@@ -68,7 +68,7 @@ export async function pictureFact(library: Library, id: string, src: string): Pr
     if (!file) return null;
     const { size, mtimeMs } = await stat(file);
     const key = `${file}|${size}|${mtimeMs}`;
-    const fact = facts.get(key) ?? measure(await readFile(file));
+    const fact = facts.get(key) ?? measure(await readWhole(file));
     facts.set(key, fact);
     return fact;
   } catch {

@@ -1,10 +1,10 @@
-import { readFile, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import { IMAGE_DIR } from '../../../shared/book/images/index.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import type { Canceled } from '../../../shared/export/types.ts';
-import { fileSize, readIfThere } from '../../disk.ts';
+import { fileSize, readIfThere, readWhole } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
@@ -69,7 +69,7 @@ export async function chooseCover(library: Library, id: string, chosen?: string)
   if (!file) return { canceled: true };
   const unreadable = () =>
     new LibraryError('BAD_IMAGE', 'That file could not be read as an image. Use a JPEG or PNG file.');
-  const bytes = await readFile(file).catch(() => null);
+  const bytes = await readWhole(file).catch(() => null);
   const picture = bytes && (await pictures.decode(bytes));
   if (!picture) throw unreadable();
   const { width, height } = picture;

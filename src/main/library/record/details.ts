@@ -11,18 +11,14 @@ import { COPYRIGHT_HOLDERS } from '../../../shared/book/copyright.ts';
 import { cleanPictureDescriptions, mergeEpubOptions } from '../../../shared/book/epubOptions.ts';
 import { isBookLanguage } from '../../../shared/book/languages.ts';
 import { isValidPcn, PCN_HISTORY, PCN_MODES, pcnAfterIssue } from '../../../shared/book/pcn.ts';
-import { manifestText } from '../../../shared/book/record.ts';
 import { cleanReferences } from '../../../shared/book/references/index.ts';
 import type { Manifest, PcnHistoryEntry, PcnIssue } from '../../../shared/book/types.ts';
 import { clamp, isRecord, isSet, numberOr, recordOf, textOf } from '../../../shared/book/values.ts';
 import { LibraryError } from '../../libraryError.ts';
 import type { Bookshelf } from '../bookshelf.ts';
-import { _renameBook, freeFolderForTitle } from '../lifecycle.ts';
-import { _readBook } from '../locate.ts';
+import { _changeWithTitle } from '../lifecycle.ts';
 import type { QueueToken } from '../queue.ts';
-import { undisturbed } from '../trackedWrites.ts';
 import { _changeBook } from './changeBook.ts';
-import { writeManifest } from './manifest.ts';
 
 /** Details to set: in the shape of the record, or by flat keys when it comes with what the writer started from. */
 export type DetailsPatch = Record<string, unknown>;
@@ -134,23 +130,13 @@ export function applyDetails(m: Manifest, flat: DetailsPatch, base?: DetailsBase
 }
 
 /** Saves book details and settings. What changes nothing is not written. */
-export async function _updateMeta(
+export const _updateMeta = (
   shelf: Bookshelf,
   token: QueueToken,
   id: string,
   patch: DetailsPatch,
   { base }: { base?: DetailsBase } = {},
-): Promise<Manifest> {
-  const { m, title } = await undisturbed(async () => {
-    const { dir, m } = await _readBook(shelf, token, id);
-    const before = manifestText(m);
-    const title = applyDetails(m, patch, base);
-    if (title !== undefined) await freeFolderForTitle(shelf, token, id, title);
-    if (manifestText(m) !== before) await writeManifest(shelf, dir, m);
-    return { m, title };
-  });
-  return title === undefined ? m : _renameBook(shelf, token, id, title);
-}
+): Promise<Manifest> => _changeWithTitle(shelf, token, id, (m) => applyDetails(m, patch, base));
 
 /** Remembers the control number that an exported file carries. */
 export const _recordPcn = (

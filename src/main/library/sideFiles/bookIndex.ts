@@ -1,9 +1,8 @@
-import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isSet } from '../../../shared/book/values.ts';
 import { cleanIndex } from '../../../shared/pdf/indexData.ts';
 import type { IndexData } from '../../../shared/pdf/types.ts';
-import { retry } from '../../disk.ts';
+import { removeFile } from '../../disk.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
@@ -26,7 +25,7 @@ export async function _saveIndex(
 ): Promise<IndexData | null> {
   const file = join((await _locate(shelf, token, id)).dir, FILE);
   if (!isSet(data)) {
-    await retry(() => rm(file, { force: true }));
+    await removeFile(file);
     return null;
   }
   await writeFileTracked(shelf, file, JSON.stringify(data, null, 2));

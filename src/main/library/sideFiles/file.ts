@@ -1,7 +1,6 @@
-import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isRecord, recordOf } from '../../../shared/book/values.ts';
-import { readIfThere, reasonOf, retry } from '../../disk.ts';
+import { readIfThere, reasonOf, removeFile, retry } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { type DecodedText, decodeText, isPlainUtf8 } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
@@ -98,7 +97,7 @@ export async function writeSideFile(
   }
   checkUnchanged(path, read);
   noteSelfWrite(shelf, path, '');
-  await retry(() => rm(path, { force: true }));
+  await removeFile(path);
 }
 
 export const noCopyOf = (name: string, error?: unknown) =>

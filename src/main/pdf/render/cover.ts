@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { jpegOrientation } from '../../../shared/book/images/index.ts';
+import { readWhole } from '../../disk.ts';
 import { openPicture } from '../conformance.ts';
 import type { DecodePicture } from '../picturePainter.ts';
 import { jpegFrame, pngFile, toRgb } from '../printImages/index.ts';
@@ -14,7 +14,7 @@ export async function drawCover(
 ): Promise<void> {
   const { W, H, o } = run;
   try {
-    const bytes = await readFile(coverPath);
+    const bytes = await readWhole(coverPath);
     // PDF/A knows no printing inks.
     const isInks = o.output === 'pdfa' && jpegFrame(bytes)?.components === 4;
     const picture = isInks && decodePicture ? pngFile(toRgb(await decodePicture(bytes))) : bytes;
