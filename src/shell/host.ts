@@ -82,8 +82,8 @@ export class BrowserHost extends EventEmitter<Events> {
     clearTimeout(hung);
   }
 
-  #startAfresh(bounds: Bounds, background: string): Promise<Connection | undefined> {
-    setProfileAside(this.#options.profile);
+  async #startAfresh(bounds: Bounds, background: string): Promise<Connection | undefined> {
+    await setProfileAside(this.#options.profile);
     return this.#tryStart(bounds, background);
   }
 

@@ -1,6 +1,8 @@
 import { existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Bounds } from './browser.ts';
 
 const PREFERENCES = {
@@ -24,12 +26,22 @@ export function prepareProfile(profile: string, firstPage: string, { left, top, 
   writeFileSync(file, JSON.stringify({ ...preferences, ...PREFERENCES, browser }));
 }
 
+/** Helpers of a browser that was ended hold its files a little longer, and Windows moves no folder with open files. */
+const HELD = { maxRetries: 20, retryDelay: 100 };
+
 /** A profile that the browser does not start on is kept beside the new one, which is empty. */
-export function setProfileAside(profile: string): void {
+export async function setProfileAside(profile: string): Promise<void> {
   if (!existsSync(profile)) return;
   const aside = `${profile}-damaged`;
-  rmSync(aside, { recursive: true, force: true });
-  renameSync(profile, aside);
+  await rm(aside, { recursive: true, force: true, ...HELD });
+  for (let tries = 1; existsSync(profile); tries++) {
+    try {
+      renameSync(profile, aside);
+    } catch (error) {
+      if (tries > HELD.maxRetries) throw error;
+      await sleep(HELD.retryDelay);
+    }
+  }
 }
 
 const areasFile = (profile: string) => join(profile, 'work-areas.json');

@@ -19,12 +19,12 @@ export const isDeviceName = (name: string): boolean => DEVICE_NAME.test(name.spl
 export function folderNameFor(title: unknown): string {
   const ends = /^[ _.]+|[ .]+$/g;
   const name = textOf(title).replace(NOT_IN_NAMES, '').replace(/\s+/g, ' ').replace(ends, '');
-  const cut =
-    name
-      .slice(0, LONGEST_NAME)
-      .replace(/\p{Surrogate}/gu, '')
-      .replace(ends, '') || 'Untitled Book';
-  return DEVICE_NAME.test(cut) ? `${cut} Book` : cut;
+  const safe = isDeviceName(name) ? name.replace(/^[^.]+/, '$& Book') : name;
+  const cut = safe
+    .slice(0, LONGEST_NAME)
+    .replace(/\p{Surrogate}/gu, '')
+    .replace(ends, '');
+  return cut || 'Untitled Book';
 }
 
 /** A chapter's title from the name of a file that another program made. */

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { test } from 'node:test';
 import {
   folderNameFor,
@@ -20,6 +20,7 @@ test('every title gets a folder name that every system takes', () => {
     '  Two \u00a0 blanks ': 'Two blanks',
     con: 'con Book',
     _CON: 'CON Book',
+    'Aux. A Novel': 'Aux Book. A Novel',
     __Notes: 'Notes',
     '_ _Notes': 'Notes',
     [`${'a'.repeat(119)} b`]: 'a'.repeat(119),
@@ -47,7 +48,7 @@ test('a free folder name counts on from the taken ones', async (t) => {
 });
 
 test('a stored path never leaves its folder', () => {
-  const dir = join('/shelf', 'Tide');
+  const dir = resolve('/shelf/Tide');
   for (const inside of ['chapters/a.md', 'chapters\\a.md', 'x/../chapters/a.md', './chapters/a.md'])
     assert.equal(pathInside(dir, inside), join(dir, 'chapters', 'a.md'));
   const refused = [
