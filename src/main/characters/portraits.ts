@@ -1,8 +1,7 @@
-import { rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { isValidId, slugFor } from '../../shared/characters/entry.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
-import { exists, namesIn, readWhole, reasonOf } from '../disk.ts';
+import { exists, namesIn, readWhole, reasonOf, removeFile } from '../disk.ts';
 import { addFile, thinOut, VERSIONS, versionStamp } from '../library/chapters/versions.ts';
 import { isSameName } from '../library/names.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
@@ -121,7 +120,7 @@ export async function doSavePortrait(
 export async function removeOldPortraits(dir: string, slot: string[], newName: string): Promise<void> {
   for (const old of slot)
     if (!isSameName(old, newName))
-      await rm(join(dir, old)).catch((error) =>
+      await removeFile(join(dir, old)).catch((error) =>
         console.error('[characters] could not remove the old portrait', old, reasonOf(error)),
       );
 }

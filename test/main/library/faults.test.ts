@@ -29,6 +29,11 @@ async function filesIn(root: string): Promise<Record<string, string>> {
   return Object.fromEntries(files.map(([path, text]) => [masked(path), masked(text)]));
 }
 
+/** Runs `attempt` with each call failing in turn, and with each change reported as failed, until none is left to fail. */
+async function withEachFault(attempt: (fault: Fault) => Promise<{ hasFailed: boolean }>): Promise<void> {
+  for (const isDone of [false, true]) for (let place = 1; (await attempt({ place, isDone })).hasFailed; place++);
+}
+
 for (const [name, operation] of Object.entries(OPERATIONS))
   test(`${name} is done, or has changed nothing, as it says, whichever call to the disk fails`, async (t) => {
     t.mock.method(console, 'error', () => {});
@@ -40,11 +45,54 @@ for (const [name, operation] of Object.entries(OPERATIONS))
       return { outcome, hasFailed, before, after: await filesIn(root) };
     };
     const { after: wanted } = await attempt({ place: Number.POSITIVE_INFINITY, isDone: false });
-    for (const isDone of [false, true])
-      for (let place = 1; ; place++) {
-        const { outcome, hasFailed, before, after } = await attempt({ place, isDone });
-        if (!hasFailed) break;
-        const said = outcome.status === 'rejected' ? `${outcome.reason}` : 'done';
-        assert.deepEqual(after, said === 'done' ? wanted : before, `${isDone ? 'change' : 'call'} ${place}: ${said}`);
-      }
+    await withEachFault(async (fault) => {
+      const { outcome, hasFailed, before, after } = await attempt(fault);
+      const said = outcome.status === 'rejected' ? `${outcome.reason}` : 'done';
+      assert.deepEqual(after, said === 'done' ? wanted : before, `${JSON.stringify(fault)}: ${said}`);
+      return { hasFailed };
+    });
   });
+
+test('details are stored together with the title that was changed with them, or not at all', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  await withEachFault(async (fault) => {
+    const { library, root } = await bookshelf(t, BOOK);
+    await library.listBooks();
+    const result = await withFault(root, fault, () => library.updateMeta('b1', { title: 'Ebb', author: 'Ada' }));
+    const { manifest } = await library.getBook('b1');
+    assert.ok(['Ebb by Ada', 'Tide by '].includes(`${manifest.title} by ${manifest.author}`), JSON.stringify(fault));
+    return result;
+  });
+});
+
+test('a book that could not be taken out of its series whole is taken out by another try', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  await withEachFault(async (fault) => {
+    const { library, root, json } = await bookshelf(t, {
+      'Tide/book.json': { id: 'b1', title: 'Tide', seriesId: 's1', series: 'Seas', seriesNumber: '2' },
+      'Tide/.spelling.json': { dictionary: ['brindle'] },
+      '_Series/Seas/series.json': { id: 's1', name: 'Seas', books: [{ id: 'b1' }], sharedDictionary: true },
+    });
+    await library.listBooks();
+    const result = await withFault(root, fault, () => library.characters.removeBookFromSeries('b1'));
+    await library.characters.removeBookFromSeries('b1');
+    const { seriesId, series, seriesNumber } = await json('Tide/book.json');
+    assert.deepEqual([seriesId, series, seriesNumber], [undefined, '', ''], JSON.stringify(fault));
+    assert.deepEqual((await json('_Series/Seas/series.json')).books, []);
+    return result;
+  });
+});
+
+test('a replacement that a power cut ended is taken back by the next look at the bookshelf that can do it', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  await withEachFault(async (fault) => {
+    const { library, root, read } = await bookshelf(t, {
+      'Tide/book.json': BOOK['Tide/book.json'],
+      'Tide/.manuscript-replaced-20260101-000000-000Z/chapters/a.md': 'The sea.',
+    });
+    const result = await withFault(root, fault, () => library.listBooks());
+    await library.listBooks();
+    assert.equal(await read('Tide/chapters/a.md'), 'The sea.', JSON.stringify(fault));
+    return result;
+  });
+});

@@ -12,7 +12,7 @@ import { cleanSeriesPage } from '../../../shared/export/seriesPage.ts';
 import { reasonOf } from '../../disk.ts';
 import type { Bookshelf } from '../../library/bookshelf.ts';
 import { _readBook } from '../../library/locate.ts';
-import { moveDir, unwatched } from '../../library/moveFolder.ts';
+import { appearWhole, carryKnown, hiddenBeside, moveDir, unwatched } from '../../library/moveFolder.ts';
 import { folderNameFor, isSameName, uniqueTarget } from '../../library/names.ts';
 import { _changeBook } from '../../library/record/changeBook.ts';
 import { moveDictionary } from '../../library/sideFiles/index.ts';
@@ -51,7 +51,11 @@ export async function doCreateSeries(
     sharedCharacters: settings.sharedCharacters === true,
     sharedDictionary: settings.sharedDictionary === true,
   });
-  await writeSeriesFile(turn, dir, series);
+  await appearWhole(dir, 'new', async (hidden) => {
+    await mkdir(hidden);
+    await writeSeriesFile(turn, hidden, series);
+  });
+  carryKnown(turn.shelf, hiddenBeside(dir, 'new'), dir);
   return series;
 }
 

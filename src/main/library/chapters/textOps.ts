@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
 import { convertDateEntries as convertDates, scanDateEntries as scanDates } from '../../../shared/book/dateEntries.ts';
 import { convertSceneBreaks as convertBreaks, countSceneBreaks } from '../../../shared/book/markdown/index.ts';
@@ -10,6 +10,7 @@ import type {
   DateEntrySummary,
   SceneBreakSummary,
 } from '../../../shared/library/types.ts';
+import { writeFileAtomic } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { _readBook, type BookRecord } from '../locate.ts';
@@ -100,7 +101,7 @@ export async function _convertDateEntries(
     backup ||= await uniqueTarget(join(book.dir, BACKUPS), `${time} before diary dates`);
     const copy = join(backup, relative(book.dir, file));
     await mkdir(dirname(copy), { recursive: true });
-    await writeFile(copy, bytes, { flush: true });
+    await writeFileAtomic(copy, bytes);
   };
   const convert = (text: string) => {
     const converted = convertDates(text, { removeRepeats });

@@ -22,8 +22,9 @@ const isTrace = (name: string) => name.startsWith(ARRIVING) || name.startsWith(R
  */
 export async function isCutOff(shelf: Bookshelf, dir: string): Promise<boolean> {
   if (shelf.lookedThrough.has(dir)) return false;
+  if ((await readdir(dir)).some(isTrace)) return true;
   shelf.lookedThrough.add(dir);
-  return (await readdir(dir)).some(isTrace);
+  return false;
 }
 
 /** Ends a replacement that was cut off: the old text comes back, unless the record lists the new one already. */
@@ -33,6 +34,7 @@ export async function _settleReplacement(shelf: Bookshelf, _token: QueueToken, d
   for (const name of traces)
     if (name.startsWith(REPLACED) && !(await isOutOfUse(join(dir, name), m))) await bringBack(shelf, dir, name, m);
   for (const name of traces) if (await exists(join(dir, name))) await discard(shelf, dir, join(dir, name), name);
+  shelf.lookedThrough.add(dir);
 }
 
 const isOutOfUse = async (folder: string, m: Manifest): Promise<boolean> =>
