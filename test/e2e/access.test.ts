@@ -10,10 +10,24 @@ const program = await startProgram({
 after(() => program[Symbol.asyncDispose]());
 const { page } = program;
 
+const devTools = await page.context().newCDPSession(page);
+const resize = (width: number, height: number) =>
+  devTools.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false });
+
+test('in half a window, or at twice the size, every button can still be reached', async () => {
+  await resize(480, 600);
+  const outOfReach = () =>
+    page.evaluate<string[]>(`[...document.querySelectorAll('main button, .modal button')]
+      .filter((button) => button.getBoundingClientRect().right > document.documentElement.clientWidth)
+      .map((button) => button.title || button.textContent)`);
+  await page.locator('.hero').getByRole('button', { name: 'Details' }).click();
+  await page.getByRole('dialog').getByRole('tab').first().waitFor();
+  assert.deepEqual(await outOfReach(), []);
+  await page.keyboard.press('Escape');
+});
+
 test('nothing moves sideways when a long list gives way to a short one', async () => {
-  const devTools = await page.context().newCDPSession(page);
-  const size = { width: 960, height: 420, deviceScaleFactor: 1, mobile: false };
-  await devTools.send('Emulation.setDeviceMetricsOverride', size);
+  await resize(960, 420);
   await page.locator('.hero').waitFor();
   const look = () =>
     page.evaluate<number[]>(`[

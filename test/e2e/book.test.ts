@@ -122,3 +122,17 @@ test('a book without chapters is begun with Enter', async () => {
   await page.keyboard.press('Enter');
   await page.locator('.chapter-title:focus').waitFor();
 });
+
+test('a fault in a screen costs no word, and the bookshelf is one step away', async () => {
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('Written just befor');
+  const numbers = `Object.defineProperty(Intl.NumberFormat.prototype, 'format', `;
+  await page.evaluate(`globalThis.numbers = Object.getOwnPropertyDescriptor(Intl.NumberFormat.prototype, 'format');
+    ${numbers} { configurable: true, get() { throw new Error('a fault made by this test'); } })`);
+  await page.keyboard.type('e');
+  await page.getByText('This screen could not be shown').waitFor();
+  await page.evaluate(`${numbers} globalThis.numbers)`);
+  await page.keyboard.press('Enter');
+  await page.getByRole('article', { name: 'Blank' }).getByRole('button').first().click();
+  await page.locator('.prose').getByText('Written just before').waitFor();
+});

@@ -70,8 +70,17 @@ test('in a narrow window the chapters fold away, and nothing is cut off', async 
   await resize(720);
   await page.getByTitle('Show the chapters').click();
   await checkAccess(page, '.rail');
-  await open('Eels');
+  await open('Ruan’s Answer');
   await page.getByTitle('Show the chapters').waitFor();
+
+  await page.getByRole('button', { name: 'Bookshelf' }).click();
+  await page.locator('.hero').getByTitle('Continue writing').click();
+  await page.getByTitle('Show the chapters').click();
+  await page.locator('.current :focus').waitFor();
+  const rails = await rail.locator('.rail-body').boundingBox();
+  const row = await rail.locator('.current').boundingBox();
+  assert.ok(row!.y + row!.height <= rails!.y + rails!.height, 'the open chapter is in sight');
+  await page.keyboard.press('Escape');
 
   const isCut = `[...document.querySelectorAll('body, .book, .desk')].some((part) => part.scrollWidth > part.clientWidth)`;
   for (const width of [720, 960, 1920]) {

@@ -20,7 +20,11 @@ export function usePopOver({ rail, toggle, body }: Parts, chapterId: string | un
 
   useEffect(() => {
     if (!isOpen) return;
-    const frame = requestAnimationFrame(() => currentButton(body.current!)?.focus({ preventScroll: true }));
+    const frame = requestAnimationFrame(() => {
+      const current = currentButton(body.current!);
+      current?.focus({ preventScroll: true });
+      current?.scrollIntoView({ block: 'nearest' }); // while the chapters were folded away, they could not scroll
+    });
     const pressed = ({ target }: MouseEvent) => {
       const isInside = target instanceof Element && (rail.current?.contains(target) || target.closest('[role="menu"]'));
       if (!isInside) close();
