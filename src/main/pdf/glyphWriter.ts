@@ -1,47 +1,6 @@
-import { codePoints, currentFont, type Face, isFace, SPACED } from './faces.ts';
+import { DocumentFont, type EmbeddedFont, round, type ShownText } from './documentFont.ts';
+import { currentFont, isFace } from './faces.ts';
 import type { FontKey, TextOp } from './pages.ts';
-import { advanceAt, glyphAt } from './shapedText.ts';
-
-/** What the PDF writer keeps of a font that a document embeds. */
-interface EmbeddedFont {
-  readonly id: string;
-  /** Thousandths of an em in a font unit. */
-  readonly scale: number;
-  readonly subset: { includeGlyph(glyph: number): number };
-  readonly widths: number[];
-  readonly unicode: number[][];
-  ref(): unknown;
-}
-
-interface DocumentFont {
-  readonly face: Face;
-  readonly embedded: EmbeddedFont;
-  /** By glyph id. */
-  readonly glyphs: EmbeddedGlyph[];
-  /** Texts as they are shown, with and without letter spacing; null for one that cannot be. */
-  readonly plain: Map<string, ShownText | null>;
-  readonly spaced: Map<string, ShownText | null>;
-  readonly space: ShownText | null;
-}
-
-interface EmbeddedGlyph {
-  /** Its number in the embedded font, as two bytes of a PDF string. */
-  readonly code: string;
-  /** Its own advance, in font units. */
-  readonly advance: number;
-  /** The characters that are copied and read aloud for it, wherever it stands. */
-  readonly reading: string;
-}
-
-interface ShownText {
-  /** Glyph codes and kerning, for the operator that shows text. */
-  readonly codes: string;
-  /** In ems. */
-  readonly width: number;
-  readonly glyphs: number;
-  /** Good for one type size only, since some glyphs stand above or below the line. */
-  readonly isSized: boolean;
-}
 
 /** The font, size, letter spacing and baseline of a line of text, and where its last glyph ends. */
 interface Pen {
@@ -57,18 +16,11 @@ const STEPS = 1e3;
 /** How far a text may begin before the end of the one before it and still belong to its line, in points. */
 const OVERLAP = 0.01;
 
-/** The glyph that a font shows for a character it lacks. */
-export const MISSING = 0;
-
-const ON_THE_PEN = [0, 0] as const;
-
 const END_LINE = '] TJ\n';
 
-const round = (value: number): number => Math.round(value * 1e4) / 1e4;
-
 /**
- * Draws texts in a document of the PDF writer, much faster than the writer's own `text`: each distinct text is turned
- * into glyph codes once, and the words of a line go into one operator, with real spaces between them.
+ * Draws texts in a document of the PDF writer, much faster than the writer's own `text`: the words of a line go into one
+ * operator, with real spaces between them.
  */
 export class GlyphWriter {
   readonly #doc: PDFKit.PDFDocument;
@@ -87,14 +39,14 @@ export class GlyphWriter {
    */
   write(op: Pick<TextOp, 'font' | 'size' | 'text' | 'cs'>, x: number, y: number): boolean {
     const { font, size, text, cs = 0 } = op;
-    const embedded = this.#font(font);
-    const shown = embedded && shownText(embedded, text, size, cs !== 0);
-    if (!shown) return false;
+    const known = this.#font(font);
+    const shown = known?.show(text, size, cs !== 0);
+    if (!known || !shown) return false;
     const pen = this.#pen;
     if (pen && pen.font === font && pen.size === size && pen.cs === cs && pen.y === y && x > pen.end - OVERLAP) {
-      this.#moveTo(x, pen, embedded.space);
+      this.#moveTo(x, pen, known.space);
     } else {
-      this.#startLine(embedded.embedded, op, x, y);
+      this.#startLine(known.embedded, op, x, y);
     }
     this.#content.push(shown.codes);
     this.#pen!.end += shown.width * size + shown.glyphs * cs;
@@ -143,87 +95,8 @@ export class GlyphWriter {
     if (!this.#fonts.has(key)) {
       const { font: face } = currentFont(this.#doc.font(key));
       const { _font: embedded } = this.#doc as unknown as { _font: EmbeddedFont };
-      this.#fonts.set(key, face && isFace(face) ? documentFont(face, embedded) : undefined);
+      this.#fonts.set(key, face && isFace(face) ? new DocumentFont(face, embedded) : undefined);
     }
     return this.#fonts.get(key);
   }
 }
-
-const documentFont = (face: Face, embedded: EmbeddedFont): DocumentFont => {
-  const font = { face, embedded, glyphs: [], plain: new Map(), spaced: new Map(), space: null };
-  return face.hasGlyphForCodePoint(0x20) ? { ...font, space: encode(font, ' ', 1, false) } : font;
-};
-
-function shownText(font: DocumentFont, text: string, size: number, apart: boolean): ShownText | null {
-  const known = apart ? font.spaced : font.plain;
-  let shown = known.get(text);
-  if (shown === undefined) {
-    shown = encode(font, text, size, apart);
-    if (!shown?.isSized) known.set(text, shown);
-  }
-  return shown;
-}
-
-/** A text as codes of the embedded font; null when it has characters that the font lacks. */
-function encode(font: DocumentFont, text: string, size: number, apart: boolean): ShownText | null {
-  const { face, embedded, glyphs: known } = font;
-  const shaped = face.shape(text, apart ? SPACED : undefined);
-  const { width, count, offsets, characters = text } = shaped;
-  const codes = ['('];
-  let isRead = true;
-  let raised = 0;
-  for (let at = 0; at < count; at++) {
-    const id = glyphAt(shaped, at);
-    if (id === MISSING) return null;
-    known[id] ??= embedGlyph(font, id, characters[at]!);
-    const { code, advance, reading } = known[id];
-    if (reading !== characters[at]) isRead = false;
-    const [right, up] = offsets?.[at] ?? ON_THE_PEN;
-    if (up !== raised) codes.push(`)] TJ ${round((up / face.em) * size)} Ts [(`);
-    raised = up;
-    if (right !== 0) codes.push(`)${round(-right * embedded.scale)}(`);
-    codes.push(code);
-    const kerning = advance + right - advanceAt(shaped, at);
-    if (kerning !== 0) codes.push(`)${round(kerning * embedded.scale)}(`);
-  }
-  codes.push(raised === 0 ? ')' : ')] TJ 0 Ts [');
-  const shown = codes.join('');
-  const isSized = offsets?.some(([, up]) => up !== 0) ?? false;
-  return {
-    codes: isRead && !isSized ? shown : readAs(text, shown),
-    width: width / face.em,
-    glyphs: count,
-    isSized,
-  };
-}
-
-/** Takes a glyph into the embedded font, with the characters that it stands for. */
-function embedGlyph({ face, embedded }: DocumentFont, id: number, characters: string): EmbeddedGlyph {
-  const number = embedded.subset.includeGlyph(id);
-  const advance = face.getGlyph(id).advanceWidth;
-  const reading = readingOf(face, id, characters);
-  embedded.widths[number] ??= advance * embedded.scale;
-  embedded.unicode[number] ??= codePoints(reading);
-  return { code: byteCode(number >> 8) + byteCode(number & 0xff), advance, reading };
-}
-
-/** A letter is drawn for its accent as well when no glyph has both, but reads as itself in every other word. */
-const readingOf = (face: Face, id: number, characters: string): string => {
-  if (characters.length === 1) return characters;
-  const own = face.stringsForGlyph(id);
-  const composed = characters.normalize();
-  return own.find((character) => composed.includes(character)) ?? (characters || own[0] || '');
-};
-
-/** Codes whose glyphs read otherwise one by one, with the text that they are read and copied as. */
-const readAs = (text: string, codes: string): string => {
-  const characters = Buffer.from(`\ufeff${text}`, 'utf16le').swap16().toString('hex');
-  return `] TJ /Span <</ActualText <${characters}>>> BDC [${codes}] TJ EMC [`;
-};
-
-/** A byte as it stands in a PDF string: half as long as in hexadecimal. */
-const byteCode = (byte: number): string => {
-  const character = String.fromCharCode(byte);
-  if (character === '\r') return String.raw`\r`;
-  return /[()\\]/.test(character) ? `\\${character}` : character;
-};

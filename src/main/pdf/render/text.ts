@@ -1,6 +1,7 @@
+import { MISSING } from '../documentFont.ts';
 import { currentFont, isFace, letterSpacing } from '../faces.ts';
 import { drawsFraction, textWithFractions } from '../fractions.ts';
-import { GlyphWriter, MISSING } from '../glyphWriter.ts';
+import { GlyphWriter } from '../glyphWriter.ts';
 import type { TextOp } from '../pages.ts';
 import { glyphsOf } from '../shapedText.ts';
 
@@ -35,7 +36,7 @@ export class TextPainter {
     this.#glyphs.end();
   }
 
-  /** Draws a text with fractions to build, loose accents or characters that the face lacks. */
+  /** Draws a text with fractions to build or characters that the face lacks. */
   #drawSlowly({ font, size, text, cs }: SetText, x: number, y: number): void {
     this.end();
     this.#doc.font(font).fontSize(size);
