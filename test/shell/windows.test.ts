@@ -8,7 +8,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { cancelDialogs, type DialogRequest, showDialog } from '../../src/shell/dialogs.ts';
 import { documentsFolder } from '../../src/shell/folders.ts';
 import { findProtection } from '../../src/shell/secrets.ts';
-import { moveToTrash } from '../../src/shell/system.ts';
+import { moveToTrash, openWithSystem } from '../../src/shell/system.ts';
 
 // The calls of the Windows API, against Windows itself.
 const onWindows = { skip: process.platform !== 'win32' };
@@ -30,6 +30,10 @@ test('the recycle bin takes a folder with all it holds', onWindows, async (t) =>
   await moveToTrash(folder);
   assert.ok(!existsSync(folder));
 });
+
+test('what cannot be opened fails, and shows no message that waits for an answer', onWindows, () =>
+  assert.rejects(openWithSystem(join(tmpdir(), 'nothing.here'))),
+);
 
 test('every file dialog opens, and ends with the program as if it was cancelled', onWindows, async () => {
   const types = [{ name: 'Pictures', extensions: ['jpg', 'png'] }];
