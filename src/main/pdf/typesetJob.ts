@@ -126,6 +126,8 @@ export async function typeset<Kind extends keyof TypesetResults>(
     keepWorker(worker);
     return result as TypesetResults[Kind];
   } catch (error) {
+    // What it reported and nobody has heard yet is out of date.
+    worker.removeAllListeners('message');
     void worker.terminate();
     throw error;
   } finally {

@@ -27,9 +27,17 @@ test('a book is laid out in another thread, which reports and can be stopped', a
   assert.deepEqual(await typeset('resolution', job), []);
 
   const stop = new Error('stopped');
-  const throwing = { onProgress: () => assert.fail(stop) };
-  await assert.rejects(typeset('pages', job, throwing), stop);
+  let told = 0;
+  const onProgress = () => {
+    told++;
+    // Meanwhile the job goes on, and reports.
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 200);
+    throw stop;
+  };
+  const body = Array.from({ length: 40 }, (_, at) => ({ type: 'chapter', id: `c${at}`, title: 'One' }));
+  await assert.rejects(typeset('pages', { ...job, manifest: manifest({ body }) }, { onProgress }), stop);
   await assert.rejects(typeset('pages', job, { signal: AbortSignal.timeout(1) }), { name: 'TimeoutError' });
+  assert.equal(told, 1, 'a stopped job is silent');
 });
 
 test('a PDF is made there too, with its pictures prepared', async () => {
