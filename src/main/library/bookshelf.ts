@@ -59,7 +59,7 @@ export abstract class Bookshelf {
   readonly selfWrites = new Map<string, SelfWrite>();
   /** By absolute path of a chapter's file. */
   readonly wordCache = new Map<string, WordCacheEntry>();
-  /** Book folders in which this run has looked for traces of a replacement that was cut off. */
+  /** Folders in which this run has looked for what an earlier one, which was cut off, had not finished. */
   readonly lookedThrough = new Set<string>();
   abstract readonly characters: CharacterHooks;
 

@@ -11,7 +11,7 @@ import type { Bookshelf } from './bookshelf.ts';
 import { fillStructure } from './chapters/newChapters.ts';
 import { VERSIONS } from './chapters/versions.ts';
 import { _locate, _nameStatus, _readBook } from './locate.ts';
-import { appearWhole, carryKnown, copyFolder, hiddenBeside, moveDir, unwatched } from './moveFolder.ts';
+import { appearWhole, carryKnown, copyFolder, hiddenBeside, moveDir, type Purpose, unwatched } from './moveFolder.ts';
 import { folderNameFor, isSameName, uniqueTarget } from './names.ts';
 import type { QueueToken } from './queue.ts';
 import {
@@ -39,7 +39,7 @@ async function freeFolder(shelf: Bookshelf, token: QueueToken, title: string): P
 async function appear(
   shelf: Bookshelf,
   dir: string,
-  purpose: string,
+  purpose: Purpose,
   make: (hidden: string) => Promise<Manifest>,
 ): Promise<Manifest> {
   const m = await appearWhole(dir, purpose, make);

@@ -1,20 +1,20 @@
-import { cp, lstat, open, readdir, rm, rmdir } from 'node:fs/promises';
+import { cp, lstat, open, rm, rmdir } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import { entriesIn, exists, move, reasonOf, retry } from '../disk.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
+import { uniqueTarget } from './names.ts';
 import { mapParallel } from './parallel.ts';
 
-/** A folder beside another one that is being made or taken away. No hidden folder is ever a book. */
-export const hiddenBeside = (folder: string, purpose: string): string =>
+/** What a folder is made for under a hidden name. */
+export type Purpose = 'new' | 'clone' | 'copy' | 'move';
+
+/** A folder beside the place where it will appear. No hidden folder is ever a book. */
+export const hiddenBeside = (folder: string, purpose: Purpose): string =>
   join(dirname(folder), `.${basename(folder)}.${purpose}-${process.pid}`);
 
-/** Removes what a run that was cut off has left under such a name. */
-export async function clearHidden(folder: string, purpose: string): Promise<void> {
-  const start = basename(hiddenBeside(folder, purpose)).replace(/\d+$/, '');
-  const names = await readdir(dirname(folder)).catch(() => []);
-  for (const name of names) if (name.startsWith(start)) await removeFolder(join(dirname(folder), name));
-}
+/** The names of such folders. */
+export const HIDDEN_RE = /^\..+\.(?:new|clone|copy|move)-\d+$/;
 
 export const removeFolder = (folder: string): Promise<void> =>
   retry(() => rm(folder, { recursive: true, force: true })).catch((error) =>
@@ -37,11 +37,11 @@ export async function removeIfEmpty(folder: string): Promise<boolean> {
  */
 export async function appearWhole<Made>(
   folder: string,
-  purpose: string,
+  purpose: Purpose,
   make: (hidden: string) => Promise<Made>,
 ): Promise<Made> {
   const hidden = hiddenBeside(folder, purpose);
-  await clearHidden(folder, purpose);
+  await removeFolder(hidden); // an earlier run may have had the same number
   try {
     const made = await make(hidden);
     await move(hidden, folder);
@@ -96,7 +96,7 @@ export function carryKnown({ selfWrites, wordCache }: Bookshelf, from: string, t
  * What other programs wrote into the old folder meanwhile comes along.
  */
 async function moveToOtherDrive(from: string, to: string): Promise<void> {
-  const leaving = hiddenBeside(from, 'move');
+  const leaving = await uniqueTarget(dirname(from), `.${basename(from)}.left`);
   await appearWhole(to, 'move', (hidden) => copyFolder(from, hidden));
   try {
     await move(from, leaving);

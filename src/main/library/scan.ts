@@ -9,6 +9,7 @@ import { mapParallel } from './parallel.ts';
 import type { QueueToken } from './queue.ts';
 import { makeShelfFolder } from './shelfFolder.ts';
 import { summary } from './summary.ts';
+import { clearUnfinished } from './unfinished.ts';
 
 /** Books whose cards are made at once. */
 const WIDTH = 8;
@@ -34,6 +35,7 @@ async function rescan(shelf: Bookshelf, inTurn: InTurn): Promise<BookList> {
   const root = shelf.root();
   const before = new Map(shelf.index);
   await ensure(shelf);
+  await clearUnfinished(shelf).catch(() => {});
   const active = await scanFolder(shelf, root, 'active', inTurn);
   const archived = await scanArchive(shelf, inTurn);
   await makeShelfFolder(shelf); // it may have gone meanwhile, which does not mean that the books are deleted

@@ -4,7 +4,7 @@ import { newId } from '../../../shared/book/record.ts';
 import { move, reasonOf } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import type { Bookshelf } from '../bookshelf.ts';
-import { clearHidden, copyFolder, hiddenBeside, removeFolder } from '../moveFolder.ts';
+import { copyFolder, hiddenBeside, removeFolder } from '../moveFolder.ts';
 import { folderNameFor, uniqueTarget } from '../names.ts';
 import { readManifest, writeManifest } from '../record/manifest.ts';
 
@@ -20,7 +20,7 @@ export async function copyToArchive(shelf: Bookshelf, dir: string, title: string
   const hidden = hiddenBeside(join(archive, folder), 'copy');
   try {
     await mkdir(archive, { recursive: true });
-    await clearHidden(join(archive, folder), 'copy');
+    await removeFolder(hidden);
     await copyFolder(dir, hidden);
     const m = await readManifest(hidden);
     Object.assign(m, { id: newId(), title, pcnLast: '', pcnHistory: [] });
