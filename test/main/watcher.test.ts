@@ -172,6 +172,7 @@ test('what is no one’s business is not watched', () => {
     'Tide/_contents.md',
     'ReadMe.md',
     'AGENTS.md',
+    'Tide/a/b/c/d.md',
   ];
   for (const path of [...quiet, ...files]) assert.ok(ignored(path), path);
   const told = [
@@ -181,6 +182,7 @@ test('what is no one’s business is not watched', () => {
     '_Series/Sea/.spelling.json',
     'Tide/AGENTS.md',
     'Tide/chapters/prompts',
+    'Tide/a/b/c.md',
   ];
   for (const path of told) assert.ok(!ignored(path), path);
 });

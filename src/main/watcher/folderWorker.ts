@@ -9,10 +9,10 @@ const tell = (...news: FolderNews) => parentPort!.postMessage(news);
 const tellError = (error: unknown) => tell('error', error instanceof Error ? error.message : String(error));
 
 process.on('uncaughtException', tellError); // What goes wrong with one file does not end the watch.
+// Without a `depth`, Windows watches the bookshelf as a whole. It lets nobody rename a book with a folder that is watched.
 watch(root, {
   ignored: (path) => isIgnored(root, path),
   ignoreInitial: true,
-  depth: 3,
   atomic: true,
   awaitWriteFinish: { stabilityThreshold: 250, pollInterval: 50 },
 })

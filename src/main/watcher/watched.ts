@@ -16,6 +16,9 @@ export const REPORTED_FILES: ReadonlyMap<string, SideFileChange> = new Map(
 /** The names of a path below the bookshelf's folder. */
 export const partsOf = (root: string, path: string): string[] => relative(root, path).split(sep);
 
+/** Nothing of the program's lies deeper, and what other programs keep there can be large. */
+const DEEPEST = 4;
+
 /**
  * Whether the bookshelf goes on without hearing of a path: archived books, what the program writes for others, hidden
  * folders with the copies it keeps, and temporary files.
@@ -25,7 +28,7 @@ export function isIgnored(root: string, path: string): boolean {
   const [first, second, third] = parts;
   const base = parts.at(-1)!;
   if (!first) return false;
-  if (first === ARCHIVE) return true;
+  if (first === ARCHIVE || parts.length > DEEPEST) return true;
   if (second === PROMPTS_DIR || (first === SERIES_ROOT && third === PROMPTS_DIR)) return true;
   if (parts.length === 2 && REPORTED_FILES.has(base)) return false;
   if (parts.length === 3 && first === SERIES_ROOT && base === SERIES_SPELLING) return false;
