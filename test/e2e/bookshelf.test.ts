@@ -160,6 +160,22 @@ test('Escape closes the newest layer and the focus goes back to where it was', a
   assert.equal(await focused(), 'New book');
 });
 
+test('the focus stays on the shelf when its book leaves', async () => {
+  await card('Lamps').getByTitle('Book actions').focus();
+  await page.keyboard.press('Enter');
+  for (const key of ['End', 'ArrowUp', 'Enter']) await page.keyboard.press(key);
+  await dialog('Archive book?').waitFor();
+  await page.keyboard.press('Enter');
+  await card('Lamps').waitFor({ state: 'detached' });
+  await page.locator('article [title="Book actions"]:focus').waitFor();
+
+  await page.getByRole('tab', { name: 'Archive' }).click();
+  await card('Lamps').getByRole('button', { name: 'Restore' }).focus();
+  await page.keyboard.press('Enter');
+  await page.getByRole('tab', { name: 'Archive' }).and(page.locator(':focus')).waitFor();
+  await page.getByRole('tab').first().click();
+});
+
 test('the second half of a double click does nothing to what the first has brought', async () => {
   await button('New book').dblclick();
   await dialog('Create a new book').waitFor();

@@ -17,6 +17,7 @@ import { greeting, heroBook, latestAuthor, passesFilter, type ShelfTab, standing
 import { TopBar } from './TopBar.tsx';
 import { useBookList } from './useBookList.ts';
 import { useDrawnCards } from './useDrawnCards.ts';
+import { useKeptFocus } from './useKeptFocus.ts';
 import { useScrollVeil } from './useScrollVeil.ts';
 import { type ShelfActions, useShelfActions } from './useShelfActions.ts';
 
@@ -43,6 +44,7 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
   useScrollVeil(veil);
   const shelf = useRef<HTMLDivElement>(null);
   useDrawnCards(shelf);
+  useKeptFocus(list);
 
   const takeUp = useEffectEvent((request: ShelfRequest) => {
     onAsked();
