@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { SERIES_ROOT } from '../../shared/characters/set.ts';
 import { namesIn } from '../disk.ts';
+import { targetOfTemporary } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { HIDDEN_RE } from './moveFolder.ts';
 import { recycle } from './trash.ts';
@@ -10,8 +11,8 @@ import { recycle } from './trash.ts';
 const RESTED_MS = 86_400_000;
 
 /**
- * Takes away the folders that a run which was cut off was making: copies and new books that never appeared. Once in each
- * run, and never for good, since someone else may have given a folder such a name.
+ * Takes away what a run that was cut off was making on the bookshelf: copies and new books that never appeared, and
+ * guides. Once in each run, and never for good, since someone else may have given a file such a name.
  */
 export async function clearUnfinished(shelf: Bookshelf): Promise<void> {
   const root = shelf.root();
@@ -20,7 +21,8 @@ export async function clearUnfinished(shelf: Bookshelf): Promise<void> {
   for (const folder of [root, shelf.archiveRoot(), join(root, SERIES_ROOT)])
     for (const name of await namesIn(folder).catch(() => [])) {
       const path = join(folder, name);
-      if (!HIDDEN_RE.test(name) || Date.now() - (await stat(path)).mtimeMs < RESTED_MS) continue;
+      const isUnfinished = HIDDEN_RE.test(name) || targetOfTemporary(name) !== undefined;
+      if (!isUnfinished || Date.now() - (await stat(path)).mtimeMs < RESTED_MS) continue;
       await recycle(shelf, path);
     }
 }

@@ -59,11 +59,16 @@ test('books on a cloud drive are found, although Windows lists their folders and
 test('what an earlier run had not finished making goes to the recycle bin once it has rested for a day', async (t) => {
   const unfinished = ['.Ebb.clone-1', '_Archive/.Tide.copy-1', '_Series/.Seas.new-1', '.Storm.new-1'];
   const files = unfinished.map((folder) => [`${folder}/book.json`, '{']);
-  const { library, at, bin } = await bookshelf(t, { ...Object.fromEntries(files), '.git/config': '' });
+  const { library, at, bin } = await bookshelf(t, {
+    ...Object.fromEntries(files),
+    '.git/config': '',
+    'README.md.77-1.tmp': '',
+  });
   const lastWeek = Date.now() / 1000 - 7 * 86_400;
-  for (const folder of [...unfinished.slice(0, 3), '.git']) await utimes(at(folder), lastWeek, lastWeek);
+  for (const folder of [...unfinished.slice(0, 3), '.git', 'README.md.77-1.tmp'])
+    await utimes(at(folder), lastWeek, lastWeek);
   await library.listBooks();
-  assert.deepEqual((await readdir(bin)).sort(), ['.Ebb.clone-1', '.Seas.new-1', '.Tide.copy-1']);
+  assert.deepEqual((await readdir(bin)).sort(), ['.Ebb.clone-1', '.Seas.new-1', '.Tide.copy-1', 'README.md.77-1.tmp']);
 });
 
 test('scans at the same time settle on one id, and leave the time of the last change alone', async (t) => {

@@ -1,20 +1,17 @@
-import { readdir, rm, stat } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { IMAGE_DIR } from '../../../shared/book/images/index.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import { CHARACTERS_DIR, NOTES_DIR } from '../../../shared/characters/set.ts';
 import { locateSeries } from '../../characters/core/seriesFiles.ts';
 import { readIfThere, readWhole } from '../../disk.ts';
-import { type DecodeOptions, decodeText, targetOfTemporary } from '../../textFile/index.ts';
+import { cutOffWritesIn, type DecodeOptions, decodeText } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { _readBook } from '../locate.ts';
 import { CONTENTS } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { decodeOptions } from '../record/manifest.ts';
 import { keepVersion } from './versions.ts';
-
-/** A temporary file that has rested for so long belongs to no write that is under way, on this computer or another. */
-const RESTED_MS = 60_000;
 
 /** The folders of a book or a series that files are written to, each with the one whose `.versions/` takes its texts. */
 const FOLDERS = [
@@ -38,11 +35,7 @@ export async function _clearCutOffWrites(shelf: Bookshelf, token: QueueToken, id
 
 async function clear(dir: string, decode?: DecodeOptions): Promise<void> {
   for (const { folder, home } of FOLDERS) {
-    const names = await readdir(join(dir, folder)).catch(() => []);
-    for (const name of names) {
-      const target = targetOfTemporary(name);
-      const path = join(dir, folder, name);
-      if (!target || Date.now() - (await stat(path)).mtimeMs < RESTED_MS) continue;
+    for (const { path, target } of await cutOffWritesIn(join(dir, folder))) {
       const isText = /\.md$/i.test(target) && target !== CONTENTS;
       if (!isText || (await isKept(join(dir, home), decode, path, join(dir, folder, target))))
         await rm(path, { force: true });
