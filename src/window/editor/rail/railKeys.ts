@@ -3,6 +3,8 @@ const ROWS = '[data-rail-row]';
 
 export const isOnScreen = (element: Element): boolean => element.getClientRects().length > 0;
 
+const rowsOf = (body: Element): Element[] => [...body.querySelectorAll(ROWS)].filter(isOnScreen);
+
 const buttonsOf = (row: Element): HTMLElement[] =>
   row.matches('button') ? [row as HTMLElement] : [...row.querySelectorAll('button')].filter(isOnScreen);
 
@@ -19,7 +21,7 @@ export function railKeyDown(event: KeyboardEvent, body: Element): void {
   const { key, altKey, ctrlKey, metaKey, target } = event;
   const button = target instanceof Element ? target.closest('button') : null;
   if (altKey || ctrlKey || metaKey || !button || !body.contains(button)) return;
-  const rows = [...body.querySelectorAll(ROWS)].filter(isOnScreen);
+  const rows = rowsOf(body);
   const at = rows.indexOf(button.closest(ROWS)!);
   const row = rows[at];
   if (!row) return;
@@ -39,6 +41,16 @@ export function railKeyDown(event: KeyboardEvent, body: Element): void {
   if (!goal) return;
   event.preventDefault();
   goal()?.focus();
+}
+
+/** The place of a button's line among all that show. */
+export const placeOf = (button: Element, body: Element): number => rowsOf(body).indexOf(button.closest(ROWS)!);
+
+/** The first button of the line at a place; of the last line where there are fewer. */
+export function buttonAt(place: number, body: Element): HTMLElement | undefined {
+  const rows = rowsOf(body);
+  const row = rows[place] ?? rows.at(-1);
+  return row && buttonsOf(row)[0];
 }
 
 /** Where someone who comes to the rail wants to be: at the open chapter. */

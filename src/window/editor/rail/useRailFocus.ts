@@ -1,5 +1,5 @@
 import { type FocusEvent, type KeyboardEvent, type RefObject, useCallback, useLayoutEffect, useRef } from 'react';
-import { currentButton, isOnScreen, railKeyDown, setTabStop } from './railKeys.ts';
+import { buttonAt, currentButton, isOnScreen, placeOf, railKeyDown, setTabStop } from './railKeys.ts';
 
 interface Parts {
   toggle: RefObject<HTMLElement | null>;
@@ -9,12 +9,17 @@ interface Parts {
 /** Makes the rail one stop of Tab, walked through with the arrow keys. Answers what its body listens with. */
 export function useRailFocus({ toggle, body }: Parts, chapterId: string | undefined) {
   const stop = useRef<Element>(null);
+  const place = useRef(0);
   const keyboardPick = useRef<string>(undefined);
 
   useLayoutEffect(() => {
     if (!body.current) return;
-    if (!body.current.contains(stop.current)) stop.current = currentButton(body.current);
+    const old = stop.current;
+    if (!body.current.contains(old)) stop.current = currentButton(body.current);
     setTabStop(body.current, stop.current);
+    // Its line has gone, and the focus with it: whoever deletes with the keyboard goes on at the next one.
+    if (old && old !== stop.current && document.activeElement === document.body)
+      buttonAt(place.current, body.current)?.focus({ preventScroll: true });
   });
 
   useLayoutEffect(() => {
@@ -34,6 +39,7 @@ export function useRailFocus({ toggle, body }: Parts, chapterId: string | undefi
     onFocus: ({ target, currentTarget }: FocusEvent) => {
       if (!(target instanceof HTMLButtonElement) || !currentTarget.contains(target)) return; // a menu of the rail
       stop.current = target;
+      place.current = placeOf(target, currentTarget);
       setTabStop(currentTarget, target);
     },
     onKeyDown: ({ nativeEvent, currentTarget }: KeyboardEvent) => railKeyDown(nativeEvent, currentTarget),
