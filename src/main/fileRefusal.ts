@@ -12,6 +12,8 @@ const SENTENCES: Record<string, (file: string) => string> = {
   EACCES: notLet,
   EPERM: notLet,
   EBUSY: notLet,
+  // What Windows says of a drive that is away, and of a file that a cloud drive keeps elsewhere, has no name of its own.
+  UNKNOWN: (file) => `${file} cannot be reached. Connect its drive, or go online if a cloud drive keeps it.`,
 };
 
 /** The file system's commonest refusals in a writer's words; its own name system calls and temporary files. */

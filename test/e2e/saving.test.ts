@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { startProgram } from './program.ts';
 
 const SCENE = 'It was late.\n\n* * *\n';
@@ -62,7 +63,8 @@ test('a title that could not be stored is stored when the writer leaves it again
   await writeFile(record, whole);
   await title.focus();
   await title.press('Enter');
-  for (let now = ''; !now.includes('Spring tide'); ) now = await readFile(record, 'utf8');
+  // Windows replaces no file while it is read.
+  while (!(await readFile(record, 'utf8')).includes('Spring tide')) await sleep(20);
 });
 
 test('the first letters after a title are in the text, however soon they come', async () => {

@@ -61,7 +61,8 @@ test('other programs’ changes of a chapter are told once each, whatever way th
   git('add', '.');
   git('commit', '-qm', 'As it was');
 
-  execFileSync('sed', ['-i', 's/sea/tide/', at(ONE)]);
+  await writeFile(at('Tide/chapters/new'), 'The tide.\n');
+  await rename(at('Tide/chapters/new'), at(ONE));
   assert.deepEqual(await told(), changed('The tide.\n'));
 
   await rename(at(ONE), at(`${ONE}~`));

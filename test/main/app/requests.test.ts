@@ -22,6 +22,10 @@ test('every failure reaches the window in one form, and the log without its deta
       await writeFile('/missing/One.md.12-3.tmp', '').catch((error) => error),
       { code: 'ENOENT', message: '"One.md" could not be found.' },
     ],
+    [
+      Object.assign(new Error('unknown error'), { code: 'UNKNOWN', syscall: 'open', path: 'One.md' }),
+      { message: '"One.md" cannot be reached. Connect its drive, or go online if a cloud drive keeps it.' },
+    ],
     [new LibraryError('CHANGED', 'It changed.', { details: { md: 'secret text' }, status: 409 }), { code: 'CHANGED' }],
   ];
   for (const [failure, expected] of failures) {

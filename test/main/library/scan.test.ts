@@ -149,7 +149,9 @@ test('a title’s folder is free for the book that has it', async (t) => {
   assert.equal((await status('Notes')).folderTaken, true);
 });
 
-test('an archive that cannot be read says so, and the other books stay in reach', async (t) => {
+test('an archive that cannot be read says so, and the other books stay in reach', {
+  skip: process.platform === 'win32', // which lets only administrators make links
+}, async (t) => {
   const { library, at } = await bookshelf(t, {
     'Tide/book.json': book('b1', 'Tide'),
     '_Archive/Ebb/book.json': book('b2', 'Ebb'),

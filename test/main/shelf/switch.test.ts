@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
-import { execFileSync } from 'node:child_process';
 import { mkdir, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { settingsPath } from '../../../src/main/settings/paths.ts';
+import { snapshot } from '../library/shelf.ts';
 import { newProgram, type TestProgram } from '../program.ts';
 
 const besides = ({ settings }: TestProgram, ...names: string[]) => join(settings.libraryPath, '..', ...names);
@@ -104,7 +104,7 @@ test('copied books are the same to the byte, and nothing in the other bookshelf 
     data: { copied: 1, archive: true, skipped: ['Two'], failed: [] },
   });
   for (const name of ['One', '_Archive'])
-    assert.equal(execFileSync('diff', ['-r', join(from, name), join(to, name)]).length, 0);
+    assert.deepEqual(await snapshot(join(to, name)), await snapshot(join(from, name)));
   assert.deepEqual((await readdir(to)).sort(), ['One', 'Two', '_Archive']);
   assert.partialDeepStrictEqual(await program.ask('settings:copyLibrary', from, join(from, 'In')), { ok: false });
 });
