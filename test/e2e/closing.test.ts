@@ -11,30 +11,32 @@ const books = {
   'Tides/chapters/one.md': 'At first.\n',
 };
 
-const cases: Record<string, { env?: Record<string, string>; end(program: Program): Promise<unknown> }> = {
-  'a sentence typed right before the window closes is in the chapter': { end: (program) => program.close() },
-  'so it is when the disk holds up the save for longer than the window waits for an answer': {
-    env: { NODE_OPTIONS: '--import=./test/e2e/slowDisk.ts' },
-    end: (program) => program.close(),
-  },
-  'and when the page is loaded anew': {
-    async end(program) {
-      await program.page.keyboard.press('Control+r');
-      await program.page.getByRole('button', { name: 'Continue writing' }).last().waitFor();
-      await program.close();
+const cases: Record<string, { env?: Record<string, string>; skip?: boolean; end(program: Program): Promise<unknown> }> =
+  {
+    'a sentence typed right before the window closes is in the chapter': { end: (program) => program.close() },
+    'so it is when the disk holds up the save for longer than the window waits for an answer': {
+      env: { NODE_OPTIONS: '--import=./test/e2e/slowDisk.ts' },
+      end: (program) => program.close(),
     },
-  },
-  'and when the terminal that the program was started from is closed': {
-    end(program) {
-      program.process.stdout!.destroy();
-      program.process.stderr!.destroy();
-      program.process.kill('SIGHUP');
-      return program.ended();
+    'and when the page is loaded anew': {
+      async end(program) {
+        await program.page.keyboard.press('Control+r');
+        await program.page.getByRole('button', { name: 'Continue writing' }).last().waitFor();
+        await program.close();
+      },
     },
-  },
-};
-for (const [name, { env, end }] of Object.entries(cases))
-  test(name, async () => {
+    'and when the terminal that the program was started from is closed': {
+      skip: process.platform === 'win32', // where only the terminal itself can tell the program
+      end(program) {
+        program.process.stdout!.destroy();
+        program.process.stderr!.destroy();
+        program.process.kill('SIGHUP');
+        return program.ended();
+      },
+    },
+  };
+for (const [name, { env, skip, end }] of Object.entries(cases))
+  test(name, { skip }, async () => {
     await using program = await startProgram({ books, env });
     const { page } = program;
     await page.getByRole('button', { name: 'Continue writing' }).last().click();

@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
-import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { access, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { browserProcesses } from '../browserProcesses.ts';
 import { startProgram } from './program.ts';
 
 const program = await startProgram({
@@ -14,10 +14,7 @@ after(() => program[Symbol.asyncDispose]());
 
 const shelf = () => program.page.getByText('Gauge').first().waitFor();
 const text = () => program.page.getByRole('textbox', { name: 'Chapter text' });
-const browsers = (): number[] => {
-  const { stdout } = spawnSync('pgrep', ['-f', `remote-debugging-pipe.*${program.documents}`], { encoding: 'utf8' });
-  return stdout.split('\n').filter(Boolean).map(Number);
-};
+const browsers = () => browserProcesses('remote-debugging-pipe', program.documents);
 
 test('a second start ends by itself and leaves the first alone', async () => {
   assert.deepEqual(await once(program.launch(), 'exit'), [0, null]);
