@@ -174,6 +174,7 @@ test('what is no one’s business is not watched', () => {
     'ReadMe.md',
     'AGENTS.md',
     'Tide/a/b/c/d.md',
+    'System Volume Information',
   ];
   for (const path of [...quiet, ...files]) assert.ok(ignored(path), path);
   const told = [

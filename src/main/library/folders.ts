@@ -1,10 +1,11 @@
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../shared/book/types.ts';
-import { entriesIn, orMissing } from '../disk.ts';
+import { type Entry, entriesIn, orMissing } from '../disk.ts';
 import { _adoptFolder, hasChapterFiles } from './adoptFolder.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
 import { _settleReplacement, isCutOff } from './manuscript/cutOffReplacement.ts';
+import { isSystemFolder } from './names.ts';
 import { mapParallel } from './parallel.ts';
 import type { QueueToken } from './queue.ts';
 import { readManifest, writeManifest } from './record/manifest.ts';
@@ -37,8 +38,8 @@ export async function scanFolder(
     }
   };
   // Only a folder that does not exist holds no books: what cannot be listed now must not look like an emptied shelf.
-  const entries = (await entriesIn(base)).filter((entry) => entry.isDirectory() && !/^[_.]/.test(entry.name));
-  const folders = entries.map(({ name }) => join(base, name));
+  const isCandidate = (entry: Entry) => entry.isDirectory() && !/^[_.]/.test(entry.name) && !isSystemFolder(entry.name);
+  const folders = (await entriesIn(base)).filter(isCandidate).map(({ name }) => join(base, name));
   const found = await mapParallel(folders, WIDTH, (dir) => tryOut(dir, () => readFolder(shelf, dir, inTurn)));
 
   const unknown = await mapParallel(

@@ -12,6 +12,10 @@ const LONGEST_NAME = 120;
 /** Whether Windows takes a name for a device, whatever ending follows it. */
 export const isDeviceName = (name: string): boolean => DEVICE_NAME.test(name.split('.', 1)[0]!.trim());
 
+/** Whether a folder is one that systems keep at the root of a drive, where nobody may read it. */
+export const isSystemFolder = (name: string): boolean =>
+  /^(\$recycle\.bin|system volume information|lost\+found)$/i.test(name);
+
 /**
  * The folder name for a title: one that every system takes, and that does not begin like the folders which are never
  * books.

@@ -3,6 +3,7 @@ import { isAgentInstructionFile } from '../../shared/book/agentFiles.ts';
 import { PROMPTS_DIR } from '../../shared/characters/prompts.ts';
 import { SERIES_ROOT, SERIES_SPELLING } from '../../shared/characters/set.ts';
 import type { BookChange } from '../../shared/library/types.ts';
+import { isSystemFolder } from '../library/names.ts';
 import { ARCHIVE, CONTENTS, SIDE_FILES } from '../library/paths.ts';
 
 type SideFileChange = Exclude<BookChange['type'], 'manifest' | 'chapter' | 'chapter-missing'>;
@@ -28,7 +29,7 @@ export function isIgnored(root: string, path: string): boolean {
   const [first, second, third] = parts;
   const base = parts.at(-1)!;
   if (!first) return false;
-  if (first === ARCHIVE || parts.length > DEEPEST) return true;
+  if (first === ARCHIVE || isSystemFolder(first) || parts.length > DEEPEST) return true;
   if (second === PROMPTS_DIR || (first === SERIES_ROOT && third === PROMPTS_DIR)) return true;
   if (parts.length === 2 && REPORTED_FILES.has(base)) return false;
   if (parts.length === 3 && first === SERIES_ROOT && base === SERIES_SPELLING) return false;

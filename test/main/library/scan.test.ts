@@ -21,6 +21,7 @@ test('a folder of Markdown files becomes a book', async (t) => {
     'Tide/chapters/README.md': '',
     'Plain/notes.bak.md': '',
     '_Drafts/a.md': '',
+    'System Volume Information/a.md': '',
   });
   await library.listBooks();
   assert.equal(library.index.size, 1);
