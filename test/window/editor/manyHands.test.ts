@@ -11,7 +11,7 @@ import { openBook } from './openBook.ts';
 /** More of them for a long run by hand: `ROUNDS=500`. */
 const ROUNDS = Number(process.env.ROUNDS ?? 8);
 
-test('whatever a writer and other programs do to a book at once, each word of theirs is still somewhere', async (t) => {
+test('whatever a writer and other programs do to a book, and whatever gets lost on the way, each word is still somewhere', async (t) => {
   const random = randomFrom(2027);
   const oneOf = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)] as Item;
 
@@ -19,6 +19,7 @@ test('whatever a writer and other programs do to a book at once, each word of th
   for (let round = 0; round < ROUNDS; round++) {
     const book = await openBook(t, '| a b |');
     const { session, program } = book;
+    book.fate = () => (random() < 0.95 ? 'answered' : oneOf(['lost', 'unanswered']));
     const words: string[] = [];
     const story: string[] = [];
     const opened = new Set<string>();
@@ -59,6 +60,7 @@ test('whatever a writer and other programs do to a book at once, each word of th
     const usual = ['type', 'type', 'otherProgramWrites', 'otherProgramWrites'] as const;
     const underWay: Promise<unknown>[] = [];
     for (let step = 0; step < 40; step++) {
+      if (!session.getView().places.length) break; // a lost answer can lead back to the bookshelf
       const name = oneOf([...usual, ...(Object.keys(deeds) as (keyof typeof deeds)[])]);
       story.push(`${name} (${words.length} words, in ${session.getView().chapter?.id})`);
       const deed = deeds[name]();
@@ -69,7 +71,8 @@ test('whatever a writer and other programs do to a book at once, each word of th
     await Promise.all(underWay);
     await session.openChapter(undefined);
     for (const id of opened) await chapterLeft('tide', id);
-    const found = Object.values(await snapshot(dirname(program.library.root()))).join('\n');
+    const files = await snapshot(dirname(program.library.root()));
+    const found = [...Object.values(files), ...book.clipboard].join('\n');
     assert.deepEqual(
       words.filter((word) => !found.includes(word)),
       [],

@@ -35,6 +35,9 @@ export async function openBook(
     slow: {} as Record<string, Promise<unknown>>,
     /** Requests that the main process has answered, in the same form. */
     answered: [] as string[],
+    /** What becomes of the next request: it can get lost on its way, or its answer can. */
+    fate: (): 'answered' | 'lost' | 'unanswered' => 'answered',
+    clipboard: [] as string[],
     wentToShelf: 0,
     text: '',
     type(text: string) {
@@ -50,8 +53,13 @@ export async function openBook(
     record: async () => drawn(JSON.parse(await readFile(join(folder, 'book.json'), 'utf8'))),
   };
   const request = async (channel: Channel, ...args: string[]) => {
-    const reply = await program.ask(channel, ...(args as never));
+    const fate = stage.fate();
+    const reply = fate !== 'lost' && (await program.ask(channel, ...(args as never)));
     const name = `${channel} ${args[1]}`;
+    if (!reply || fate === 'unanswered') {
+      stage.told.push(`(${fate}: ${name})`);
+      throw new IpcError({ code: 'IPC', message: 'Lost' });
+    }
     stage.answered.push(name);
     await stage.slow[name];
     if (!reply.ok) throw new IpcError(reply.error);
@@ -82,7 +90,7 @@ export async function openBook(
       text: textOf(stage),
       autosaveSeconds: () => 600,
       onSaved: session.chapterSaved,
-      copyText: async () => {},
+      copyText: async (text) => stage.clipboard.push(text),
     });
     saving = live;
     session.holdEditor({
