@@ -14,8 +14,11 @@ export interface Desktop {
   openLink(url: string): Promise<void>;
   /** Shows a file in its folder. */
   showInFolder(path: string): Promise<void>;
-  /** Moves a file or a folder to the recycle bin. */
-  moveToTrash(path: string): Promise<void>;
+  /**
+   * Moves a file or a folder to the recycle bin. Where its drive has none, the system `mayAsk` whether to delete it for
+   * good; else that is a refusal.
+   */
+  moveToTrash(path: string, mayAsk?: boolean): Promise<void>;
   /** The protection of secrets for this user account; undefined where the system has none, which is a normal state. */
   findProtection(service: string): Promise<Protection | undefined>;
 }

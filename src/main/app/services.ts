@@ -54,7 +54,7 @@ function makeProgram(base: ProgramBase): Program {
     getRoot: () => program.settings.libraryPath,
     pauseWatcher: () => watcher.pause(),
     resumeWatcher: () => watcher.resume(),
-    moveToTrash: (path) => desktop.moveToTrash(path),
+    moveToTrash: (path, mayAsk) => desktop.moveToTrash(path, mayAsk),
     chooseFile: async ({ title, types }) => (await desktop.showDialog({ kind: 'open', title, types }))[0],
     userData,
     pictures: pictureCodec,

@@ -32,8 +32,11 @@ export interface LibraryHost {
   /** Pauses are counted: watching goes on when each has been resumed. */
   pauseWatcher(): Promise<void>;
   resumeWatcher(): Promise<void>;
-  /** Moves a file or folder to the system's recycle bin; fails when the system refuses. */
-  moveToTrash(path: string): Promise<void>;
+  /**
+   * Moves a file or folder to the system's recycle bin; fails when the system refuses. Where its drive has none, the
+   * system `mayAsk` the writer whether to delete it for good; else that is a refusal.
+   */
+  moveToTrash(path: string, mayAsk?: boolean): Promise<void>;
   /** Asks the writer for a file; undefined when cancelled. */
   chooseFile(choice: FileChoice): Promise<string | undefined>;
   /** The per-user data folder, for what a book folder does not take. */

@@ -185,7 +185,7 @@ export async function _deleteBook(shelf: Bookshelf, token: QueueToken, id: strin
   const { dir } = await _locate(shelf, token, id);
   await unwatched(shelf, async () => {
     try {
-      await recycle(shelf, dir);
+      await recycle(shelf, dir, true);
     } catch (error) {
       throw new LibraryError('IO', `Could not move the book to the Recycle Bin: ${messageOf(error)}`);
     }

@@ -9,9 +9,9 @@ import { pathInside } from './paths.ts';
 const DELETED = '.deleted';
 
 /** Moves a file or folder to the system's recycle bin. What has left its place is there, whatever the system reports. */
-export async function recycle(shelf: Bookshelf, path: string): Promise<void> {
+export async function recycle(shelf: Bookshelf, path: string, mayAsk = false): Promise<void> {
   try {
-    await shelf.host.moveToTrash(path);
+    await shelf.host.moveToTrash(path, mayAsk);
   } catch (error) {
     if (await exists(path)) throw error;
   }
