@@ -6,11 +6,12 @@ import type { EventName, EventPayload } from '../../shared/channels/index.ts';
 import type { SetScope } from '../../shared/characters/set.ts';
 import { isSeriesPath, isSetFile, SERIES_FILE, SERIES_ROOT } from '../../shared/characters/set.ts';
 import { exists, existsSync, readWhole } from '../disk.ts';
+import { readChapterFile } from '../library/chapters/chapterText.ts';
 import { decodeOptions, type Library, MANIFEST } from '../library/index.ts';
 import { listedName } from '../library/paths.ts';
 import { makeShelfFolder } from '../library/shelfFolder.ts';
 import { messageOf } from '../libraryError.ts';
-import { type DecodedText, readTextFile } from '../textFile/index.ts';
+import type { DecodedText } from '../textFile/index.ts';
 import { type FolderWatch, watchFolder } from './folderWatch.ts';
 import { partsOf, REPORTED_FILES } from './watched.ts';
 
@@ -158,7 +159,7 @@ export class LibraryWatcher {
         this.emit('book:changed', { bookId, type: 'chapter-missing', chapterId: chapter.id });
       return;
     }
-    const disk = await readTextFile(path, decodeOptions(manifest)).catch(() => null);
+    const disk = await readChapterFile(path, decodeOptions(manifest)).catch(() => null);
     if (!disk) return;
     if (!chapter) this.#adoptLater(bookId, rel);
     else if (!this.library.isSelfWrite(path, disk.text)) {
