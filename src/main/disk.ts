@@ -84,10 +84,13 @@ export const removeFile = (file: string): Promise<void> =>
     if (await exists(file)) throw error;
   });
 
-/** What stays the same of a file or folder when it gets another name; empty when it cannot be told. */
+/**
+ * What stays the same of a file or folder when it gets another name; empty when it cannot be told. Some network drives
+ * have no numbers for their files: there the size and the time tell.
+ */
 const identityOf = (path: string): Promise<string> =>
   lstat(path, { bigint: true }).then(
-    ({ dev, ino }) => `${dev}:${ino}`,
+    ({ dev, ino, size, mtimeNs }) => [dev, ino, size, mtimeNs].join(),
     () => '',
   );
 
