@@ -11,6 +11,12 @@ const books = {
   'Tides/chapters/one.md': 'At first.\n',
 };
 
+/** The program saves by itself after ten minutes only. */
+const files = {
+  'Tallowmark.config/settings.xml':
+    '<TallowmarkSettings><General><AutosaveSeconds>600</AutosaveSeconds></General></TallowmarkSettings>',
+};
+
 const cases: Record<string, { env?: Record<string, string>; skip?: boolean; end(program: Program): Promise<unknown> }> =
   {
     'a sentence typed right before the window closes is in the chapter': { end: (program) => program.close() },
@@ -25,6 +31,14 @@ const cases: Record<string, { env?: Record<string, string>; skip?: boolean; end(
         await program.close();
       },
     },
+    'and when the computer is shut down, to which the writer has to turn to another window': {
+      async end(program) {
+        await program.page.evaluate(() => window.dispatchEvent(new Event('blur')));
+        await program.page.getByText(/^Saved \d/).waitFor();
+        program.process.kill('SIGKILL');
+        await program.ended();
+      },
+    },
     'and when the terminal that the program was started from is closed': {
       skip: process.platform === 'win32', // where only the terminal itself can tell the program
       end(program) {
@@ -37,7 +51,7 @@ const cases: Record<string, { env?: Record<string, string>; skip?: boolean; end(
   };
 for (const [name, { env, skip, end }] of Object.entries(cases))
   test(name, { skip }, async () => {
-    await using program = await startProgram({ books, env });
+    await using program = await startProgram({ books, files, env });
     const { page } = program;
     await page.getByRole('button', { name: 'Continue writing' }).last().click();
     await page.getByRole('textbox', { name: 'Chapter text' }).getByText('At first.').click();

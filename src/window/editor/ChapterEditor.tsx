@@ -10,6 +10,7 @@ import type { OpenChapter } from './openChapter.ts';
 import { StatusBar } from './StatusBar.tsx';
 import type { ChapterEditorHandle } from './saving/chapterSaving.ts';
 import { useSaveKey } from './saving/useSaveKey.ts';
+import { useSaveOnTurning } from './saving/useSaveOnTurning.ts';
 import { Toolbar } from './Toolbar.tsx';
 
 const { Bars, SidePanel, Layers } = hostedParts;
@@ -22,6 +23,7 @@ export function ChapterEditor({ ref, ...props }: ChapterEditorProps) {
   const context: ChapterContext | undefined = chapter && { ...props, ...chapter, counts };
 
   useSaveKey(chapter?.saving);
+  useSaveOnTurning(chapter?.saving);
   useImperativeHandle<Handle, Handle>(ref, () => handleOf(chapter), [chapter]);
 
   const pressDesk = (event: MouseEvent<HTMLElement>) => {
