@@ -1,22 +1,23 @@
+import { once } from 'node:events';
+import { Worker } from 'node:worker_threads';
+import { typeset } from '../src/main/pdf/typesetJob.ts';
 import { novel } from '../test/fixtures/novel.ts';
+import { typstSource } from './typstSource.ts';
 
-// A process that typesets its first novel, with `ours` or `typst`, and prints the milliseconds that this took. The
-// program runs when a writer prints, so its modules are there; the thread that typesets has yet to start.
+// A process that typesets its first novel, with `ours` or `typst`, and prints the milliseconds that this took. Both work
+// in a thread that has yet to start, so that the process stays free.
 
 const whole = novel();
-const makers = {
-  async ours() {
-    const { typeset } = await import('../src/main/pdf/typesetJob.ts');
-    return () => typeset('pdf', { manifest: whole.manifest, texts: whole.texts, options: {} });
-  },
-  async typst() {
-    const { typst, typstSource } = await import('./typst.ts');
-    const source = typstSource(whole);
-    return () => typst(source);
+const source = typstSource(whole);
+const ways = {
+  ours: () => typeset('pdf', { manifest: whole.manifest, texts: whole.texts, options: {} }),
+  typst() {
+    const thread = new Worker(new URL('./typstThread.ts', import.meta.url));
+    thread.postMessage(source);
+    return once(thread, 'message');
   },
 };
-const make = await makers[process.argv[2] as keyof typeof makers]();
 const start = performance.now();
-await make();
+await ways[process.argv[2] as keyof typeof ways]();
 console.log(performance.now() - start);
 process.exit();
