@@ -2,8 +2,9 @@ import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { EventEmitter, once } from 'node:events';
 import { readFileSync } from 'node:fs';
-import { rename, rm, writeFile } from 'node:fs/promises';
+import { rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { type TestContext, test } from 'node:test';
+import { Library } from '../../src/main/library/index.ts';
 import { LibraryWatcher } from '../../src/main/watcher/index.ts';
 import { isIgnored } from '../../src/main/watcher/watched.ts';
 import { bookshelf, type Files } from './library/shelf.ts';
@@ -161,6 +162,31 @@ test('watching stops while anyone needs it to', async (t) => {
   const starting = watcher.start();
   await Promise.all([starting, watcher.pause()]);
   assert.equal(watcher.watcher, null);
+});
+
+test('a bookshelf that cannot be reached is waited for, and told when it is back', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  const { at, put } = await bookshelf(t);
+  await symlink('drive', at('drive')); // neither there nor missing: it leads to itself
+  const library = new Library({ getRoot: () => at('drive/Books') });
+  const told: string[] = [];
+  const watcher = new LibraryWatcher(library, (event) => told.push(event));
+  await watcher.start();
+  t.after(() => watcher.stop());
+  const first = watcher.watcher;
+  const pass = async () => {
+    t.mock.timers.tick(1000);
+    await stat(at(''));
+  };
+  for (let second = 0; second < 20; second++) await pass();
+  assert.ok(watcher.watcher === first);
+
+  await rm(at('drive'));
+  await put({ 'drive/Books/Tide/One.md': 'The sea.' });
+  while (!told.length) await pass();
+  assert.ok(watcher.watcher !== first);
+  assert.deepEqual(told, ['library:changed']);
 });
 
 test('what is no one’s business is not watched', () => {

@@ -22,6 +22,10 @@ export type FoundFolder = BookLocation & ({ m: Manifest; error?: undefined } | {
 /** Has a repair made in the queue: in a turn of its own, or in the one from which the scan was started. */
 export type InTurn = <Result>(repair: (token: QueueToken) => Promise<Result>) => Promise<Result>;
 
+/** Whether an entry of a bookshelf can be a book: the system, the program and others have folders there, too. */
+export const mayBeBook = (entry: Entry): boolean =>
+  entry.isDirectory() && !/^[_.]/.test(entry.name) && !isSystemFolder(entry.name);
+
 /** The book folders directly in a folder. */
 export async function scanFolder(
   shelf: Bookshelf,
@@ -38,8 +42,7 @@ export async function scanFolder(
     }
   };
   // Only a folder that does not exist holds no books: what cannot be listed now must not look like an emptied shelf.
-  const isCandidate = (entry: Entry) => entry.isDirectory() && !/^[_.]/.test(entry.name) && !isSystemFolder(entry.name);
-  const folders = (await entriesIn(base)).filter(isCandidate).map(({ name }) => join(base, name));
+  const folders = (await entriesIn(base)).filter(mayBeBook).map(({ name }) => join(base, name));
   const found = await mapParallel(folders, WIDTH, (dir) => tryOut(dir, () => readFolder(shelf, dir, inTurn)));
 
   const unknown = await mapParallel(

@@ -17,13 +17,13 @@ export const isSystemFolder = (name: string): boolean =>
   /^(\$recycle\.bin|system volume information|lost\+found)$/i.test(name);
 
 /**
- * The folder name for a title: one that every system takes, and that does not begin like the folders which are never
+ * The folder name for a title: one that every system takes, and that is not like those of the folders which are never
  * books.
  */
 export function folderNameFor(title: unknown): string {
   const ends = /^[ _.]+|[ .]+$/g;
   const name = textOf(title).replace(NOT_IN_NAMES, '').replace(/\s+/g, ' ').replace(ends, '');
-  const safe = isDeviceName(name) ? name.replace(/^[^.]+/, '$& Book') : name;
+  const safe = isDeviceName(name) || isSystemFolder(name) ? name.replace(/^[^.]+/, '$& Book') : name;
   const cut = safe
     .slice(0, LONGEST_NAME)
     .replace(/\p{Surrogate}/gu, '')

@@ -22,7 +22,8 @@ export async function clearUnfinished(shelf: Bookshelf): Promise<void> {
     for (const name of await namesIn(folder).catch(() => [])) {
       const path = join(folder, name);
       const isUnfinished = HIDDEN_RE.test(name) || targetOfTemporary(name) !== undefined;
-      if (!isUnfinished || Date.now() - (await stat(path)).mtimeMs < RESTED_MS) continue;
+      // Not `mtimeMs`, which a copy has of what it was made from.
+      if (!isUnfinished || Date.now() - (await stat(path)).ctimeMs < RESTED_MS) continue;
       await recycle(shelf, path);
     }
 }

@@ -1,8 +1,8 @@
 import { isAbsolute, join, relative, resolve, sep } from 'node:path';
 import type { ShelfInfo } from '../../shared/settings/types.ts';
 import { type Entry, exists, listFolder } from '../disk.ts';
+import { mayBeBook } from '../library/folders.ts';
 import { hasChapterFiles, MANIFEST } from '../library/index.ts';
-import { isSystemFolder } from '../library/names.ts';
 import { LibraryError } from '../libraryError.ts';
 import { configDirFor, samePath, settingsPath } from '../settings/paths.ts';
 
@@ -15,12 +15,9 @@ export function isInside(path: string, folder: string): boolean {
 
 const isBookFolder = async (dir: string) => (await exists(join(dir, MANIFEST))) || (await hasChapterFiles(dir));
 
-/** Whether an entry of a bookshelf is a book: what other names begin with is the system's or the bookshelf's own. */
+/** Whether an entry of a bookshelf is a book. */
 export const isBook = async (shelf: string, entry: Entry): Promise<boolean> =>
-  entry.isDirectory() &&
-  !/^[._$]/.test(entry.name) &&
-  !isSystemFolder(entry.name) &&
-  isBookFolder(join(shelf, entry.name));
+  mayBeBook(entry) && isBookFolder(join(shelf, entry.name));
 
 /** What a folder would be as a bookshelf, seen from the open one. Never fails, and writes nothing. */
 export async function inspectShelf(folder: string, open: string): Promise<ShelfInfo> {

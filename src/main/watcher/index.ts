@@ -5,7 +5,7 @@ import { textOf } from '../../shared/book/values.ts';
 import type { EventName, EventPayload } from '../../shared/channels/index.ts';
 import type { SetScope } from '../../shared/characters/set.ts';
 import { isSeriesPath, isSetFile, SERIES_FILE, SERIES_ROOT } from '../../shared/characters/set.ts';
-import { exists, existsSync, readWhole } from '../disk.ts';
+import { existsSync, isThere, readWhole } from '../disk.ts';
 import { readChapterFile } from '../library/chapters/chapterText.ts';
 import { decodeOptions, type Library, MANIFEST } from '../library/index.ts';
 import { listedName } from '../library/paths.ts';
@@ -70,7 +70,7 @@ export class LibraryWatcher {
   #awaitReturn(root: string, watcher: FolderWatch): void {
     const look = async () => {
       if (this.watcher !== watcher) return;
-      if (!(await exists(root))) return this.#awaitReturn(root, watcher);
+      if (!(await isThere(root).catch(() => false))) return this.#awaitReturn(root, watcher);
       await this.#inTurn(async () => {
         if (this.watcher !== watcher) return;
         await this.#watch();

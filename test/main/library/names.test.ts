@@ -21,6 +21,7 @@ test('every title gets a folder name that every system takes', () => {
     con: 'con Book',
     _CON: 'CON Book',
     'Aux. A Novel': 'Aux Book. A Novel',
+    'Lost+Found': 'Lost+Found Book', // a drive's own folder, which is never a book
     __Notes: 'Notes',
     '_ _Notes': 'Notes',
     [`${'a'.repeat(119)} b`]: 'a'.repeat(119),

@@ -96,15 +96,16 @@ test('copied books are the same to the byte, and nothing in the other bookshelf 
   const to = besides(program, 'Copy');
   await newBook(join(from, 'One'));
   await newBook(join(from, 'Two'));
+  await newBook(join(from, '$1 a Day'));
   await newBook(join(from, '_Archive/Old'));
   await mkdir(join(from, '_Series'));
   await newBook(join(to, 'Two'), 'Another text.');
   assert.deepEqual(await program.ask('settings:copyLibrary', from, to), {
     ok: true,
-    data: { copied: 1, archive: true, skipped: ['Two'], failed: [] },
+    data: { copied: 2, archive: true, skipped: ['Two'], failed: [] },
   });
-  for (const name of ['One', '_Archive'])
+  for (const name of ['One', '$1 a Day', '_Archive'])
     assert.deepEqual(await snapshot(join(to, name)), await snapshot(join(from, name)));
-  assert.deepEqual((await readdir(to)).sort(), ['One', 'Two', '_Archive']);
+  assert.deepEqual((await readdir(to)).sort(), ['$1 a Day', 'One', 'Two', '_Archive']);
   assert.partialDeepStrictEqual(await program.ask('settings:copyLibrary', from, join(from, 'In')), { ok: false });
 });
