@@ -10,7 +10,6 @@ import { flushAll } from './flush.ts';
 import { later } from './later.ts';
 import { NotBuilt, NotBuiltScreen } from './NotBuilt.tsx';
 import { notePlace, viewAt } from './place.ts';
-import { notifyFlushed } from './request.ts';
 import { screens } from './screens.ts';
 import { useIpcEvent } from './useIpcEvent.ts';
 import { useMenuState } from './useMenuState.ts';
@@ -43,7 +42,7 @@ const INFO_DIALOGS = [
 ] as const;
 type InfoDialog = (typeof INFO_DIALOGS)[number][0];
 
-/** The window's root: the settings, the view, the window-wide dialogs, and the answers to the main process. */
+/** The window's root: the settings, the view, the window-wide dialogs, and what the main process asks of them. */
 export function App() {
   const { bundle, reloadSettings, saveSettings } = useSettings();
   const [view, setView] = useState(() => viewAt(location.hash));
@@ -94,7 +93,6 @@ export function App() {
   useIpcEvent('app:releaseNotes', actions.openReleaseNotes);
   useIpcEvent('app:privacy', actions.openPrivacy);
   useIpcEvent('app:terms', actions.openTerms);
-  useIpcEvent('app:flush', () => void flushAll().then(notifyFlushed));
 
   useEffect(() => {
     document.title = APP_NAME;

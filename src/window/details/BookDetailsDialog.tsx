@@ -40,7 +40,7 @@ export function BookDetailsDialog(props: BookDetailsDialogProps) {
     onClose();
   });
   const draftFor = useEffectEvent((manifest: Manifest) => {
-    if (step) return step.draft;
+    if (step?.draft) return step.draft;
     const kept = keptDetails(bookId, manifest);
     if (kept) toast('What you had not saved here when the window closed is back.');
     return kept;

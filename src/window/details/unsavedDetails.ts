@@ -9,16 +9,19 @@ const keyOf = (bookId: string) => `marrowleaf.details.${bookId}`;
 
 export function keepDetails(bookId: string, state: DetailsDialogState): void {
   if (isDirty(state)) localStorage.setItem(keyOf(bookId), JSON.stringify(state));
+  else forgetDetails(bookId); // what came back from an earlier time may have been taken back since
 }
 
 export const forgetDetails = (bookId: string): void => localStorage.removeItem(keyOf(bookId));
 
-/** The kept details, next to what the book's record has become since. */
+/** The kept details, next to what the book's record has become since; nothing when that says the same. */
 export function keptDetails(bookId: string, manifest: Manifest): DetailsDialogState | undefined {
   const kept = localStorage.getItem(keyOf(bookId));
   if (!kept) return undefined;
   const { form, start } = JSON.parse(kept) as DetailsDialogState;
   const now = startEditing(manifest);
   // A later version may know details that this form did not have.
-  return takeInRecord({ ...now, form: { ...now.form, ...form }, start: { ...now.start, ...start } }, manifest);
+  const state = { ...now, form: { ...now.form, ...form }, start: { ...now.start, ...start } };
+  const details = takeInRecord(state, manifest);
+  return isDirty(details) ? details : undefined;
 }

@@ -260,6 +260,18 @@ test('asterisks on a line of their own are a scene break once the writer goes on
   ]);
 });
 
+test('asterisks with a note or a reference behind them are no scene break', async () => {
+  const written = await page.evaluate(() =>
+    ['\\*\\*\\*[^1]\n\n[^1]: A note.\n', '\\*\\*\\* [@farrow]\n'].map((md) => {
+      const { editor } = open(md);
+      editor.commands.focus('end');
+      editor.commands.keyboardShortcut('Enter');
+      return [subject.docToMarkdown(editor.state.doc), md];
+    }),
+  );
+  for (const [md, before] of written) assert.equal(md!.replace('\n\n&nbsp;', ''), before);
+});
+
 test('what is typed on a selected scene break stands behind it', async () => {
   const md = await page.evaluate(() => {
     const { editor } = open('One.\n\n* * *\n\nTwo.\n');

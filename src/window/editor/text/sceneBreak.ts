@@ -38,8 +38,11 @@ export const sceneBreak = Extension.create({
 /** Three asterisks typed on a line of their own are a scene break as soon as the writer goes on. */
 function breakAtAsterisks({ state: { schema, selection }, tr, dispatch }: CommandProps): boolean {
   const { $from, empty } = selection;
-  const isLine = $from.depth === 1 && $from.parent.type === schema.nodes.paragraph;
-  if (!isLine || !empty || !/^\* ?\* ?\*\s*$/.test($from.parent.textContent)) return false;
+  const { parent, parentOffset } = $from;
+  const isLine = $from.depth === 1 && parent.type === schema.nodes.paragraph;
+  const isAtEnd = empty && parentOffset === parent.content.size;
+  const line = parent.textBetween(0, parent.content.size, '', 'a note'); // which would go with the asterisks
+  if (!isLine || !isAtEnd || !/^\* ?\* ?\*\s*$/.test(line)) return false;
   const { horizontalRule, paragraph } = schema.nodes;
   if (dispatch) {
     tr.replaceWith($from.before(), $from.after(), [horizontalRule!.create(), paragraph!.create()]);
