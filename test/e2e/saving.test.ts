@@ -74,3 +74,13 @@ test('the first letters after a title are in the text, however soon they come', 
   assert.match(await text.innerText(), /^They saw it\. /);
   assert.equal(await title.inputValue(), 'Landfall');
 });
+
+test('what is typed on in a title while it is stored stays there', async () => {
+  const title = page.getByRole('textbox', { name: 'Chapter title' });
+  await title.fill('Low');
+  await title.press('Control+s');
+  const isStored = page.locator('.tab-row.current').getByText('Low', { exact: true }).waitFor();
+  await page.keyboard.type(' water');
+  await isStored;
+  assert.equal(await title.inputValue(), 'Low water');
+});

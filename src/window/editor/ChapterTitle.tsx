@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { trackSave } from '../app/flush.ts';
 import type { ChapterEditorProps } from './chapterEditorProps.ts';
 
@@ -19,9 +19,11 @@ export function ChapterTitle({ title, titlePlaceholder, canRename, onRename, aut
   const committed = useRef(title);
   if (given !== title) {
     setGiven(title);
-    setText(title);
-    committed.current = title;
+    if (text.trim() === committed.current) setText(title); // else the writer has typed on while it was stored
   }
+  useLayoutEffect(() => {
+    committed.current = title;
+  }, [title]);
 
   const commit = async () => {
     const next = text.trim();
