@@ -168,8 +168,8 @@ test('a bookshelf that cannot be reached is waited for, and told when it is back
   t.mock.method(console, 'error', () => {});
   t.mock.timers.enable({ apis: ['setTimeout'] });
   const { at, put } = await bookshelf(t);
-  await symlink('drive', at('drive')); // neither there nor missing: it leads to itself
-  const library = new Library({ getRoot: () => at('drive/Books') });
+  await symlink(at('drive'), at('Books'));
+  const library = new Library({ getRoot: () => at('Books') });
   const told: string[] = [];
   const watcher = new LibraryWatcher(library, (event) => told.push(event));
   await watcher.start();
@@ -182,8 +182,7 @@ test('a bookshelf that cannot be reached is waited for, and told when it is back
   for (let second = 0; second < 20; second++) await pass();
   assert.ok(watcher.watcher === first);
 
-  await rm(at('drive'));
-  await put({ 'drive/Books/Tide/One.md': 'The sea.' });
+  await put({ 'drive/Tide/One.md': 'The sea.' });
   while (!told.length) await pass();
   assert.ok(watcher.watcher !== first);
   assert.deepEqual(told, ['library:changed']);

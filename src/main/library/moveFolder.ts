@@ -13,8 +13,11 @@ export type Purpose = 'new' | 'clone' | 'copy' | 'move';
 export const hiddenBeside = (folder: string, purpose: Purpose): string =>
   join(dirname(folder), `.${basename(folder)}.${purpose}-${process.pid}`);
 
-/** The names of such folders. */
-export const HIDDEN_RE = /^\..+\.(?:new|clone|copy|move)-\d+$/;
+/**
+ * The names of such folders which hold nothing of their own. One that was made for a move is all that there is of a book
+ * when a power cut takes back its appearance, but not the removal from the other drive.
+ */
+export const DISPENSABLE_RE = /^\..+\.(?:new|clone|copy)-\d+$/;
 
 export const removeFolder = (folder: string): Promise<void> =>
   retry(() => rm(folder, { recursive: true, force: true })).catch((error) =>
@@ -106,6 +109,7 @@ async function moveToOtherDrive(from: string, to: string): Promise<void> {
     await removeFolder(to);
     throw error;
   }
+  await flush(dirname(to), 'r').catch(() => {}); // Windows flushes no folder, and some drives do not.
   await removeFolder(leaving);
 }
 
@@ -131,10 +135,10 @@ export async function copyFolder(from: string, to: string, without: string[] = [
       return !isThere;
     },
   });
-  await mapParallel(copied, 8, flush);
+  await mapParallel(copied, 8, (file) => flush(file));
 }
 
-async function flush(file: string): Promise<void> {
-  const handle = await open(file, 'r+').catch(() => null); // A read-only file cannot be flushed.
+async function flush(path: string, flags = 'r+'): Promise<void> {
+  const handle = await open(path, flags).catch(() => null); // A read-only file cannot be flushed.
   await handle?.sync().finally(() => handle.close());
 }

@@ -4,7 +4,7 @@ import { SERIES_ROOT } from '../../shared/characters/set.ts';
 import { namesIn } from '../disk.ts';
 import { targetOfTemporary } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
-import { HIDDEN_RE } from './moveFolder.ts';
+import { DISPENSABLE_RE } from './moveFolder.ts';
 import { recycle } from './trash.ts';
 
 /** What has rested for so long is not being made any more, on this computer or another. */
@@ -21,7 +21,7 @@ export async function clearUnfinished(shelf: Bookshelf): Promise<void> {
   for (const folder of [root, shelf.archiveRoot(), join(root, SERIES_ROOT)])
     for (const name of await namesIn(folder).catch(() => [])) {
       const path = join(folder, name);
-      const isUnfinished = HIDDEN_RE.test(name) || targetOfTemporary(name) !== undefined;
+      const isUnfinished = DISPENSABLE_RE.test(name) || targetOfTemporary(name) !== undefined;
       // Not `mtimeMs`, which a copy has of what it was made from.
       if (!isUnfinished || Date.now() - (await stat(path)).ctimeMs < RESTED_MS) continue;
       await recycle(shelf, path);

@@ -1,8 +1,9 @@
-import { cp, mkdir, rm } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/secrets.ts';
 import { exists, isMissing, move, readWhole } from '../disk.ts';
+import { copyFolder } from '../library/moveFolder.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
 import { writeAtomic } from './computer.ts';
 import { parseSettings, serializeSettings } from './file/index.ts';
@@ -102,7 +103,7 @@ export async function moveAside(from: string, to: string): Promise<boolean> {
   }
   const partial = `${to}.partial-${Date.now()}`;
   try {
-    await cp(from, partial, { recursive: true, force: false, errorOnExist: true });
+    await copyFolder(from, partial);
     await move(partial, to, 1);
   } catch (error) {
     await rm(partial, { recursive: true, force: true }).catch(() => {});

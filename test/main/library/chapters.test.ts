@@ -116,6 +116,9 @@ test('a chapter without its file reads as empty until it is saved', async (t) =>
   assert.deepEqual((await library.readChapter('b1', 'c1')).missing, true);
   await library.writeChapter('b1', 'c1', 'New.', { base: '' });
   assert.equal(await read(FILE), 'New.\n');
+  await put({ 'Tide/book.json': record({ body: [{ id: 'c1', file: 'text/part one/one.md' }] }) });
+  await library.writeChapter('b1', 'c1', 'Deep.', { base: '' });
+  assert.equal(await read('Tide/text/part one/one.md'), 'Deep.\n');
 
   await put({
     'Tide/book.json': record({

@@ -64,6 +64,7 @@ test('what an earlier run had not finished making goes to the recycle bin once i
   const { library, root, at, bin } = await bookshelf(t, {
     ...Object.fromEntries(files),
     '.git/config': '',
+    '_Archive/.Storm.move-1/book.json': '{', // all that there is of a book, when its other drive has lost the rest
     'README.md.77-1.tmp': '',
   });
   const lastWeek = Date.now() / 1000 - 7 * 86_400; // as a copy has it of a book that was changed then

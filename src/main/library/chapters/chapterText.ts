@@ -9,7 +9,7 @@ import type {
   ChapterText,
   UnreadChapter,
 } from '../../../shared/library/types.ts';
-import { isMissing, readIfThere, reasonOf, retry } from '../../disk.ts';
+import { isMissing, makeFoldersTo, readIfThere, reasonOf, retry } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { type DecodeOptions, decodeText, isPlainUtf8 } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
@@ -115,6 +115,7 @@ export async function replaceChapterFile(
     copy = await keepOriginalBytes(dir, file, disk.bytes, originalLabel(disk));
     if (!copy) throw noCopy();
   }
+  if (!disk) await makeFoldersTo(file, dir);
   await writeFileTracked(shelf, file, content, { read: disk?.bytes ?? null });
   return dropped ? copy : null;
 }
