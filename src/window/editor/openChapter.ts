@@ -1,7 +1,7 @@
 import { Editor, type JSONContent, type NodeViewRenderer } from '@tiptap/core';
 import { Placeholder } from '@tiptap/extensions';
-import type { Node as PmNode } from '@tiptap/pm/model';
-import { Selection, TextSelection } from '@tiptap/pm/state';
+import type { Fragment, Node as PmNode } from '@tiptap/pm/model';
+import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { type EditorCounts, rangeCounts } from './counts.ts';
 import { addPictures } from './pictures/addPictures.ts';
 import type { FigureOptions } from './pictures/figure.ts';
@@ -134,8 +134,8 @@ export function liveText(editor: Editor): LiveText {
       // Whole blocks: an edit undone later would take letters of the new text for those that the writer had typed.
       const from = outerEdge(doc, change.from, 'before');
       const slice = next.slice(from, outerEdge(next, change.newTo, 'after'));
-      let tr = externalChange(editor).replace(from, outerEdge(doc, change.to, 'after'), slice);
-      if (!tr.doc.eq(next)) tr = externalChange(editor).replaceWith(0, doc.content.size, next.content);
+      let tr = exchange(externalChange(editor), from, outerEdge(doc, change.to, 'after'), slice.content);
+      if (!tr.doc.eq(next)) tr = exchange(externalChange(editor), 0, doc.content.size, next.content);
       if (selection instanceof TextSelection) {
         const place = (pos: number) => tr.doc.resolve(placeAfter(change, pos));
         tr.setSelection(TextSelection.between(place(selection.anchor), place(selection.head)));
@@ -143,6 +143,18 @@ export function liveText(editor: Editor): LiveText {
       editor.view.dispatch(tr);
     },
   };
+}
+
+/**
+ * Takes blocks out and puts others in their place, in steps of their own: for one step the new ones would be what the old
+ * ones have become, and undoing how those came about would take the new ones away.
+ */
+function exchange(tr: Transaction, from: number, to: number, blocks: Fragment): Transaction {
+  const rest = tr.doc.content.size - (to - from);
+  tr.delete(from, to);
+  const filler = tr.doc.content.size - rest; // an empty paragraph, where nothing else is left
+  tr.insert(from, blocks);
+  return filler ? tr.delete(from + blocks.size, from + blocks.size + filler) : tr;
 }
 
 interface Difference {

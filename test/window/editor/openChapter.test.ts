@@ -81,6 +81,23 @@ test('undo takes nothing away from a text that came from disk', async () => {
   assert.deepEqual(result, [10, 'One.\n\nThe beginning of theirs.\n']);
 });
 
+test('nor does undoing the scene break before it, or the deletion of all that was there', async () => {
+  const result = await page.evaluate(() => {
+    const behindBreak = open('One.\n').editor;
+    behindBreak.chain().setTextSelection(5).insertSceneBreak().insertContent('Two.').run();
+    subject.liveText(behindBreak).replaceWith('One.\n\n* * *\n\nTwo of theirs.\n');
+    const emptied = open('* * *\n').editor;
+    emptied.commands.deleteRange({ from: 0, to: 1 });
+    subject.liveText(emptied).replaceWith('Theirs.\n');
+    return [behindBreak, emptied].map((editor) => {
+      while (editor.can().undo()) editor.commands.undo();
+      return subject.docToMarkdown(editor.state.doc);
+    });
+  });
+  assert.match(result[0]!, /Two of theirs\./);
+  assert.match(result[1]!, /Theirs\./);
+});
+
 test('Ctrl+Alt+8 inserts a scene break, but AltGr+8 types what the keyboard has there', async () => {
   const written = await page.evaluate(() =>
     [false, true].map((modifierAltGraph) => {
