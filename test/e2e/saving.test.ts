@@ -77,10 +77,14 @@ test('the first letters after a title are in the text, however soon they come', 
 
 test('what is typed on in a title while it is stored stays there', async () => {
   const title = page.getByRole('textbox', { name: 'Chapter title' });
-  await title.fill('Low');
-  await title.press('Control+s');
-  const isStored = page.locator('.tab-row.current').getByText('Low', { exact: true }).waitFor();
-  await page.keyboard.type(' water');
-  await isStored;
-  assert.equal(await title.inputValue(), 'Low water');
+  for (const [stored, more] of [
+    ['Low', ' '],
+    ['Low tide', ' in May'],
+  ] as const) {
+    await title.fill(stored);
+    await title.press('Control+s');
+    await page.keyboard.type(more);
+    await page.locator('.tab-row.current').getByText(stored, { exact: true }).waitFor();
+    assert.equal(await title.inputValue(), stored + more);
+  }
 });

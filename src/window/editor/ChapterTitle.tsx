@@ -19,7 +19,9 @@ export function ChapterTitle({ title, titlePlaceholder, canRename, onRename, aut
   const committed = useRef(title);
   if (given !== title) {
     setGiven(title);
-    if (text.trim() === committed.current) setText(title); // else the writer has typed on while it was stored
+    // The writer may have typed on while it was stored, and be it a blank.
+    const typed = text.trim();
+    if (typed === committed.current && typed !== title) setText(title);
   }
   useLayoutEffect(() => {
     committed.current = title;
