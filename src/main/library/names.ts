@@ -8,6 +8,8 @@ import { sha1 } from '../sha1.ts';
 const NOT_IN_NAMES = /[<>:"/\\|?*]|\p{Cc}/gu;
 const DEVICE_NAME = /^(con|prn|aux|nul|com\d|lpt\d)$/i;
 const LONGEST_NAME = 120;
+/** Linux takes 255 bytes, of which a letter can need three; what is added to a name needs some, too. */
+const MOST_BYTES = 220;
 
 /** Whether Windows takes a name for a device, whatever ending follows it. */
 export const isDeviceName = (name: string): boolean => DEVICE_NAME.test(name.split('.', 1)[0]!.trim());
@@ -24,11 +26,9 @@ export function folderNameFor(title: unknown): string {
   const ends = /^[ _.]+|[ .]+$/g;
   const name = textOf(title).replace(NOT_IN_NAMES, '').replace(/\s+/g, ' ').replace(ends, '');
   const safe = isDeviceName(name) || isSystemFolder(name) ? name.replace(/^[^.]+/, '$& Book') : name;
-  const cut = safe
-    .slice(0, LONGEST_NAME)
-    .replace(/\p{Surrogate}/gu, '')
-    .replace(ends, '');
-  return cut || 'Untitled Book';
+  let cut = safe.slice(0, LONGEST_NAME);
+  while (Buffer.byteLength(cut) > MOST_BYTES) cut = cut.slice(0, -1);
+  return cut.replace(/\p{Surrogate}/gu, '').replace(ends, '') || 'Untitled Book';
 }
 
 /** A chapter's title from the name of a file that another program made. */
