@@ -77,7 +77,7 @@ test('from the keyboard alone: a part with two chapters, one renamed, the other 
   await page.getByRole('dialog', { name: 'Delete chapter?' }).waitFor();
   await keyboard.press('Enter');
   await page.locator('.chapter-title').and(page.getByText('First snow')).waitFor();
-  assert.match(await focused(), /^Add to back|^Chapter$/, 'the focus is on the line that took the place');
+  assert.match(await focused(), /^Chapter 2/, 'the focus is on a chapter, where no stray key adds one');
 
   const { body } = await record();
   const { title, chapters } = body[1];

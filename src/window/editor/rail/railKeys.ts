@@ -46,10 +46,11 @@ export function railKeyDown(event: KeyboardEvent, body: Element): void {
 /** The place of a button's line among all that show. */
 export const placeOf = (button: Element, body: Element): number => rowsOf(body).indexOf(button.closest(ROWS)!);
 
-/** The first button of the line at a place; of the last line where there are fewer. */
-export function buttonAt(place: number, body: Element): HTMLElement | undefined {
+/** The chapter in the line at a place, or the nearest one above. Other lines add chapters, which a stray key would do. */
+export function chapterAt(place: number, body: Element): HTMLElement | undefined {
   const rows = rowsOf(body);
-  const row = rows[place] ?? rows.at(-1);
+  const isChapter = (row: Element) => row.matches('.tab-row');
+  const row = rows.slice(0, place + 1).findLast(isChapter) ?? rows.find(isChapter);
   return row && buttonsOf(row)[0];
 }
 

@@ -1,5 +1,5 @@
 import { type FocusEvent, type KeyboardEvent, type RefObject, useCallback, useLayoutEffect, useRef } from 'react';
-import { buttonAt, currentButton, isOnScreen, placeOf, railKeyDown, setTabStop } from './railKeys.ts';
+import { chapterAt, currentButton, isOnScreen, placeOf, railKeyDown, setTabStop } from './railKeys.ts';
 
 interface Parts {
   toggle: RefObject<HTMLElement | null>;
@@ -17,9 +17,9 @@ export function useRailFocus({ toggle, body }: Parts, chapterId: string | undefi
     const old = stop.current;
     if (!body.current.contains(old)) stop.current = currentButton(body.current);
     setTabStop(body.current, stop.current);
-    // Its line has gone, and the focus with it: whoever deletes with the keyboard goes on at the next one.
+    // Its line has gone, and the focus with it: whoever deletes with the keyboard goes on at a chapter near it.
     if (old && old !== stop.current && document.activeElement === document.body)
-      buttonAt(place.current, body.current)?.focus({ preventScroll: true });
+      chapterAt(place.current, body.current)?.focus({ preventScroll: true });
   });
 
   useLayoutEffect(() => {
