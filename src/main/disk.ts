@@ -122,7 +122,10 @@ export async function moveOnce(
 export const move = (from: string, to: string, tries?: number, delay?: number): Promise<void> =>
   retry(() => moveOnce(from, to), tries, delay);
 
-/** Makes a folder that may be there, but none above it: a book that has moved is not begun anew in its old place. */
+/**
+ * Makes a folder that may be there, but none above it: a book or a bookshelf that has moved is not begun anew in its old
+ * place.
+ */
 export async function makeFolder(folder: string): Promise<void> {
   await mkdir(folder).catch((error) => {
     if (codeOf(error) !== 'EEXIST') throw error;

@@ -5,7 +5,7 @@ import type { Manifest } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { NewBook, StructureSpec } from '../../shared/library/types.ts';
 import { ensure } from '../agentGuide.ts';
-import { isThere } from '../disk.ts';
+import { isThere, makeFolder } from '../disk.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { fillStructure } from './chapters/newChapters.ts';
@@ -152,7 +152,7 @@ export async function _cloneBook(
 export async function _archiveBook(shelf: Bookshelf, token: QueueToken, id: string): Promise<void> {
   const { dir, location } = await _locate(shelf, token, id);
   if (location === 'archive') return;
-  await mkdir(shelf.archiveRoot(), { recursive: true });
+  await makeFolder(shelf.archiveRoot());
   const target = await uniqueTarget(shelf.archiveRoot(), basename(dir));
   await moveDir(shelf, dir, target);
 }

@@ -198,6 +198,7 @@ test('a bookshelf whose folder is gone is not taken for an empty one, and can co
   await rename(root, `${root} on a drive`);
   await assert.rejects(library.listBooks(), { code: 'SHELF_MISSING' });
   await assert.rejects(library.createBook({ title: 'New' }), { code: 'SHELF_MISSING' });
+  await assert.rejects(library.characters.createSeries('Seas'), { code: 'SHELF_MISSING' });
   await rename(`${root} on a drive`, root);
   assert.equal((await library.listBooks()).active[0]?.id, 'b1');
 });

@@ -9,12 +9,13 @@ import { nameKey } from '../../../shared/characters/entry.ts';
 import { cleanSettings, normalizeSeries } from '../../../shared/characters/set.ts';
 import type { SeriesManifest } from '../../../shared/characters/types.ts';
 import { cleanSeriesPage } from '../../../shared/export/seriesPage.ts';
-import { reasonOf } from '../../disk.ts';
+import { makeFolder, reasonOf } from '../../disk.ts';
 import type { Bookshelf } from '../../library/bookshelf.ts';
 import { _readBook } from '../../library/locate.ts';
 import { appearWhole, carryKnown, hiddenBeside, moveDir, unwatched } from '../../library/moveFolder.ts';
 import { folderNameFor, isSameName, uniqueTarget } from '../../library/names.ts';
 import { _changeBook } from '../../library/record/changeBook.ts';
+import { makeShelfFolder } from '../../library/shelfFolder.ts';
 import { moveDictionary } from '../../library/sideFiles/index.ts';
 import { trashChapterFile } from '../../library/trash.ts';
 import { LibraryError } from '../../libraryError.ts';
@@ -41,7 +42,8 @@ export async function doCreateSeries(
 ): Promise<SeriesManifest> {
   const name = await freeName(turn.shelf, wanted);
   const root = seriesRoot(turn.shelf);
-  await mkdir(root, { recursive: true });
+  await makeShelfFolder(turn.shelf);
+  await makeFolder(root);
   const dir = await uniqueTarget(root, folderNameFor(name));
   const series = normalizeSeries({
     id: newId(),

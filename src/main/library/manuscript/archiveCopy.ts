@@ -1,6 +1,5 @@
-import { mkdir } from 'node:fs/promises';
 import { newId } from '../../../shared/book/record.ts';
-import { reasonOf } from '../../disk.ts';
+import { makeFolder, reasonOf } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { appearWhole, copyFolder, removeFolder } from '../moveFolder.ts';
@@ -16,7 +15,7 @@ export interface ArchiveCopy {
 export async function copyToArchive(shelf: Bookshelf, dir: string, title: string): Promise<ArchiveCopy> {
   const archive = shelf.archiveRoot();
   try {
-    await mkdir(archive, { recursive: true });
+    await makeFolder(archive);
     const target = await uniqueTarget(archive, folderNameFor(title));
     const id = await appearWhole(target, 'copy', async (hidden) => {
       await copyFolder(dir, hidden);
