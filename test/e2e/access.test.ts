@@ -74,3 +74,13 @@ test('the bookshelf and its dialogs can be used by everyone, in every colour sch
     await page.getByRole('tab').first().click();
   }
 });
+
+test('when the last other book leaves the shelf, the book in hand has the focus', async () => {
+  await page.locator('.book-card [title="Book actions"]').focus();
+  await page.keyboard.press('Enter');
+  await page.getByRole('menuitem', { name: /^Archive/ }).click();
+  await page.getByRole('dialog', { name: 'Archive book?' }).waitFor();
+  await page.keyboard.press('Enter');
+  await page.locator('.book-card [title="Book actions"]').waitFor({ state: 'detached' });
+  await page.locator('.hero [title="Book actions"]:focus').waitFor();
+});

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import type { BookList } from '../../shared/library/types.ts';
 
-const cardsShown = () => [...document.querySelectorAll('.hero, .book-card:not([hidden])')];
+const cardsShown = () => [...document.querySelectorAll('.hero, .book-card:not([hidden], .new-book)')];
 
 /** When the book that has the focus leaves the shelf, the menu of the one that takes its place gets it. */
 export function useKeptFocus(list: BookList | undefined): void {
