@@ -26,7 +26,7 @@ test('every title gets a folder name that every system takes', () => {
     '_ _Notes': 'Notes',
     [`${'a'.repeat(119)} b`]: 'a'.repeat(119),
     [`${'a'.repeat(119)}🌊`]: 'a'.repeat(119),
-    ['海'.repeat(120)]: '海'.repeat(73), // Linux counts bytes
+    ['海'.repeat(120)]: '海'.repeat(66), // Linux counts bytes
   };
   for (const [title, name] of Object.entries(names)) assert.equal(folderNameFor(title), name);
 });
