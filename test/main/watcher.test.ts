@@ -202,6 +202,7 @@ test('what is no one’s business is not watched', () => {
     'System Volume Information',
   ];
   for (const path of [...quiet, ...files]) assert.ok(ignored(path), path);
+  assert.ok(isIgnored('/shelf', '/shelf/Tide/site/node_modules/package', true)); // a folder of nothing but such files
   const told = [
     '',
     'Tide',

@@ -11,7 +11,7 @@ const tellError = (error: unknown) => tell('error', error instanceof Error ? err
 process.on('uncaughtException', tellError); // What goes wrong with one file does not end the watch.
 // Without a `depth`, Windows watches the bookshelf as a whole. It lets nobody rename a book with a folder that is watched.
 watch(root, {
-  ignored: (path) => isIgnored(root, path),
+  ignored: (path, status) => isIgnored(root, path, status?.isDirectory()),
   ignoreInitial: true,
   atomic: true,
   awaitWriteFinish: { stabilityThreshold: 250, pollInterval: 50 },

@@ -24,12 +24,12 @@ const DEEPEST = 4;
  * Whether the bookshelf goes on without hearing of a path: archived books, what the program writes for others, hidden
  * folders with the copies it keeps, and temporary files.
  */
-export function isIgnored(root: string, path: string): boolean {
+export function isIgnored(root: string, path: string, isFolder = false): boolean {
   const parts = partsOf(root, path);
   const [first, second, third] = parts;
   const base = parts.at(-1)!;
   if (!first) return false;
-  if (first === ARCHIVE || isSystemFolder(first) || parts.length > DEEPEST) return true;
+  if (first === ARCHIVE || isSystemFolder(first) || parts.length + Number(isFolder) > DEEPEST) return true;
   if (second === PROMPTS_DIR || (first === SERIES_ROOT && third === PROMPTS_DIR)) return true;
   if (parts.length === 2 && REPORTED_FILES.has(base)) return false;
   if (parts.length === 3 && first === SERIES_ROOT && base === SERIES_SPELLING) return false;
