@@ -42,6 +42,6 @@ parentPort?.on('message', (message: ToAssistant) => {
     shapeWords(message.font, message.texts);
     return;
   }
-  const compressed = join(split(message.pages).map((page) => deflateSync(page)));
+  const compressed = join(split(message.pages).map((page) => [deflateSync(page)]));
   post({ compressed }, compressed.bytes.buffer);
 });

@@ -43,12 +43,12 @@ export class PdfFile {
     const end = once(this.#doc, 'end');
     this.#doc.end();
     await end;
-    return join(this.#chunks).bytes;
+    return join([this.#chunks]).bytes;
   }
 }
 
 async function compress(contents: readonly PageContent[]): Promise<void> {
-  const pages = join(contents.map(({ buffer }) => join(buffer).bytes));
+  const pages = join(contents.map(({ buffer }) => buffer));
   for (const [at, page] of split(await assistant().compress(pages)).entries()) {
     contents[at]!.buffer = [page];
     contents[at]!.compress = false;
