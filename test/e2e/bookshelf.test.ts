@@ -52,6 +52,19 @@ test('a book is made from the keyboard, and refused without a title', async () =
   await page.locator('.hero').getByRole('heading', { name: 'Winter Orchard' }).waitFor();
 });
 
+test('a half typed name goes on where it was when the writer comes back from another window', async () => {
+  await choose('Salt', 'Rename…');
+  await page.keyboard.type('Sea ');
+  const field = dialog('Rename book').getByLabel('Book title');
+  await field.evaluate((input) => {
+    input.blur(); // what the browser does as its window is left and entered
+    input.focus();
+  });
+  await page.keyboard.type('salt');
+  assert.equal(await field.inputValue(), 'Sea salt');
+  await page.keyboard.press('Escape');
+});
+
 test('a book is renamed, copied, archived, brought back and deleted', async () => {
   await choose('Salt', 'Rename…');
   await page.keyboard.type('Tide');

@@ -84,3 +84,13 @@ test('a caption is one line and belongs to the text as soon as its box is left o
   assert.equal(await savedPicture(), '![Low water, July](PICTURE "wrap=left width=40")');
   assert.equal(await text.locator('p').count(), 2);
 });
+
+test('what is typed on in a caption after a save stays there', async () => {
+  const caption = text.getByRole('textbox', { name: 'Caption' });
+  await caption.fill('');
+  for (const word of ['Ice ', 'on ', 'the weir']) {
+    await page.keyboard.type(word);
+    await page.keyboard.press('Control+s');
+  }
+  assert.equal(await savedPicture(), '![Ice on the weir](PICTURE "wrap=left width=40")');
+});

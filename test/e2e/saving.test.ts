@@ -88,3 +88,14 @@ test('what is typed on in a title while it is stored stays there', async () => {
     assert.equal(await title.inputValue(), stored + more);
   }
 });
+
+test('what is typed in a title while another chapter is on its way is stored', async () => {
+  const title = page.getByRole('textbox', { name: 'Chapter title' });
+  await title.fill('Slack');
+  await title.evaluate((field: HTMLTextAreaElement) => {
+    document.querySelector<HTMLElement>('.tab-row:not(.current) button')!.click();
+    field.focus();
+    document.execCommand('insertText', false, ' water');
+  });
+  await page.locator('.tab-row:not(.current)').getByText('Slack water', { exact: true }).waitFor();
+});

@@ -59,6 +59,10 @@ const handleOf = (chapter: OpenChapter | undefined): Handle =>
   chapter
     ? {
         flush: () => chapter.saving.flush(),
+        leaveField() {
+          const field = document.activeElement;
+          if (field instanceof HTMLElement && field.closest('.sheet')) field.blur();
+        },
         externalUpdate: (md, options) => chapter.saving.applyExternalChange(md, options),
         isDirty: () => chapter.saving.isDirty(),
         editor: chapter.editor,

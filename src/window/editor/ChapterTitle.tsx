@@ -1,6 +1,7 @@
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { trackSave } from '../app/flush.ts';
 import type { ChapterEditorProps } from './chapterEditorProps.ts';
+import { useTypedText } from './useTypedText.ts';
 
 interface ChapterTitleProps
   extends Pick<ChapterEditorProps, 'title' | 'titlePlaceholder' | 'canRename' | 'onRename' | 'autoFocus'> {
@@ -14,18 +15,7 @@ export function ChapterTitle({ title, titlePlaceholder, canRename, onRename, aut
   useEffect(() => {
     if (autoFocus === 'title') field.current?.focus();
   }, [autoFocus]);
-  const [text, setText] = useState(title);
-  const [given, setGiven] = useState(title);
-  const committed = useRef(title);
-  if (given !== title) {
-    setGiven(title);
-    // The writer may have typed on while it was stored, and be it a blank.
-    const typed = text.trim();
-    if (typed === committed.current && typed !== title) setText(title);
-  }
-  useLayoutEffect(() => {
-    committed.current = title;
-  }, [title]);
+  const { text, setText, committed } = useTypedText(title);
 
   const commit = async () => {
     const next = text.trim();

@@ -156,6 +156,7 @@ export class BookSession extends BookState {
   }
 
   #replaceEditor(chapter: OpenedChapter | undefined): void {
+    this.#editor?.leaveField(); // the writer may have gone on there while the other chapter was read
     this.#editor = null; // the new one comes with the drawing that follows
     if (chapter) this.#notePictures(chapter.id, chapter.md);
     this.showChapter(chapter);

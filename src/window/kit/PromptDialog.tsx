@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { useId, useLayoutEffect, useRef, useState } from 'react';
 import type { PromptOptions } from './dialogService.ts';
 import { FormButtons } from './FormButtons.tsx';
 import { Modal } from './Modal.tsx';
@@ -19,6 +19,9 @@ export function PromptDialog({
   const [text, setText] = useState(value);
   const [error, setError] = useState('');
   const [busy, setBusy] = useState(false);
+  const input = useRef<HTMLInputElement>(null);
+  // Only now: the focus comes again when the writer is back from another window, and the next letter would replace all.
+  useLayoutEffect(() => input.current!.select(), []);
   const cancel = () => onAnswer(null);
 
   const submit = async () => {
@@ -57,6 +60,7 @@ export function PromptDialog({
         <label className="field">
           {label && <span>{label}</span>}
           <input
+            ref={input}
             className="input"
             aria-label={label ? undefined : title}
             aria-invalid={error ? true : undefined}
@@ -64,7 +68,6 @@ export function PromptDialog({
             value={text}
             placeholder={placeholder}
             data-autofocus
-            onFocus={(event) => event.target.select()}
             onChange={(event) => {
               setText(event.target.value);
               setError('');

@@ -95,6 +95,7 @@ export async function openBook(
     saving = live;
     session.holdEditor({
       flush: () => live.flush(),
+      leaveField() {},
       externalUpdate: (md, options) => live.applyExternalChange(md, options),
       isDirty: () => live.isDirty(),
     } as ChapterEditorHandle);

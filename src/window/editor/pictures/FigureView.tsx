@@ -1,7 +1,8 @@
 import type { Editor } from '@tiptap/core';
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { captionTurn } from '../../../shared/book/images/index.ts';
 import type { Figure } from '../../../shared/book/types.ts';
+import { useTypedText } from '../useTypedText.ts';
 import { FigurePicture, type PictureSize, TurnedCaption } from './FigurePicture.tsx';
 import { FigureTools } from './FigureTools.tsx';
 import type { FigureContext } from './figure.ts';
@@ -27,10 +28,9 @@ export function FigureView(props: FigureViewProps) {
   const { figure, context, element, editor, isSelected, isWorkedOn, onChange, onRemove } = props;
   const [natural, setNatural] = useState<PictureSize>();
   const [missing, setMissing] = useState<string>();
-  const [caption, setCaption] = useState(figure.caption);
+  const { text: caption, setText: setCaption, committed } = useTypedText(figure.caption);
   const [isTurned, setTurned] = useState(false);
   const captionBox = useRef<HTMLTextAreaElement>(null);
-  useEffect(() => setCaption(figure.caption), [figure.caption]);
 
   const turn = isTurned ? captionTurn({ ...figure, caption }) : 0;
   const address = bookImageUrl(context.bookId ?? '', figure.src);
@@ -44,7 +44,10 @@ export function FigureView(props: FigureViewProps) {
     />
   );
   const commitCaption = () => {
-    if (caption !== figure.caption) onChange({ caption });
+    const next = caption.trim();
+    if (next === figure.caption) return;
+    committed.current = next;
+    onChange({ caption: next });
   };
   const editUpright = () => {
     setTurned(false);

@@ -31,6 +31,8 @@ export interface ExternalUpdateOptions {
 export interface ChapterEditorHandle {
   /** Saves what is not saved, or keeps it elsewhere. Never fails. */
   flush(): Promise<void>;
+  /** Has the page's title or caption hand over what is typed there, as when the writer leaves it. */
+  leaveField(): void;
   /** The chapter's text on disk may have changed to `md`. */
   externalUpdate(md: string, options?: ExternalUpdateOptions): void;
   isDirty(): boolean;
