@@ -114,6 +114,21 @@ test('words typed right after the click on a new chapter press no button again',
   assert.equal((await record()).body.length, body.length + 1);
 });
 
+test('words typed while a new page is being made open no menu and add no other page', async () => {
+  await page.getByTitle('Add to front').focus();
+  await page.keyboard.press('Enter');
+  await page.getByRole('menuitem', { name: 'Custom page…' }).focus();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('Map\nand what it is that it shows us of the river');
+  await page.locator('.chapter-title').and(page.getByText('Map')).waitFor();
+  await page.locator('.prose:focus').waitFor();
+  assert.equal(await page.getByRole('menu').count(), 0);
+  assert.deepEqual(
+    (await record()).front.map(({ title }: { title: string }) => title),
+    ['Map'],
+  );
+});
+
 test('a book without chapters is begun with Enter', async () => {
   await page.getByRole('button', { name: 'Bookshelf' }).click();
   await mkdir(join(program.bookshelf, 'Blank'));

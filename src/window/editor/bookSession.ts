@@ -229,6 +229,11 @@ export class BookSession extends BookState {
     }
   }
 
+  /** A chapter is being made, and is not open yet. */
+  get isAdding(): boolean {
+    return this.#adding.size > 0;
+  }
+
   /** Adds a chapter and opens it. Until it is open, the same wish once more, as of a double click, adds no other. */
   addChapter(
     section: Section,
