@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
 /** A place in HarfBuzz's memory. */
-export type Pointer = number;
+type Pointer = number;
 
 /** What is used of HarfBuzz's own functions. */
 interface HarfBuzz {

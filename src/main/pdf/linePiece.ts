@@ -8,7 +8,7 @@ export interface LineOrigin {
 
 /**
  * A piece of a word on a line, and the operation that draws it. A novel has 200,000 of them at a time, so it holds
- * nothing that its word or its line knows.
+ * nothing that its word or its line knows. What it says is worked out when it is asked, so a spread copy is empty.
  */
 export class LinePiece implements TextOp {
   #piece: WordPiece;
