@@ -105,6 +105,25 @@ test('a save that the next one is about to replace is the program’s own still'
   assert.ok(!library.isSelfWrite(at(ONE), 'One.\n'));
 });
 
+test('a save that was looked at while the next one was made is no change from outside', async (t) => {
+  const { library, watcher, at, told } = await watched(t);
+  await library.writeChapter('b1', 'c1', 'Save 0.');
+  const looks: Promise<void>[] = [];
+  for (let n = 1; n <= 10; n++) {
+    let isSaving = true;
+    const save = library.writeChapter('b1', 'c1', `Save ${n}.`).finally(() => {
+      isSaving = false;
+    });
+    while (isSaving) {
+      looks.push(watcher.handle('change', at(ONE)));
+      await new Promise(setImmediate);
+    }
+    await save;
+    await Promise.all(looks.splice(0));
+  }
+  assert.deepEqual(await told(), []);
+});
+
 test('what changed is told in the terms of the book', async (t) => {
   const { at, put, told } = await watched(t, {
     '_Series/Sea/series.json': { id: 's1' },

@@ -164,12 +164,15 @@ export class LibraryWatcher {
         this.emit('book:changed', { bookId, type: 'chapter-missing', chapterId: chapter.id });
       return;
     }
-    const disk = await readChapterFile(path, decodeOptions(manifest)).catch(() => null);
-    if (!disk) return;
-    if (!chapter) this.#adoptLater(bookId, rel);
-    else if (!this.library.isSelfWrite(path, disk.text)) {
-      this.emit('book:changed', { bookId, type: 'chapter', chapterId: chapter.id, md: disk.text, ...formatOf(disk) });
-    }
+    // Between two saves of the library's own: a text read before one and told after it would pass for news.
+    await this.library.serial(async () => {
+      const disk = await readChapterFile(path, decodeOptions(manifest)).catch(() => null);
+      if (!disk) return;
+      if (!chapter) this.#adoptLater(bookId, rel);
+      else if (!this.library.isSelfWrite(path, disk.text)) {
+        this.emit('book:changed', { bookId, type: 'chapter', chapterId: chapter.id, md: disk.text, ...formatOf(disk) });
+      }
+    });
   }
 
   /** Takes in new chapter files, unless the program that made them lists them itself in the meantime. */
