@@ -100,6 +100,7 @@ export class BookSession extends BookState {
 
   /** The file of a chapter holds this text now: what is known of it follows. */
   readonly chapterSaved = (chapterId: string, md: string, words: number): void => {
+    this.#changedSince.add(chapterId);
     const { book } = this.getView();
     if (!book) return;
     const isNews = this.#notePictures(chapterId, md);
@@ -297,7 +298,6 @@ export class BookSession extends BookState {
   }
 
   #takeChapter({ chapterId, md, encoding, unsure = false }: Extract<BookChange, { type: 'chapter' }>): void {
-    this.#changedSince.add(chapterId);
     this.chapterSaved(chapterId, md, mdWordCount(md));
     if (chapterId === this.getView().chapter?.id) this.#editor?.externalUpdate(md);
     if (!encoding || this.#toldOfFormat.has(unsure)) return;

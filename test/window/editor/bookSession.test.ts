@@ -76,6 +76,34 @@ test('a chapter that changes on disk while it is read opens with its new text', 
   assert.equal(book.text, 'b, from another program.\n');
 });
 
+test('a chapter saved while the book is read anew keeps what the writer typed, without a question', async (t) => {
+  const book = await openBook(t, '| a |');
+  const slowed = async (name: string, work: () => Promise<unknown>) => {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    Object.assign(book, { answered: [], slow: { [name]: promise } });
+    const done = work();
+    while (!book.answered.includes(name)) await new Promise(setImmediate);
+    return () => {
+      resolve();
+      return done;
+    };
+  };
+  const endReading = await slowed('chapter:read a', () => book.session.reload());
+  book.type('Typed.\n');
+  await book.session.flushEditor();
+  await endReading();
+  assert.equal(book.text, 'Typed.\n');
+
+  book.type('Typed and saved.\n');
+  const endSaving = await slowed('chapter:write a', book.session.flushEditor);
+  book.type('Typed on.\n');
+  await book.session.reload();
+  await endSaving();
+  await book.session.flushEditor();
+  assert.equal(await book.fileOf('a'), 'Typed on.\n');
+  assert.deepEqual(book.told, []);
+});
+
 test('a chapter file deleted on disk empties no page, and comes back with the next save', async (t) => {
   const book = await openBook(t, '| a b |');
   await rm(join(book.folder, 'chapters/a.md'));

@@ -43,6 +43,8 @@ export class ChapterSaving extends Viewed<SavingView> {
   #unanswered: string | undefined;
   #autosaveTimer: ReturnType<typeof setTimeout> | undefined;
   #pendingSave: Promise<void> | undefined;
+  /** The text of the save on its way. */
+  #saving: string | undefined;
   #hasLeft = false;
 
   constructor(options: ChapterSavingOptions) {
@@ -117,6 +119,7 @@ export class ChapterSaving extends Viewed<SavingView> {
 
   async #save(md: string, overwrite: boolean): Promise<void> {
     const wasGone = this.#isFileGone;
+    this.#saving = md;
     this.#dirty = false;
     this.#isFileGone = false;
     this.show({ state: 'saving' });
@@ -137,6 +140,7 @@ export class ChapterSaving extends Viewed<SavingView> {
         this.#retry(error);
       }
     } finally {
+      this.#saving = undefined;
       this.#pendingSave = undefined;
     }
   }
@@ -192,6 +196,7 @@ export class ChapterSaving extends Viewed<SavingView> {
       return;
     }
     const disk = normalizeMd(md);
+    if (this.#saving !== undefined && disk === normalizeMd(this.#saving)) return; // its answer says the same
     const hasEdits = this.#dirty && this.#differsFromDisk(shown);
     if (this.#lastText !== null && disk === normalizeMd(this.#lastText)) {
       this.#baseText = disk;
