@@ -2,9 +2,9 @@ import { type ImageSize, imageSize, jpegOrientation } from '../../shared/book/im
 import { PPI_SLACK } from '../../shared/book/images/resolution.ts';
 import { pictureMode, pictureSettings, reducesPictures, upscalesPictures } from '../../shared/book/pdfOptions/index.ts';
 import type { PdfOptions } from '../../shared/book/types.ts';
-import { readWhole } from '../disk.ts';
 import { newObject, openPicture, type PdfObject, srgb } from './conformance.ts';
 import type { ImageOp } from './pages.ts';
+import { isReadyForPdf, readPicture } from './pictureFile.ts';
 import {
   type ColorSpace,
   type ConvertedPixels,
@@ -44,18 +44,17 @@ interface PreparedPicture {
   readonly orientation: number;
 }
 
-/** Prepares the pictures of a book for its PDF; nothing when the PDF writer can draw all of them from their files. */
+/** Prepares the pictures of a book for its PDF, those that the PDF writer cannot draw from their files. */
 export function picturePainter(
   doc: PDFKit.PDFDocument,
   o: PdfOptions,
   decode?: DecodePicture,
   encodeJpeg?: EncodeJpeg,
-): PicturePainter | undefined {
+): PicturePainter {
   const { output } = o;
   const isGray = pictureMode(o) === 'gray';
   const limit = reducesPictures(o) ? PRINT_PPI : 0;
   const raise = upscalesPictures(o) ? PRINT_PPI : 0;
-  if (!isGray && output !== 'x3' && output !== 'pdfa' && !limit && !raise) return undefined;
 
   const reduced = new Set<string>();
   const raised = new Set<string>();
@@ -72,13 +71,13 @@ export function picturePainter(
     return (limit > 0 && ppi > limit + PPI_SLACK) || (ppi > 0 && ppi < raise - PPI_SLACK);
   };
 
-  const objectOf = async (bytes: Uint8Array, src: string, wPt: number, hPt: number): Promise<PdfObject | undefined> => {
+  const objectOf = async (bytes: Buffer, src: string, wPt: number, hPt: number): Promise<PdfObject | undefined> => {
     const size = imageSize(bytes);
     const frame = size.type === 'jpeg' ? jpegFrame(bytes) : undefined;
     if (!isGray && !(decode && isOffResolution(size, wPt, hPt))) {
-      // The colours of PDF/X-3 carry a profile, and those of PDF/A are red, green and blue.
+      // The colours of PDF/X-3 carry a profile.
       if (output === 'x3' && frame?.components === 3) return jpegObject(doc, bytes, frame, colorSpace());
-      if (output !== 'x3' && !(output === 'pdfa' && frame?.components === 4)) return undefined;
+      if (output !== 'x3' && isReadyForPdf(bytes, o)) return undefined;
     }
 
     if (!decode) throw new Error('Pictures can be prepared for print only in the app.');
@@ -93,7 +92,7 @@ export function picturePainter(
   };
 
   const prepare = async ({ file, src, w, h }: PrintedPicture, name: string): Promise<PreparedPicture> => {
-    const bytes = await readWhole(file);
+    const bytes = await readPicture(file);
     const orientation = jpegOrientation(bytes);
     const [wPt, hPt] = orientation >= 5 ? [h, w] : [w, h];
     return { name, object: await objectOf(bytes, src, wPt, hPt), orientation };

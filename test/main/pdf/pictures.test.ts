@@ -34,6 +34,7 @@ const SCENE = Buffer.from(
 );
 /** How an upright picture is turned and then mirrored to be stored in each EXIF orientation. */
 const STORED = [[0], [0, 'flop'], [180], [0, 'flip'], [90, 'flop'], [270], [90, 'flip'], [90]] as const;
+const SMALL_PALETTES = ['see-through.png', 'interlaced.png'] as const;
 
 before(async () => {
   mkdirSync(join(folder, 'images'));
@@ -48,6 +49,12 @@ before(async () => {
   await save('small.jpg', scene().resize(90).jpeg());
   await save('small.png', scene().resize(90).png());
   await save('inks.jpg', scene().resize(90).toColourspace('cmyk').jpeg());
+  const seeThrough = sharp(Buffer.from(SCENE.toString().replace('"white"', '"none"')));
+  const fewColours = { palette: true, colours: 4 };
+  await save(SMALL_PALETTES[0], seeThrough.png(fewColours));
+  await save(SMALL_PALETTES[1], scene().png({ ...fewColours, progressive: true }));
+  const whole = await scene().jpeg().toBuffer();
+  writeFileSync(join(folder, 'images/half.jpg'), whole.fill(0, whole.length / 2));
   for (const [name, picture] of Object.entries({ damaged: sharp(SCENE).ensureAlpha(), opaque: scene() })) {
     const damaged = await picture.png().toBuffer();
     damaged.fill(0xaa, 100, 400);
@@ -57,8 +64,8 @@ before(async () => {
 
 const ways = { 'from its file': { reduce: false }, 'at 300 ppi': {}, 'in gray': { mode: 'gray', auto: false } };
 for (const [way, pictures] of Object.entries(ways)) {
-  test(`a phone's picture prints upright, and a circle as a circle, ${way}`, async () => {
-    const names = STORED.map((_, at) => `exif${at + 1}.jpg`);
+  test(`a phone's picture prints upright, a circle as a circle and a drawing in its colours, ${way}`, async () => {
+    const names = [...STORED.map((_, at) => `exif${at + 1}.jpg`), ...SMALL_PALETTES];
     const options = { ...plain, pictures };
     const { pixels } = await print(names, options);
     const { result, insideIn, gutterIn, base } = await runLayout(book, chapter(...names), options, {
@@ -88,7 +95,7 @@ for (const [way, pictures] of Object.entries(ways)) {
         );
       }
     }
-    assert.equal(seen, STORED.length);
+    assert.equal(seen, names.length);
   });
 }
 
@@ -127,10 +134,11 @@ test('a picture is prepared once for each size, and counted once', async () => {
 
 test('a picture that cannot be drawn is reported, and the book is printed without it', async () => {
   const cover = join(folder, 'images/damaged.png');
-  const names = ['damaged.png', 'small.jpg', 'none.png', 'opaque.png', 'damaged.png'];
+  const names = ['damaged.png', 'small.jpg', 'none.png', 'opaque.png', 'damaged.png', 'half.jpg'];
   for (const pictures of [{ reduce: false }, { mode: 'gray' }]) {
     const { missingImages, objects } = await print(names, { pictures, includeCover: true }, cover);
-    assert.deepEqual(missingImages, ['damaged.png', 'images/damaged.png', 'images/none.png', 'images/opaque.png']);
+    const missing = ['damaged', 'images/damaged', 'images/none', 'images/opaque'].map((name) => `${name}.png`);
+    assert.deepEqual(missingImages, [...missing, 'images/half.jpg']);
     assert.ok(objects.length >= 1);
   }
 });

@@ -1,9 +1,9 @@
 import { basename } from 'node:path';
 import { jpegOrientation } from '../../../shared/book/images/index.ts';
-import { readWhole } from '../../disk.ts';
 import { openPicture } from '../conformance.ts';
+import { isReadyForPdf, readPicture } from '../pictureFile.ts';
 import type { DecodePicture } from '../picturePainter.ts';
-import { jpegFrame, pngFile, toRgb } from '../printImages/index.ts';
+import { pngFile, toRgb } from '../printImages/index.ts';
 import type { Canvas } from './operations.ts';
 
 /** Fills the current page with the cover, its middle in the middle. One that cannot be drawn leaves the page empty. */
@@ -14,10 +14,9 @@ export async function drawCover(
 ): Promise<void> {
   const { W, H, o } = run;
   try {
-    const bytes = await readWhole(coverPath);
-    // PDF/A knows no printing inks.
-    const isInks = o.output === 'pdfa' && jpegFrame(bytes)?.components === 4;
-    const picture = isInks && decodePicture ? pngFile(toRgb(await decodePicture(bytes))) : bytes;
+    const bytes = await readPicture(coverPath);
+    const isReady = !decodePicture || isReadyForPdf(bytes, o);
+    const picture = isReady ? bytes : pngFile(toRgb(await decodePicture(bytes)));
     const upright = openPicture(doc, picture, jpegOrientation(bytes));
     doc.image(upright, 0, 0, { cover: [W, H], align: 'center', valign: 'center' });
   } catch {

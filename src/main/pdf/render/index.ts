@@ -60,7 +60,7 @@ export async function buildPdf(
   const inside = (insideIn + gutterIn) * PT;
   for (const [at, page] of L.pages.entries()) {
     // While one page waits for its pictures, those of the next are decoded.
-    for (const op of L.pages[at + 1]?.ops ?? []) if (op.t === 'image') canvas.pictures?.prepare(op);
+    for (const op of L.pages[at + 1]?.ops ?? []) if (op.t === 'image') canvas.pictures.prepare(op);
     addPage(doc, o, W, H);
     if (page.role === 'cover') {
       if (coverPath) await drawCover(canvas, coverPath, decodePicture);
@@ -88,8 +88,8 @@ export async function buildPdf(
     missingChars: [...canvas.texts.missing],
     notesIncluded: run.notesIncluded,
     copyrightFit: L.copyrightFit ?? null,
-    picturesReduced: canvas.pictures?.reduced.size ?? 0,
-    picturesRaised: canvas.pictures?.raised.size ?? 0,
+    picturesReduced: canvas.pictures.reduced.size,
+    picturesRaised: canvas.pictures.raised.size,
     missingSources: refs?.missing ?? [],
     references: refs ? referenceCounts(L.pages, refs) : null,
   };

@@ -1,7 +1,7 @@
 import { isPdfX } from '../../../shared/book/pdfOptions/index.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
 import { cutText, oneLine, textOf } from '../../../shared/book/values.ts';
-import { type Ink, openPicture } from '../conformance.ts';
+import type { Ink } from '../conformance.ts';
 import type { LayoutRun } from '../layoutRun.ts';
 import { drawLogo } from '../logo.ts';
 import type { BannerOp, CommentOp, DrawOp, ImageOp, PageComment, RuleOp, TextOp } from '../pages.ts';
@@ -15,8 +15,7 @@ export interface Canvas {
   readonly m: Manifest;
   readonly texts: TextPainter;
   readonly ink: (k: number) => Ink;
-  /** Absent when the document draws every picture from its file. */
-  readonly pictures: PicturePainter | undefined;
+  readonly pictures: PicturePainter;
   /** The line around pictures. */
   readonly border: { width: number; ink: Ink } | undefined;
   /** The pictures that could not be drawn, by their path in the chapter. */
@@ -76,8 +75,7 @@ async function drawPicture(canvas: Canvas, op: ImageOp, { left }: PageSide): Pro
   doc.translate(left + op.x + boxW / 2, op.y + boxH / 2);
   doc.scale(flipH ? -1 : 1, flipV ? -1 : 1).rotate(rotate);
   try {
-    if (pictures) await pictures.paint(op, -w / 2, -h / 2);
-    else doc.image(openPicture(doc, op.file), -w / 2, -h / 2, { width: w, height: h });
+    await pictures.paint(op, -w / 2, -h / 2);
     if (border) {
       const line = Math.min(border.width, w / 2, h / 2);
       doc.rect((line - w) / 2, (line - h) / 2, w - line, h - line);
