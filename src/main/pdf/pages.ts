@@ -29,6 +29,8 @@ export interface WordPiece {
   readonly ref?: string;
   /** The note whose own number, where the note is printed, this piece is. */
   readonly label?: string;
+  /** Part of a web address, of which a hyphen would make another one. */
+  readonly noHyphen?: boolean;
 }
 
 /** A word; it can change style inside, and a note marker right after it is a piece of it. */

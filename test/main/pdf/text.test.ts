@@ -96,6 +96,11 @@ test('a word is hyphenated only where the rules of a book allow it', () => {
   const ends = lines(long, 30, { hyphenate: everywhere }).map((line) => line.hyphen);
   assert.deepEqual(ends.slice(0, 3), [true, true, false], 'never three hyphenated lines in a row');
   assert.ok(!lines('on declination', 51).some((line) => line.hyphen), 'the last word stays whole');
+  const address = words('See https://example.org/declination/declination.html', { urls: true });
+  for (const width of [40, 80, 120]) {
+    const set = breakLines(address, { width, size, M, hyphenate });
+    assert.ok(!set.some((line) => line.hyphen), 'a hyphen would make another web address');
+  }
 });
 
 test('justified lines end at the right edge, and no line leaves the text block', () => {

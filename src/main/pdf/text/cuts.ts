@@ -26,13 +26,13 @@ export const hasIdeographs = (text: string): boolean => CJK.test(text);
 export const mayBreakInside = (stretch: string, urls: boolean): boolean =>
   CUT_AT.test(stretch) || stretch.length > (urls ? WHOLE_ADDRESS : LONGEST);
 
+/** A web address that is long enough to be broken. */
+export const isLongAddress = (stretch: string): boolean =>
+  stretch.length > WHOLE_ADDRESS && ADDRESS.test(stretch) && /[/.]/.test(stretch);
+
 /** A stretch of text without spaces, cut where a line may break. */
-export function cutStretch(stretch: string, urls: boolean): string[] {
-  if (urls && stretch.length > WHOLE_ADDRESS && ADDRESS.test(stretch) && /[/.]/.test(stretch)) {
-    return stretch.split(IN_ADDRESS).flatMap(cutEndless);
-  }
-  return stretch.split(AFTER_DASH).flatMap(cutIdeographs).flatMap(cutEndless);
-}
+export const cutStretch = (stretch: string, isAddress: boolean): string[] =>
+  (isAddress ? stretch.split(IN_ADDRESS) : stretch.split(AFTER_DASH).flatMap(cutIdeographs)).flatMap(cutEndless);
 
 const cutEndless = (text: string): readonly string[] =>
   text.length > LONGEST ? (text.match(UP_TO_LONGEST) ?? []) : [text];

@@ -72,7 +72,7 @@ export function hyphenSplit(
   splittable = SPLITTABLE,
 ): [SetWord, SetWord] | undefined {
   const piece = word.pieces[0];
-  if (!hyphenate || !piece || word.pieces.length > 1) return undefined;
+  if (!hyphenate || !piece || piece.noHyphen || word.pieces.length > 1) return undefined;
   const [, lead = '', core, trail = ''] = splittable.exec(piece.text) ?? [];
   if (!core) return undefined;
   const parts = partsOf(core, hyphenate);

@@ -1,7 +1,7 @@
 import type { Run, TextRun } from '../../../shared/book/types.ts';
 import type { ReferenceNote } from '../../../shared/references/bookReferences.ts';
 import type { FontKey, LayoutWord, SetWord, WordPiece } from '../pages.ts';
-import { cutStretch, mayBreakInside } from './cuts.ts';
+import { cutStretch, isLongAddress, mayBreakInside } from './cuts.ts';
 import type { Measurer } from './measurer.ts';
 
 /** Points per inch. */
@@ -83,22 +83,23 @@ class WordBuilder {
       const stretch = stretches[at]!;
       if (at > 0) this.endWord();
       const isWhole = at < stretches.length - 1 && this.#pieces.length === 0 && this.#smallCapsLeft <= 0;
-      const cuts = mayBreakInside(stretch, urls) ? cutStretch(stretch, urls) : undefined;
+      const isAddress = urls && isLongAddress(stretch);
+      const cuts = mayBreakInside(stretch, urls) ? cutStretch(stretch, isAddress) : undefined;
       if (known && isWhole && !cuts) {
         if (stretch) this.words.push(known(stretch));
         continue;
       }
       for (const [cut, text] of (cuts ?? [stretch]).entries()) {
         if (cut > 0) this.endWord(true);
-        if (text) this.#addPiece(run, text, font);
+        if (text) this.#addPiece(run, text, font, isAddress);
       }
     }
   }
 
-  #addPiece(run: TextRun, text: string, font: FontKey): void {
+  #addPiece(run: TextRun, text: string, font: FontKey, isAddress: boolean): void {
     const { size, M } = this.#options;
     if (this.#smallCapsLeft > 0 && !run.sup && !run.sub) this.#pieces.push(...smallCapitals(text, font, size, M));
-    else this.#pieces.push(pieceOf(run, text, font, size, M));
+    else this.#pieces.push(pieceOf(run, text, font, size, M, isAddress));
   }
 }
 
@@ -141,16 +142,24 @@ export function inFace(word: LayoutWord, font: FontKey, M: Measurer, cs?: number
   return { ...word, ...wordOf(pieces, word.noSpaceAfter) };
 }
 
-function pieceOf(run: TextRun, text: string, font: FontKey, textSize: number, M: Measurer): WordPiece {
+function pieceOf(
+  run: TextRun,
+  text: string,
+  font: FontKey,
+  textSize: number,
+  M: Measurer,
+  isAddress: boolean,
+): WordPiece {
   const small = run.sup || run.sub;
   const size = small ? textSize * SUP_SIZE : textSize;
   const piece = { font, size, text, w: M.width(font, size, text) };
-  if (!small && !run.ref && !run.label) return piece;
+  if (!small && !run.ref && !run.label && !isAddress) return piece;
   return {
     ...piece,
     ...(small && { rise: run.sup ? textSize * SUP_RISE : -textSize * SUB_DROP }),
     ...(run.ref && { ref: run.ref }),
     ...(run.label && { label: run.label }),
+    ...(isAddress && { noHyphen: true }),
   };
 }
 
