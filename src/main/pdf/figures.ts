@@ -63,6 +63,10 @@ const WIDEST_FLOAT = 75;
 /** A picture's size stands near its start, but for a JPEG with long metadata. */
 const HEAD_BYTES = 0x40000;
 
+/** A picture with a turned caption that gets a page of its own. */
+const isPlate = (fig: Figure): boolean => fig.turnCaption === 'page' && captionTurn(fig) !== 0;
+const hasTextBeside = ({ wrap, width }: Figure): boolean => wrap !== 'none' && width <= WIDEST_FLOAT;
+
 /** Pictures: centred between paragraphs, beside the text, or on a page of their own. */
 export class FigurePages extends LinePages {
   float: FloatState | undefined;
@@ -75,23 +79,36 @@ export class FigurePages extends LinePages {
   figure(fig: Figure): void {
     const info = this.image(fig.src);
     if (!info) return;
-    if (fig.turnCaption === 'page' && captionTurn(fig) !== 0) {
+    if (isPlate(fig)) {
       this.plateFigure(fig, info);
       return;
     }
     this.clearFloat();
     this.placePendingFloat();
     const m = this.measureFigure(fig, info, this.#widthOf(fig));
-    if (fig.wrap === 'none' || fig.width > WIDEST_FLOAT) {
+    if (!hasTextBeside(fig)) {
       this.clearFloat();
       this.#centredFigure(fig, info, m);
       return;
     }
-    const pend: PendingFigure = { fig, info, m, side: fig.wrap };
+    const pend: PendingFigure = { fig, info, m, side: fig.wrap === 'right' ? 'right' : 'left' };
     if (this.pendingFloat) this.queueFloat(pend);
     // The picture that waited may just have started here.
     else if (this.activeFloat() || this.line + m.slots > this.bottom()) this.pendingFloat = pend;
     else this.startFloat(pend);
+  }
+
+  /**
+   * Whether a picture fits on a page between two slots; nothing for one that cannot be used and for one that waits while
+   * the text after it goes on.
+   */
+  figureFits(fig: Figure, from: number, to: number): boolean | undefined {
+    const info = this.image(fig.src);
+    if (!info) return undefined;
+    if (isPlate(fig)) return true;
+    const space = from === 0 || hasTextBeside(fig) ? 0 : 1;
+    const fits = from + space + this.measureFigure(fig, info, this.#widthOf(fig)).slots <= to;
+    return fits || !hasTextBeside(fig) ? fits : undefined;
   }
 
   #widthOf(fig: Figure): number {

@@ -136,15 +136,15 @@ export class NotePages extends PageGrid {
     return { ok: true, put, carry, have: lines };
   }
 
-  /** How many of the lines from index i on fit on the current page, with their notes. */
-  fitCount(lines: readonly LayoutLine[], i: number): number {
+  /** How many of the lines from index i on fit on the current page from a slot on, with their notes. */
+  fitCount(lines: readonly LayoutLine[], i: number, slot: number = this.line): number {
     let have = this.page?.footLines ?? 0;
     let carrying = this.carry.length > 0;
     let count = 0;
-    while (i + count < lines.length && this.fitsFoot(this.line + count + 1, have)) {
+    while (i + count < lines.length && this.fitsFoot(slot + count + 1, have)) {
       const line = lines[i + count]!;
       if (line.refs && this.refs) {
-        const plan = this.notePlan(line, this.line + count, have, carrying);
+        const plan = this.notePlan(line, slot + count, have, carrying);
         if (!plan.ok) break;
         have = plan.have;
         carrying ||= plan.carry.length > 0;

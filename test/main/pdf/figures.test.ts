@@ -7,7 +7,7 @@ import sharp from 'sharp';
 import type { ImageOp } from '../../../src/main/pdf/pages.ts';
 import { normalizeFigure } from '../../../src/shared/book/images/index.ts';
 import type { Figure } from '../../../src/shared/book/types.ts';
-import { layout, linesOf, paragraph, references, slotsOf } from './proof.ts';
+import { heading, layout, linesOf, paragraph, references, slotsOf } from './proof.ts';
 
 const imageDir = mkdtempSync(join(tmpdir(), 'figures-'));
 after(() => rmSync(imageDir, { recursive: true }));
@@ -73,6 +73,20 @@ test('text runs beside a picture, and goes on below it', () => {
     [narrow.page.floor],
     'text without room beside a picture begins below it',
   );
+});
+
+test('a subheading goes on to the next page with the picture or the note that it introduces', () => {
+  const pictured = (lines: number, more: Partial<Figure>) => {
+    const L = start(lines);
+    L.chapterBody([heading('Sub'), { ...paragraph(''), type: 'figure', figure: figure(more) }, paragraph('after')]);
+    return [images(L)[0]?.page, slotsOf(L, 1, 'Sub')];
+  };
+  assert.deepEqual(pictured(20, { width: 100 }), [1, [0]]);
+  assert.deepEqual(pictured(8, { src: 'images/phone.jpg', width: 60 }), [1, [0]], 'from the upper half of a page, too');
+
+  const noted = start(26, { refs: references({ n1: 3 }) });
+  noted.chapterBody([heading('Sub'), paragraph([{ text: 'x' }, { text: '1', sup: true, ref: 'n1' }])]);
+  assert.deepEqual(slotsOf(noted, 1, 'Sub'), [0]);
 });
 
 test('pictures that wait are placed one below the other, never over one another', () => {

@@ -28,6 +28,13 @@ const HEADING_SLOTS = 4;
 /** The shortest line beside a picture, in type sizes. */
 const SHORTEST_LINE = 4;
 
+/** A page that a run of blocks might begin on: its first free slot, the slot after its last, and what fits from a slot on. */
+interface Trial {
+  readonly slot: number;
+  readonly cap: number;
+  fitting(lines: readonly LayoutLine[], slot: number): number;
+}
+
 const isText = (run: Run): run is TextRun => Boolean(run.text?.trim());
 
 /** Whether every run with visible text is italic; a note marker stands upright. */
@@ -108,38 +115,52 @@ export class TextPages extends FigurePages {
    */
   keepWithNext(blocks: readonly Block[], j: number, first: boolean, leadIn: number): void {
     if (this.line === 0 || this.pendingFloat || this.activeFloat()) return;
-    if (this.remaining() > this.lpp / 2) return;
-    const fits = (start: number, cap: number) => this.#fitsFrom(blocks, j, { slot: start, cap, first, leadIn });
-    if (!fits(this.line, this.bottom()) && fits(0, this.lpp)) this.continuePage();
+    // A long passage of verse starts where it falls.
+    const keepsVerse = this.remaining() <= this.lpp / 2;
+    const here: Trial = {
+      slot: this.line,
+      cap: this.bottom(),
+      fitting: (lines, slot) => this.fitCount(lines, 0, slot),
+    };
+    const onNextPage: Trial = { slot: 0, cap: this.lpp, fitting: (_, slot) => this.lpp - slot };
+    const fits = (trial: Trial) => this.#fitsFrom(blocks.slice(j), trial, { first, leadIn, keepsVerse });
+    if (!fits(here) && fits(onNextPage)) this.continuePage();
   }
 
-  /** Whether the blocks from j on can begin at a slot of a page with its bottom at `cap`, up to the first real text. */
+  /** Whether a run can begin on a page with what it introduces. */
   #fitsFrom(
     blocks: readonly Block[],
-    j: number,
-    { slot, cap, first, leadIn }: { slot: number; cap: number; first: boolean; leadIn: number },
+    { slot, cap, fitting }: Trial,
+    { first, leadIn, keepsVerse }: { first: boolean; leadIn: number; keepsVerse: boolean },
   ): boolean {
     let at = slot;
     let opens = first;
     let capitals = leadIn;
     let afterNote = false;
-    for (const block of blocks.slice(j)) {
+    for (const block of blocks) {
       if (block.type === 'h') {
         if (afterNote) return true;
         if (cap - at < HEADING_SLOTS) return false;
         at += (at === 0 ? 0 : 1) + this.headingLines(block.runs, block.level).length;
         opens = true;
       } else if (block.type === 'p') {
-        const lines = this.measureLines(...this.paraArgs(block, opens, capitals)).length;
-        const isNote = lines === 1 && this.isNote(block, opens, capitals);
-        if (lines > 0 && !isNote) return takeLines(lines, cap - at, true, this.lpp) > 0;
-        at += lines;
+        const lines = this.measureLines(...this.paraArgs(block, opens, capitals));
+        const isNote = lines.length === 1 && this.isNote(block, opens, capitals);
+        if (isNote && !keepsVerse) return true;
+        if (lines.length > 0 && !isNote) {
+          const taken = takeLines(lines.length, fitting(lines, at), true, this.lpp);
+          return taken > 1 || taken === lines.length;
+        }
+        at += lines.length;
         afterNote ||= isNote;
         if (opens && !block.list && !block.quote) capitals = 0;
         opens = false;
       } else if (block.type === 'blank') {
         if (at > 0) at += 1;
         opens = true;
+      } else if (block.type === 'figure') {
+        const isPlaced = this.figureFits(block.figure, at, cap);
+        if (isPlaced !== undefined) return isPlaced;
       } else {
         return true;
       }
