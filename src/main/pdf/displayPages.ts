@@ -85,6 +85,9 @@ export class DisplayPages extends TextPages {
     const authorSize = 1.35 * s;
     const authorCs = options.authorCase === 'upper' ? 1.5 : 0;
     const publisher = options.showPublisher ? textOf(options.publisherText).trim() || textOf(m.publisher) : '';
+    const publisherSize = 0.95 * s;
+    // A long name takes further lines above the last one.
+    const publisherRise = this.#centredLine(publisher, 'DR', publisherSize, 0, { draw: false }) - publisherSize;
     const ornament = options.ornament === 'rule' || options.ornament === 'dinkus' ? options.ornament : undefined;
 
     const isClassic = options.layout !== 'centered' && options.layout !== 'top';
@@ -101,7 +104,7 @@ export class DisplayPages extends TextPages {
     };
     let size = Math.min(s * (numberOr(options.titleScale, 0) || 2.7), 60);
     // A long title is set smaller, until the publisher and the banner have room under all this.
-    while (size > s && aboveAt(size) + heightAt(size) > bh - 6 * s) size *= 0.95;
+    while (size > s && aboveAt(size) + heightAt(size) > bh - 6 * s - publisherRise) size *= 0.95;
 
     let y = top + aboveAt(size) + (isClassic ? 0 : 0.8 * size);
     y += this.textBlock(title, 'DR', size, y, { cs });
@@ -129,8 +132,8 @@ export class DisplayPages extends TextPages {
       this.centered('I', 0.85 * s, today, top + 0.8 * bh + 1.6 * s);
     }
     const foot = top + bh - 0.3 * s;
-    if (publisher) this.centered('DR', 0.95 * s, publisher, foot);
-    this.placeBanner(publisher ? foot - 2.6 * s : foot);
+    if (publisher) this.#centredLine(publisher, 'DR', publisherSize, foot - publisherRise);
+    this.placeBanner(publisher ? foot - publisherRise - 2.6 * s : foot);
   }
 
   /** The copyright page: a verso, its text at the foot, as small as it takes to stay on the page. */

@@ -11,7 +11,7 @@ import type { Figure } from '../../shared/book/types.ts';
 import { pathInside } from '../library/paths.ts';
 import { LinePages } from './layout/lines.ts';
 import type { FontKey, LayoutLine, LayoutPage } from './pages.ts';
-import { breakLines, inFace, tokenize } from './text/index.ts';
+import { breakLines, familyOf, inFace, SMALL_CAPS, tokenize } from './text/index.ts';
 
 /** A picture's file and its size in pixels, upright. */
 export interface PictureInfo {
@@ -169,14 +169,11 @@ export class FigurePages extends LinePages {
     const { M } = this;
     const { size, style, align } = this.caption;
     const font = this.captionFont();
-    const words = tokenize([{ text }], {
-      size,
-      M,
-      smallCapsWords: style === 'smallcaps' ? Number.POSITIVE_INFINITY : 0,
-    });
+    const isSmallCaps = style === 'smallcaps';
+    const words = tokenize([{ text }], { size, M, smallCapsWords: isSmallCaps ? Number.POSITIVE_INFINITY : 0 });
     return breakLines(
       words.map((word) => inFace(word, font, M)),
-      { width, align, size, M },
+      { width, align, size, M, face: familyOf(font), cs: isSmallCaps ? SMALL_CAPS.spacing : 0 },
     );
   }
 

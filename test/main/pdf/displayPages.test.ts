@@ -20,7 +20,8 @@ test('the words of a spaced title stand further apart than its letters', () => {
 test('long names on the title page stay on the page', () => {
   const authorText = 'Gabriella Example-Marquez, Ursula Quentin Example and Theodor Someone-Else';
   for (const layout of ['classic', 'centered']) {
-    const texts = titleTexts({ layout, authorText, seriesLine: authorText }, 'Antidisestablishmentarianism');
+    const long = { authorText, seriesLine: authorText, publisherText: authorText };
+    const texts = titleTexts({ layout, ...long }, 'Antidisestablishmentarianism');
     assert.ok(texts.every(({ x, end }) => x >= 0 && end <= 298.81));
     assert.ok(texts[0]!.text.endsWith('-'), 'a word wider than its line is hyphenated');
   }

@@ -91,6 +91,7 @@ test('a word is hyphenated only where the rules of a book allow it', () => {
     assert.ok(!lines(`on ${text} end`, 51).some((line) => line.hyphen), text);
   }
   assert.equal(narrow('“Declination”'), '“Declina-', 'a word wider than a line breaks where it can');
+  assert.equal(narrow('Abcd-Efghijkl'), 'Abcd-', 'a double name breaks after its own hyphen');
   const everywhere = (word: string) => [...word].join(SOFT);
   const long = 'abcdefghijklmnopqrstuvwxyzabcdefghijklmnopqrstuvwxyz end';
   const ends = lines(long, 30, { hyphenate: everywhere }).map((line) => line.hyphen);

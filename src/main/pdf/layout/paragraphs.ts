@@ -1,7 +1,7 @@
 import type { Block, HeadingBlock, Run, TextRun } from '../../../shared/book/types.ts';
 import { FigurePages } from '../figures.ts';
 import type { LayoutLine, LayoutWord } from '../pages.ts';
-import { type Align, breakLines, inFace, tokenize } from '../text/index.ts';
+import { type Align, breakLines, familyOf, inFace, tokenize } from '../text/index.ts';
 import { takeLines } from './lines.ts';
 
 export interface ParagraphOptions {
@@ -221,12 +221,15 @@ export class TextPages extends FigurePages {
     const words = tokenize([{ text }], { size, M }).map((word) => inFace(word, font, M, cs));
     if (words.length === 0) return [];
     const left = (this.bw - maxWidth) / 2;
-    return this.#centredLines(words, size, maxWidth, cs).map((line) => ({ ...line, dx: line.dx + left }));
+    return this.#centredLines(words, size, maxWidth, { face: familyOf(font), cs }).map((line) => ({
+      ...line,
+      dx: line.dx + left,
+    }));
   }
 
   /** Words of a heading: only one that is wider than a line is hyphenated. */
-  #centredLines(words: readonly LayoutWord[], size: number, width: number, cs = 0): LayoutLine[] {
+  #centredLines(words: readonly LayoutWord[], size: number, width: number, spaces = {}): LayoutLine[] {
     const { M, hyphenator } = this;
-    return breakLines(words, { width, align: 'center', hyphenateLong: hyphenator, size, M, cs });
+    return breakLines(words, { width, align: 'center', hyphenateLong: hyphenator, size, M, ...spaces });
   }
 }

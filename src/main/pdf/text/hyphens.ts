@@ -128,7 +128,9 @@ export function overflowSplit(
     while (count < ends.length && fits(count + 1)) count++;
     while (count > 0 && !fits(count)) count--;
     if (count === 0 && at === 0) count = 1;
-    const end = count > 0 ? ends[count - 1]! : 0;
+    const fitting = piece.text.slice(0, count > 0 ? ends[count - 1] : 0);
+    // A double name breaks after its own hyphen.
+    const end = /^.*\p{L}-/su.exec(fitting)?.[0].length ?? fitting.length;
     const head = [...word.pieces.slice(0, at), ...(end ? [measured(piece, piece.text.slice(0, end), M)] : [])];
     const tail = [
       ...(end < piece.text.length ? [measured(piece, piece.text.slice(end), M)] : []),

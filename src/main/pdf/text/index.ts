@@ -3,10 +3,12 @@ export { HYPHEN_MODULE, type Hyphenate, hyphenatorFor, hyphenSplit, SOFT } from 
 export { type Align, type BreakOptions, breakLines } from './lines.ts';
 export { Measurer } from './measurer.ts';
 export {
+  familyOf,
   inFace,
   NOTE_SIZE,
   noteLabel,
   PT,
+  SMALL_CAPS,
   SUB_DROP,
   SUP_RISE,
   SUP_SIZE,

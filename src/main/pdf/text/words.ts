@@ -14,7 +14,7 @@ export const SUB_DROP = 0.14;
 export const NOTE_SIZE = 0.8;
 
 /** Small capitals are imitated, since few fonts have them: smaller capitals, a little apart. */
-const SMALL_CAPS = { size: 0.8, spacing: 0.4 };
+export const SMALL_CAPS = { size: 0.8, spacing: 0.4 };
 
 export interface TokenizeOptions {
   size: number;
@@ -34,6 +34,9 @@ export const styleOf = (run: Pick<TextRun, 'b' | 'i'>, invertItalic = false): st
   if (run.b) return italic ? 'BI' : 'B';
   return italic ? 'I' : 'R';
 };
+
+/** The family prefix of a font key. */
+export const familyOf = (font: FontKey): string => font.replace(/(?:R|BI?|I)$/, '');
 
 /** A note's number as it stands before the note itself: "1.", "a.", but a bare symbol. */
 export const noteLabel = (note: Pick<ReferenceNote, 'markers'>, marker: string): string =>
