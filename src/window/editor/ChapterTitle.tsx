@@ -1,6 +1,8 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react';
+import { useApp } from '../app/context.ts';
 import { trackSave } from '../app/flush.ts';
 import type { ChapterEditorProps } from './chapterEditorProps.ts';
+import { autosaveMs } from './saving/chapterSaving.ts';
 import { useTypedText } from './useTypedText.ts';
 
 interface ChapterTitleProps
@@ -9,28 +11,41 @@ interface ChapterTitleProps
   onDone: () => void;
 }
 
-/** The chapter's title on its page. It is stored when the writer leaves it. */
+/** The chapter's title on its page. It is stored when the writer leaves it, and by itself while they are at it. */
 export function ChapterTitle({ title, titlePlaceholder, canRename, onRename, autoFocus, onDone }: ChapterTitleProps) {
+  const { settings } = useApp();
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
     if (autoFocus === 'title') field.current?.focus();
   }, [autoFocus]);
   const { text, setText, committed } = useTypedText(title);
+  const atFirst = useRef(title);
+  const autosave = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const lastStored = useRef<Promise<void>>(Promise.resolve());
 
-  const commit = async () => {
-    const next = text.trim();
+  const store = async (next: string) => {
     if (next === committed.current) return;
     committed.current = next;
-    const isStored = await trackSave(onRename(next));
+    const isStored = await onRename(next);
     // What could not be stored is tried again when the writer leaves the title once more.
     if (!isStored && committed.current === next) committed.current = title;
   };
+  const commit = ({ currentTarget: box }: { currentTarget: HTMLTextAreaElement }) => {
+    clearTimeout(autosave.current);
+    autosave.current = undefined;
+    // One after the other: the answer for the one before would be taken for a title from elsewhere.
+    lastStored.current = trackSave(lastStored.current.then(() => store(box.value.trim())));
+  };
+  const type = (typed: string, currentTarget: HTMLTextAreaElement) => {
+    setText(typed);
+    autosave.current ??= setTimeout(commit, autosaveMs(settings.autosaveSeconds), { currentTarget });
+  };
   const takeKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (event.nativeEvent.isComposing) return;
-    if (event.key === 'Escape') setText(title);
+    if (event.key === 'Escape') type(atFirst.current, event.currentTarget);
     if (event.key !== 'Enter' && event.key !== 'ArrowDown') return;
     event.preventDefault();
-    void commit();
+    commit(event);
     onDone();
   };
 
@@ -44,8 +59,11 @@ export function ChapterTitle({ title, titlePlaceholder, canRename, onRename, aut
       placeholder={titlePlaceholder}
       disabled={!canRename}
       value={text}
-      onChange={(event) => setText(event.target.value.replace(/\s*\n\s*/g, ' '))}
+      onChange={({ target }) => type(target.value.replace(/\s*\n\s*/g, ' '), target)}
       onKeyDown={takeKey}
+      onFocus={() => {
+        atFirst.current = text;
+      }}
       onBlur={commit}
     />
   );

@@ -1,17 +1,17 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 
 /**
- * The text of a field that is stored when the writer leaves it or saves. `committed` holds what was last given to be
- * stored.
+ * The text of a field that is stored while the writer is in it. `committed` holds what was last given to be stored, in
+ * the form that `tidy` gives it.
  */
-export function useTypedText(stored: string) {
+export function useTypedText(stored: string, tidy = (text: string) => text.trim()) {
   const [text, setText] = useState(stored);
   const [given, setGiven] = useState(stored);
   const committed = useRef(stored);
   if (given !== stored) {
     setGiven(stored);
     // The writer may have typed on while it was stored, and be it a blank.
-    const typed = text.trim();
+    const typed = tidy(text);
     if (typed === committed.current && typed !== stored) setText(stored);
   }
   useLayoutEffect(() => {

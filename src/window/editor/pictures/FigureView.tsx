@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core';
 import { useRef, useState } from 'react';
 import { captionTurn } from '../../../shared/book/images/index.ts';
 import type { Figure } from '../../../shared/book/types.ts';
+import { oneLine } from '../../../shared/book/values.ts';
 import { useTypedText } from '../useTypedText.ts';
 import { FigurePicture, type PictureSize, TurnedCaption } from './FigurePicture.tsx';
 import { FigureTools } from './FigureTools.tsx';
@@ -18,8 +19,8 @@ interface FigureViewProps {
   isSelected: boolean;
   /** Selected, and the writer is at it: the tools show. */
   isWorkedOn: boolean;
-  /** One change, one step to undo. */
-  onChange: (changes: Partial<Figure>) => void;
+  /** One change, one step to undo; those of the same `run` are one step together. */
+  onChange: (changes: Partial<Figure>, run?: object) => void;
   onRemove: () => void;
 }
 
@@ -28,9 +29,10 @@ export function FigureView(props: FigureViewProps) {
   const { figure, context, element, editor, isSelected, isWorkedOn, onChange, onRemove } = props;
   const [natural, setNatural] = useState<PictureSize>();
   const [missing, setMissing] = useState<string>();
-  const { text: caption, setText: setCaption, committed } = useTypedText(figure.caption);
+  const { text: caption, setText: setCaption, committed } = useTypedText(figure.caption, oneLine);
   const [isTurned, setTurned] = useState(false);
   const captionBox = useRef<HTMLTextAreaElement>(null);
+  const run = useRef<object>(undefined);
 
   const turn = isTurned ? captionTurn({ ...figure, caption }) : 0;
   const address = bookImageUrl(context.bookId ?? '', figure.src);
@@ -43,11 +45,13 @@ export function FigureView(props: FigureViewProps) {
       onMissing={() => setMissing(address)}
     />
   );
-  const commitCaption = () => {
-    const next = caption.trim();
-    if (next === figure.caption) return;
+  // With each letter, so that it is saved when the text is.
+  const typeCaption = (typed: string) => {
+    setCaption(typed);
+    const next = oneLine(typed);
+    if (next === committed.current) return;
     committed.current = next;
-    onChange({ caption: next });
+    onChange({ caption: next }, run.current);
   };
   const editUpright = () => {
     setTurned(false);
@@ -95,12 +99,14 @@ export function FigureView(props: FigureViewProps) {
           aria-label="Caption"
           placeholder={isSelected ? 'Add a caption (optional)' : ''}
           value={caption}
-          onChange={(event) => setCaption(event.target.value.replace(/\s*[\r\n]\s*/g, ' '))}
-          onBlur={commitCaption}
+          onFocus={() => {
+            run.current = {};
+          }}
+          onChange={(event) => typeCaption(event.target.value.replace(/\s*[\r\n]\s*/g, ' '))}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
             event.preventDefault();
-            editor.view.focus(); // leaving the box commits
+            editor.view.focus();
           }}
         />
       )}

@@ -63,17 +63,18 @@ class FigureNodeView implements NodeView {
         editor={this.#editor}
         isSelected={this.#isSelected}
         isWorkedOn={this.#isSelected && (this.#isEditorFocused || this.#isPressed)}
-        onChange={(changes) => this.#change(changes)}
+        onChange={(changes, run) => this.#change(changes, run)}
         onRemove={() => this.#remove()}
       />,
     );
   }
 
-  #change(changes: Partial<Figure>): void {
+  #change(changes: Partial<Figure>, run?: object): void {
     const pos = this.#getPos();
     if (pos === undefined) return;
     const { tr } = this.#editor.state;
     for (const [name, value] of Object.entries(changes)) tr.setNodeAttribute(pos, name, value);
+    if (run) tr.setMeta('composition', run); // the history makes one step of what one composition changed
     this.#editor.view.dispatch(tr);
   }
 

@@ -12,6 +12,9 @@ export type { ChapterEditorHandle } from './savingTypes.ts';
 const AUTOSAVE_SECONDS = 5;
 const RETRY_MS = 10_000;
 
+/** How long something typed may wait until it is saved by itself. */
+export const autosaveMs = (seconds: number): number => Math.max(1, Number(seconds) || AUTOSAVE_SECONDS) * 1000;
+
 /** The last saves of editors that are gone, by "book:chapter". */
 const leaving = new Map<string, Promise<unknown>>();
 
@@ -72,9 +75,9 @@ export class ChapterSaving extends Viewed<SavingView> {
   /** Later edits do not push a save back that is on its way. */
   #scheduleAutosave(delay?: number): void {
     if (this.#autosaveTimer !== undefined || this.#hasLeft) return;
-    const seconds = Math.max(1, Number(this.#options.autosaveSeconds()) || AUTOSAVE_SECONDS);
+    const wait = delay ?? autosaveMs(this.#options.autosaveSeconds());
     const { whenIdle = (save) => save() } = this.#options;
-    this.#autosaveTimer = setTimeout(() => whenIdle(() => void this.saveChapter()), delay ?? seconds * 1000);
+    this.#autosaveTimer = setTimeout(() => whenIdle(() => void this.saveChapter()), wait);
   }
 
   #cancelAutosave(): void {
