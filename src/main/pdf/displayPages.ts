@@ -60,12 +60,16 @@ export class DisplayPages extends TextPages {
     const { titleScale, titleCase, showSubtitle, position } = this.o.halfTitleOpts;
     this.ctx = { ...this.ctx, section: 'front' };
     this.newPage('halfTitle', { recto: true });
-    const size = Math.min(s * (numberOr(titleScale, 0) || 1.7), 48);
     const cs = titleSpacing(titleCase);
     const title = caseText(textOf(m.title), titleCase, this.M.language);
     const subtitle = showSubtitle ? textOf(m.subtitle) : '';
-    const total = this.textBlock(title, 'DR', size, 0, { cs, draw: false }) + (subtitle ? 2.4 * s : 0);
-    const y = this.g.top + (position === 'center' ? (bh - total) / 2 : 0.28 * bh) + 0.8 * size;
+    const heightAt = (size: number) =>
+      this.textBlock(title, 'DR', size, 0, { cs, draw: false }) + (subtitle ? 2.4 * s : 0);
+    const isCentred = position === 'center';
+    let size = Math.min(s * (numberOr(titleScale, 0) || 1.7), 48);
+    // A long title is set smaller, until it stays on the page.
+    while (size > s && heightAt(size) > (isCentred ? 0.9 : 0.65) * bh) size *= 0.95;
+    const y = this.g.top + (isCentred ? (bh - heightAt(size)) / 2 : 0.28 * bh) + 0.8 * size;
     const under = y + this.textBlock(title, 'DR', size, y, { cs });
     if (subtitle) this.textBlock(subtitle, 'DI', 1.1 * s, under + 1.4 * s, { maxW: 0.8 * this.bw });
   }

@@ -29,8 +29,10 @@ test('long names on the title page stay on the page', () => {
 
 test('titles of any length stay on their page', () => {
   const title = 'The Life and Strange Surprizing Adventures of a Mariner, Who Lived Eight and Twenty Years All Alone';
-  const L = layout({ pdf: { titleOpts: { titleScale: 4 } } });
-  L.titlePage(manifest({ title, subtitle: title, author: 'Ann Example' }), false);
+  const L = layout({ pdf: { titleOpts: { titleScale: 4 }, halfTitleOpts: { titleScale: 4 } } });
+  const book = manifest({ title, subtitle: title, author: 'Ann Example' });
+  L.halfTitle(book);
+  L.titlePage(book, false);
   L.opener({ label: 'Chapter 1', title: title.repeat(3) });
   for (const { ops } of L.pages) {
     const lowest = Math.max(...ops.map(({ y }) => y));
