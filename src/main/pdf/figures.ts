@@ -83,7 +83,8 @@ export class FigurePages extends LinePages {
       this.plateFigure(fig, info);
       return;
     }
-    this.clearFloat();
+    // The text that stands beside a picture passes it before the next one that it is to stand beside.
+    if (!hasTextBeside(fig) || !this.activeFloat()) this.clearFloat();
     this.placePendingFloat();
     const m = this.measureFigure(fig, info, this.#widthOf(fig));
     if (!hasTextBeside(fig)) {
@@ -93,7 +94,6 @@ export class FigurePages extends LinePages {
     }
     const pend: PendingFigure = { fig, info, m, side: fig.wrap === 'right' ? 'right' : 'left' };
     if (this.pendingFloat) this.queueFloat(pend);
-    // The picture that waited may just have started here.
     else if (this.activeFloat() || this.line + m.slots > this.bottom()) this.pendingFloat = pend;
     else this.startFloat(pend);
   }

@@ -34,7 +34,7 @@ test('titles of any length stay on their page', () => {
   L.halfTitle(book);
   L.titlePage(book, false);
   L.opener({ label: 'Chapter 1', title: title.repeat(3) });
-  for (const { ops } of L.pages) {
+  for (const { ops } of L.pages.filter(({ role }) => role !== 'blank')) {
     const lowest = Math.max(...ops.map(({ y }) => y));
     assert.ok(lowest < L.baseline(L.lpp - 2) && lowest > L.baseline(L.lpp / 2));
   }

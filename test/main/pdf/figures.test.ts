@@ -61,6 +61,12 @@ test('text runs beside a picture, and goes on below it', () => {
   assert.ok(starts.includes(0), 'lines below the picture begin at the margin');
   assert.equal(L.page.floor, 4);
 
+  const two = start(0);
+  for (const wrap of ['left', 'right'] as const) two.figure(figure({ wrap }));
+  for (const text of ['first', 'second']) two.paragraph(linesOf(6, text));
+  assert.deepEqual([slotsOf(two, 0, 'first')[0], slotsOf(two, 0, 'second')[0]], [0, 6], 'both have text beside them');
+  assert.ok(images(two)[1]!.y > two.baseline(5));
+
   const wide = start(0);
   wide.figure(figure({ wrap: 'left', width: 80 }));
   assert.equal(wide.float, undefined, 'no text beside a picture of four fifths');
