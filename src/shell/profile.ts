@@ -29,14 +29,18 @@ export function prepareProfile(profile: string, firstPage: string, { left, top, 
 /** Helpers of a browser that was ended hold its files a little longer, and Windows moves no folder with open files. */
 const HELD = { maxRetries: 20, retryDelay: 100 };
 
+const aside = (profile: string) => `${profile}-damaged`;
+
 /** A profile that the browser does not start on is kept beside the new one, which is empty. */
-export async function setProfileAside(profile: string): Promise<void> {
-  if (!existsSync(profile)) return;
-  const aside = `${profile}-damaged`;
-  await rm(aside, { recursive: true, force: true, ...HELD });
-  for (let tries = 1; existsSync(profile); tries++) {
+export const setProfileAside = (profile: string): Promise<void> => moveFolder(profile, aside(profile));
+
+export const putProfileBack = (profile: string): Promise<void> => moveFolder(aside(profile), profile);
+
+async function moveFolder(from: string, to: string): Promise<void> {
+  await rm(to, { recursive: true, force: true, ...HELD });
+  for (let tries = 1; existsSync(from); tries++) {
     try {
-      renameSync(profile, aside);
+      renameSync(from, to);
     } catch (error) {
       if (tries > HELD.maxRetries) throw error;
       await sleep(HELD.retryDelay);

@@ -189,6 +189,21 @@ test('a browser profile that is damaged is set aside, and a killed start begins 
   assert.equal(await readFile(join(folder, 'damaged-damaged/Default'), 'utf8'), 'no folder at all');
 });
 
+test('a profile stays when the browser starts on no other one either', async () => {
+  const profile = join(folder, 'kept');
+  await mkdir(profile);
+  await writeFile(join(profile, 'note'), 'unsaved');
+  const other = await Shell.create({ profile, serve, allowed: /^$/, onLink: () => {} });
+  process.env.SHELL_BROWSER = process.execPath; // which knows none of the flags
+  try {
+    await assert.rejects(other.open({ url: PAGE, width: 400, height: 300 }), /does not start/);
+  } finally {
+    delete process.env.SHELL_BROWSER;
+    await other.quit();
+  }
+  assert.equal(await readFile(join(profile, 'note'), 'utf8'), 'unsaved');
+});
+
 test('a page that no longer answers is closed all the same', async () => {
   const busy = await shell.open({ url: PAGE, width: 400, height: 300, holdClose: true });
   void busy.evaluate('{ while (true); }').catch(() => {});
