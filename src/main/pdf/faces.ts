@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { create, type Font, type GlyphRun } from 'fontkit';
+import PDFDocument from 'pdfkit';
 import { assistant } from './assistant.ts';
-import type { FontFace, FontFamily } from './fonts.ts';
+import { CUSTOM_FONT_ID, completeFamily, type FontFace, type FontFamily, resolveFontFamily } from './fonts.ts';
 import type { FontKey } from './pages.ts';
 import { advanceAt, glyphsOf, type ShapedText, unpackWords } from './shapedText.ts';
 import { type Features, shaperOf } from './shaper.ts';
@@ -66,6 +67,30 @@ export const registerFamily = (doc: PDFKit.PDFDocument, language: string, family
   }
 };
 
+const SAMPLE = 'AaBb fi fl “Quote” — 123';
+
+/** Whether the PDF writer can embed a face: some files open as fonts, and fail once their letters are needed. */
+export function canEmbed(file: string, postscript?: string): boolean {
+  try {
+    const doc = new PDFDocument({ font: '' });
+    const face = openFace(file, '', postscript);
+    registerFace(doc, 'R', face);
+    doc.font('R').text(SAMPLE, 10, 10).end();
+    return codePoints(SAMPLE).some((character) => face.hasGlyphForCodePoint(character));
+  } catch {
+    return false;
+  }
+}
+
+/** The files of a font that the PDF writer can embed; none when it cannot be used here. */
+export function embeddableFamily(id: string): FontFamily | undefined {
+  const family = resolveFontFamily(id);
+  // Only fonts that were added to the bookshelf can be anything.
+  if (!family || !CUSTOM_FONT_ID.test(id)) return family;
+  const faces = Object.entries(family).filter(([, { src, family: postscript }]) => canEmbed(src, postscript));
+  return completeFamily(Object.fromEntries(faces));
+}
+
 /** How the PDF writer measures and draws text with letter spacing `cs`: letters that stand apart join in no ligature. */
 export const letterSpacing = (cs = 0): PDFKit.Mixins.TextOptions =>
   cs ? { characterSpacing: cs, features: SPACED as never } : {};
@@ -96,6 +121,7 @@ const faceOf = (bytes: Uint8Array, language: string, postscript?: string): Face 
   if (!found) throw new Error('The font file has no such face.');
   const face = ('fonts' in found ? found.fonts[0]! : found) as Face;
   face.em = face.unitsPerEm;
+  Object.defineProperty(face, 'postscriptName', { value: nameInPdf(face.postscriptName) });
   // Made with the first text: most books have no bold italics.
   let shape: ReturnType<typeof shaperOf> | undefined;
   const known = new Map<string, ShapedText>();
@@ -113,6 +139,9 @@ const faceOf = (bytes: Uint8Array, language: string, postscript?: string): Face 
   face.layout = ((text: string, features?: Features) => glyphRun(face, text, face.shape(text, features))) as never;
   return face;
 };
+
+/** A font's name without what ends a name in a PDF: the writer puts it there as it is. */
+const nameInPdf = (name: string | null): string => (name || 'Unnamed').replaceAll(/[^!-~]|[()<>[\]{}/%#]/g, '_');
 
 interface FontCollection {
   readonly fonts: readonly Font[];

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { createRequire } from 'node:module';
-import { dirname, isAbsolute, join } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 import { PDF_FONTS } from '../../shared/book/pdfOptions/index.ts';
 import { isRecord } from '../../shared/book/values.ts';
 import type { CustomFont, FontChoice, FontData, FontStyleKey } from '../../shared/pdf/types.ts';
@@ -61,7 +61,8 @@ export function setCustomFonts(fonts: unknown, dir: string): void {
 /** The bookshelf's own fonts as they are in force, to hand them to another thread. */
 export const customFonts = (): { fonts: CustomFont[]; dir: string } => ({ ...custom });
 
-const complete = ({ R, I, B, BI }: Partial<FontFamily>): FontFamily | undefined =>
+/** A family from the faces that there are; none without a regular one. */
+export const completeFamily = ({ R, I, B, BI }: Partial<FontFamily>): FontFamily | undefined =>
   R && { R, I: I ?? R, B: B ?? R, BI: BI ?? B ?? I ?? R };
 
 const installed = (file: string | undefined): FontFace | undefined => {
@@ -74,7 +75,7 @@ const isRemote = (path: string): boolean => /^[\\/]{2}/.test(path);
 
 function customFace({ files }: CustomFont, style: FontStyleKey): FontFace | undefined {
   const { file, postscript } = files[style] ?? {};
-  const src = file && (isAbsolute(file) ? file : pathInside(custom.dir, file));
+  const src = file && (isAbsolute(file) ? file : custom.dir && pathInside(custom.dir, file));
   return src && !isRemote(src) && isFontFile(src) ? { src, family: postscript || undefined } : undefined;
 }
 
@@ -83,19 +84,27 @@ export function resolveFontFamily(id: string): FontFamily | undefined {
   if (id?.startsWith('custom:')) {
     const font = custom.fonts.find((own) => own.id === id);
     const face = (style: FontStyleKey) => font && customFace(font, style);
-    return complete({ R: face('R'), I: face('I'), B: face('B'), BI: face('BI') });
+    return completeFamily({ R: face('R'), I: face('I'), B: face('B'), BI: face('BI') });
   }
   if (id?.startsWith('sys:')) {
     const [R, I, B, BI] = (SYSTEM[id] ?? []).map(installed);
-    return complete({ R, I, B, BI });
+    return completeFamily({ R, I, B, BI });
   }
-  const name = Object.hasOwn(BUNDLED, id) ? id : 'EBGaramond';
-  const folder = dirname(createRequire(import.meta.url).resolve(`@expo-google-fonts/${BUNDLED[name]}/package.json`));
+  return bundledFamily(Object.hasOwn(BUNDLED, id) ? id : 'EBGaramond');
+}
+
+/** One of our own fonts; none when the installation has lost it. */
+function bundledFamily(name: string): FontFamily | undefined {
+  const load = createRequire(import.meta.url);
   const face = (style: FontStyleKey) => {
     const cut = BUNDLED_FACES[style];
-    return { src: join(folder, cut, `${name}_${cut}.ttf`) };
+    return { src: load.resolve(`@expo-google-fonts/${BUNDLED[name]}/${cut}/${name}_${cut}.ttf`) };
   };
-  return { R: face('R'), I: face('I'), B: face('B'), BI: face('BI') };
+  try {
+    return { R: face('R'), I: face('I'), B: face('B'), BI: face('BI') };
+  } catch {
+    return undefined;
+  }
 }
 
 /** Every font that a book can be set in, and whether it can be used here. */

@@ -17,9 +17,9 @@ import type { IndexTerm } from '../../shared/pdf/types.ts';
 import type { BookReferences } from '../../shared/references/bookReferences.ts';
 import { LibraryError } from '../libraryError.ts';
 import { type BookLayout, type BookLayoutOptions, type IndexRequest, layoutBook } from './assembly.ts';
-import { registerFamily, shapeAhead } from './faces.ts';
+import { embeddableFamily, registerFamily, shapeAhead } from './faces.ts';
 import { assignFolios } from './folios.ts';
-import { type FontFamily, resolveFontFamily } from './fonts.ts';
+import type { FontFamily } from './fonts.ts';
 import type { LayoutOptions } from './layout/index.ts';
 import { fixPageMarkers, pageMarkers } from './pageMarkers.ts';
 import type { LayoutPage, PageGeometry } from './pages.ts';
@@ -200,18 +200,18 @@ function commentsToPrint({ draft }: PdfOptions, notes: BookNotes | null | undefi
 
 /** The families of a book; one that cannot be found gives way to the body font. */
 function bookFonts(m: Manifest, o: PdfOptions): BookFonts {
-  const fam = resolveFontFamily(o.font) ?? resolveFontFamily('EBGaramond');
+  const fam = embeddableFamily(o.font) ?? embeddableFamily('EBGaramond');
   if (!fam) throw new LibraryError('NO_FONT', 'No usable font was found for the PDF.');
-  const display = o.displayFont ? resolveFontFamily(o.displayFont) : undefined;
+  const display = o.displayFont ? embeddableFamily(o.displayFont) : undefined;
 
   const style = normalizeCaptionStyle(m.captionStyle);
   const hasOwnFont = style.font !== 'body' && style.font !== 'display';
-  const cfam = hasOwnFont ? resolveFontFamily(style.font) : undefined;
+  const cfam = hasOwnFont ? embeddableFamily(style.font) : undefined;
   const caption = hasOwnFont && !cfam ? { ...style, font: 'body' } : style;
 
   const copyrightFont = copyrightFontId(o);
   const displayFont = display ? o.displayFont : o.font;
-  const kfam = copyrightFont !== o.font && copyrightFont !== displayFont ? resolveFontFamily(copyrightFont) : undefined;
+  const kfam = copyrightFont !== o.font && copyrightFont !== displayFont ? embeddableFamily(copyrightFont) : undefined;
   const isDisplay = copyrightFont !== o.font && copyrightFont === displayFont;
   const face = kfam ? 'K' : isDisplay ? 'D' : '';
   return {

@@ -3,6 +3,7 @@ import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSy
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { embeddableFamily } from '../../../src/main/pdf/faces.ts';
 import { fontAvailability, resolveFontFamily, setCustomFonts } from '../../../src/main/pdf/fonts.ts';
 
 test('an added font is one that its bookshelf holds, and nothing else that its settings name', (t) => {
@@ -41,4 +42,18 @@ test('an added font is one that its bookshelf holds, and nothing else that its s
   );
   const { R, I, B, BI } = resolveFontFamily('custom:0')!;
   assert.deepEqual([I, B, BI], [R, R, R]);
+
+  // Damaged inside, it opens still.
+  writeFileSync(join(dir, 'damaged.ttf'), readFileSync(regular).fill(0xff, 20_000));
+  const files = { R: { file: 'R.ttf', postscript: '' }, I: { file: 'damaged.ttf', postscript: '' } };
+  setCustomFonts(
+    [
+      { id: 'custom:a', label: 'A', files },
+      { id: 'custom:b', label: 'B', files: { R: files.I } },
+    ],
+    dir,
+  );
+  assert.notEqual(resolveFontFamily('custom:b'), undefined);
+  assert.deepEqual(embeddableFamily('custom:a')?.I, R);
+  assert.equal(embeddableFamily('custom:b'), undefined);
 });
