@@ -6,7 +6,7 @@ export interface EmbeddedFont {
   readonly id: string;
   /** Thousandths of an em in a font unit. */
   readonly scale: number;
-  readonly subset: { includeGlyph(glyph: number): number };
+  readonly subset: { readonly mapping: Record<number, number>; includeGlyph(glyph: number): number };
   readonly widths: number[];
   readonly unicode: number[][];
   ref(): unknown;
@@ -34,6 +34,8 @@ export interface ShownText {
 /** The glyph that a font shows for a character it lacks. */
 export const MISSING = 0;
 
+const REPLACEMENT_CHARACTER = 0xfffd;
+
 const ON_THE_PEN = [0, 0] as const;
 
 export const round = (value: number): number => Math.round(value * 1e4) / 1e4;
@@ -51,6 +53,7 @@ export class DocumentFont {
   constructor(face: Face, embedded: EmbeddedFont) {
     this.#face = face;
     this.embedded = embedded;
+    copyMissingGlyph(embedded);
     this.space = face.hasGlyphForCodePoint(0x20) ? this.show(' ', 1) : null;
   }
 
@@ -104,6 +107,14 @@ export class DocumentFont {
     return { code: byteCode(number >> 8) + byteCode(number & 0xff), advance, reading };
   }
 }
+
+/** An archive forbids text in the glyph that stands for missing characters, but not in one that looks the same. */
+const copyMissingGlyph = ({ subset, widths, unicode }: EmbeddedFont): void => {
+  delete subset.mapping[MISSING];
+  const copy = subset.includeGlyph(MISSING);
+  widths[copy] = widths[MISSING]!;
+  unicode[copy] = [REPLACEMENT_CHARACTER];
+};
 
 /** A letter is drawn for its accent as well when no glyph has both, but reads as itself in every other word. */
 const readingOf = (face: Face, id: number, characters: string): string => {

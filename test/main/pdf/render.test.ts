@@ -88,8 +88,9 @@ test('a draft is marked on every page, across it or at an edge', async () => {
 });
 
 test('characters that a face lacks are named once, fractions are built', async () => {
-  const { missingChars } = await print('Text 漢, ⅐ and 字漢.\u00a0 Cafe\u0301, soft\u200bly.');
+  const { missingChars, content } = await print('Text 漢, ⅐ and 字漢.\u00a0 Cafe\u0301, soft\u200bly.');
   assert.deepEqual(missingChars, ['漢', '字']);
+  assert.doesNotMatch(content(2), /<(?:\w{4})*0000/, 'no archive takes text in the glyph for missing characters');
 });
 
 test('text is copied and read aloud as it was written', async () => {
