@@ -36,6 +36,7 @@ test('words end at spaces and where a line may break without one', () => {
     ['—Hola “—and', '—Hola “—and'],
     ['https://example.org/a', 'https://example.org/a'],
     ['「はい」と言った。', '「は|い」|と|言っ|た。'],
+    ['“ภาษาไทยเป็น” ต่างๆ', '“ภาษา|ไทย|เป็น” ต่างๆ'],
   ];
   for (const [text, cut] of cases) assert.equal(shown(words(text)), cut);
   assert.equal(

@@ -50,8 +50,8 @@ export class TextPainter {
     if (!font || (isFace(font) && !glyphsOf(font.shape(text)).includes(MISSING))) return;
     for (const character of text) {
       const cp = character.codePointAt(0)!;
-      const isSpace = cp <= 0x20 || cp === 0xa0;
-      if (!isSpace && !font.hasGlyphForCodePoint(cp) && !drawsFraction(font, cp)) this.missing.add(character);
+      const isBlank = cp <= 0x20 || cp === 0xa0 || /\p{Default_Ignorable_Code_Point}/u.test(character);
+      if (!isBlank && !font.hasGlyphForCodePoint(cp) && !drawsFraction(font, cp)) this.missing.add(character);
     }
   }
 }

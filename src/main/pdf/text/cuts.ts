@@ -13,7 +13,11 @@ const ADDRESS = /^\(?https?:|^(?:www\.|doi:)/i;
 const IN_ADDRESS = /(?<=[\u2013\u2014/.\-_?&=#])(?=.)/u;
 const CJK =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Bopomofo}\u3000-\u303f\u30fb\u30fc\uff00-\uffef]/u;
-const CUT_AT = /[\u2013\u2014\u2e80-\u9fff\uf900-\uffef\ud800-\udfff]/;
+/** Thai, Lao, Burmese and Khmer, which have no spaces between words. */
+const UNSPACED = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/;
+/** A word of these languages; a mark of repetition or abbreviation stays with the word before it. */
+const UNSPACED_WORD = /^(?![\u0e2f\u0e46\u0eaf\u0ec6\u17d7])[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/;
+const CUT_AT = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u2013\u2014\u2e80-\u9fff\uf900-\uffef\ud800-\udfff]/;
 
 /** Nothing that is a word is as long: cut up, any text is measured and set in a time that grows with its length. */
 const LONGEST = 500;
@@ -31,8 +35,12 @@ export const isLongAddress = (stretch: string): boolean =>
   stretch.length > WHOLE_ADDRESS && ADDRESS.test(stretch) && /[/.]/.test(stretch);
 
 /** A stretch of text without spaces, cut where a line may break. */
-export const cutStretch = (stretch: string, isAddress: boolean): string[] =>
-  (isAddress ? stretch.split(IN_ADDRESS) : stretch.split(AFTER_DASH).flatMap(cutIdeographs)).flatMap(cutEndless);
+export const cutStretch = (stretch: string, isAddress: boolean): string[] => {
+  const cuts = isAddress
+    ? stretch.split(IN_ADDRESS)
+    : stretch.split(AFTER_DASH).flatMap(cutIdeographs).flatMap(cutUnspaced);
+  return cuts.flatMap(cutEndless);
+};
 
 const cutEndless = (text: string): readonly string[] =>
   text.length > LONGEST ? (text.match(UP_TO_LONGEST) ?? []) : [text];
@@ -47,6 +55,22 @@ function cutIdeographs(text: string): string[] {
     if (position < text.length && !hasIdeographs(beside)) continue;
     cuts.push(text.slice(start, position));
     start = position;
+  }
+  return cuts;
+}
+
+/** Made when a text needs it. */
+let words: Intl.Segmenter | undefined;
+
+/** Thai and its like break between words, which only a dictionary knows. */
+function cutUnspaced(text: string): string[] {
+  if (!UNSPACED.test(text)) return [text];
+  words ??= new Intl.Segmenter('th', { granularity: 'word' });
+  const cuts: string[] = [];
+  for (const { segment } of words.segment(text)) {
+    const before = cuts.at(-1);
+    if (before && !(UNSPACED.test(before.at(-1)!) && UNSPACED_WORD.test(segment))) cuts[cuts.length - 1] += segment;
+    else cuts.push(segment);
   }
   return cuts;
 }
