@@ -1,5 +1,6 @@
+import { isRightToLeft } from './direction.ts';
 import { codePoints, type Face, SPACED } from './faces.ts';
-import { advanceAt, glyphAt } from './shapedText.ts';
+import { advanceAt, clustersOf, type Glyphs, glyphAt } from './shapedText.ts';
 
 /** What the PDF writer keeps of a font that a document embeds. */
 export interface EmbeddedFont {
@@ -69,10 +70,24 @@ export class DocumentFont {
   }
 
   #encode(text: string, size: number, isSpaced: boolean): ShownText | null {
+    const shaped = this.#face.shape(text, isSpaced ? SPACED : undefined);
+    // Whoever reads Hebrew in a PDF turns around what its glyphs say one by one.
+    const parts = isRightToLeft(text) ? clustersOf(text, shaped) : [{ text, shaped }];
+    const written = parts.map((part) => this.#write(part.text, part.shaped, size));
+    if (!written.every((part) => part !== null)) return null;
+    return {
+      codes: written.map(({ codes }) => codes).join(''),
+      width: shaped.width / this.#face.em,
+      glyphs: shaped.count,
+      isSized: written.some(({ isSized }) => isSized),
+    };
+  }
+
+  /** The codes of glyphs that are read together; null when one is missing. */
+  #write(text: string, shaped: Glyphs, size: number): Pick<ShownText, 'codes' | 'isSized'> | null {
     const { em } = this.#face;
     const { scale } = this.embedded;
-    const shaped = this.#face.shape(text, isSpaced ? SPACED : undefined);
-    const { width, count, offsets, characters = text } = shaped;
+    const { count, offsets, characters = text } = shaped;
     const parts = ['('];
     let isRead = true;
     let raised = 0;
@@ -93,7 +108,7 @@ export class DocumentFont {
     parts.push(raised === 0 ? ')' : ')] TJ 0 Ts [');
     const codes = parts.join('');
     const isSized = offsets?.some(([, up]) => up !== 0) ?? false;
-    return { codes: isRead && !isSized ? codes : readAs(text, codes), width: width / em, glyphs: count, isSized };
+    return { codes: isRead && !isSized ? codes : readAs(text, codes), isSized };
   }
 
   /** Takes a glyph into the embedded font, with the characters that it stands for. */
@@ -116,10 +131,15 @@ const copyMissingGlyph = ({ subset, widths, unicode }: EmbeddedFont): void => {
   unicode[copy] = [REPLACEMENT_CHARACTER];
 };
 
-/** A letter is drawn for its accent as well when no glyph has both, but reads as itself in every other word. */
+/**
+ * A letter is drawn for its accent as well when no glyph has both, but reads as itself in every other word; so does a
+ * bracket that is drawn for its other half among words that are read from right to left.
+ */
 const readingOf = (face: Face, id: number, characters: string): string => {
-  if (characters.length === 1) return characters;
+  const isMirrored = /^\p{Bidi_Mirrored}$/u.test(characters);
+  if (characters.length === 1 && !isMirrored) return characters;
   const own = face.stringsForGlyph(id);
+  if (isMirrored) return own.includes(characters) ? characters : (own[0] ?? characters);
   const composed = characters.normalize();
   return own.find((character) => composed.includes(character)) ?? (characters || own[0] || '');
 };

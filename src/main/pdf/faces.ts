@@ -2,9 +2,10 @@ import { readFileSync } from 'node:fs';
 import { create, type Font, type GlyphRun } from 'fontkit';
 import PDFDocument from 'pdfkit';
 import { assistant } from './assistant.ts';
+import { wordsAcross } from './direction.ts';
 import { CUSTOM_FONT_ID, completeFamily, type FontFace, type FontFamily, resolveFontFamily } from './fonts.ts';
 import type { FontKey } from './pages.ts';
-import { advanceAt, glyphsOf, type ShapedText, unpackWords } from './shapedText.ts';
+import { advanceAt, glyphsOf, joinTexts, type ShapedText, unpackWords } from './shapedText.ts';
 import { type Features, shaperOf } from './shaper.ts';
 
 /**
@@ -91,6 +92,10 @@ export function embeddableFamily(id: string): FontFamily | undefined {
   return completeFamily(Object.fromEntries(faces));
 }
 
+/** Hebrew, Arabic, Hindi, Thai and others, whose letters take the order and the forms of their script. */
+const HAS_SHAPED_SCRIPT =
+  /[\u0590-\u109f\u1780-\u18af\u200f\ua840-\uabff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{11fff}\u{1e800}-\u{1efff}]/u;
+
 /** How the PDF writer measures and draws text with letter spacing `cs`: letters that stand apart join in no ligature. */
 export const letterSpacing = (cs = 0): PDFKit.Mixins.TextOptions =>
   cs ? { characterSpacing: cs, features: SPACED as never } : {};
@@ -105,9 +110,13 @@ export const currentFont = (doc: PDFKit.PDFDocument): { font: Font | undefined; 
   return { font: typeof font?.layout === 'function' ? font : undefined, size: _fontSize };
 };
 
-/** The width of a text at a document's font and size as `GlyphWriter` prints it, `cs` points between its glyphs. */
-export const textWidth = (doc: PDFKit.PDFDocument, text: string, cs = 0): number => {
+/** The letter spacing `cs` where a text can have one: not where letters join or carry points. */
+export const spacingOf = (text: string, cs = 0): number => (cs !== 0 && HAS_SHAPED_SCRIPT.test(text) ? 0 : cs);
+
+/** The width of a text at a document's font and size as `GlyphWriter` prints it, with letter spacing. */
+export const textWidth = (doc: PDFKit.PDFDocument, text: string, letterSpace = 0): number => {
   const { font, size } = currentFont(doc);
+  const cs = spacingOf(text, letterSpace);
   if (!font || !isFace(font)) return doc.widthOfString(text, letterSpacing(cs));
   const { width, count } = font.shape(text, cs ? SPACED : undefined);
   return (width / font.em) * size + cs * (count - 1);
@@ -130,7 +139,7 @@ const faceOf = (bytes: Uint8Array, language: string, postscript?: string): Face 
     let shaped = known.get(key);
     if (!shaped) {
       shape ??= shaperOf(bytes, postscript ? collectionIndex(bytes, postscript) : 0, language);
-      shaped = shape(text, features);
+      shaped = HAS_SHAPED_SCRIPT.test(text) ? shapedWords(text, features, shape) : shape(text, features);
       known.set(key, shaped);
     }
     return shaped;
@@ -142,6 +151,12 @@ const faceOf = (bytes: Uint8Array, language: string, postscript?: string): Face 
 
 /** A font's name without what ends a name in a PDF: the writer puts it there as it is. */
 const nameInPdf = (name: string | null): string => (name || 'Unnamed').replaceAll(/[^!-~]|[()<>[\]{}/%#]/g, '_');
+
+/** A text with such words, each shaped on its own: HarfBuzz takes a text for one script in one direction. */
+const shapedWords = (text: string, features: Features | undefined, shape: ReturnType<typeof shaperOf>): ShapedText =>
+  joinTexts(
+    wordsAcross(text).map(({ text: word, level }) => ({ text: word, shaped: shape(word, features, level % 2 === 1) })),
+  );
 
 interface FontCollection {
   readonly fonts: readonly Font[];

@@ -1,5 +1,5 @@
 import { DocumentFont, type EmbeddedFont, round, type ShownText } from './documentFont.ts';
-import { currentFont, isFace } from './faces.ts';
+import { currentFont, isFace, spacingOf } from './faces.ts';
 import type { FontKey, TextOp } from './pages.ts';
 
 /** The font, size, letter spacing and baseline of a line of text, and where its last glyph ends. */
@@ -38,7 +38,8 @@ export class GlyphWriter {
    * with nothing drawn, for a text with characters that the face lacks.
    */
   write(op: Pick<TextOp, 'font' | 'size' | 'text' | 'cs'>, x: number, y: number): boolean {
-    const { font, size, text, cs = 0 } = op;
+    const { font, size, text } = op;
+    const cs = spacingOf(text, op.cs);
     const known = this.#font(font);
     const shown = known?.show(text, size, cs !== 0);
     if (!known || !shown) return false;
@@ -46,7 +47,7 @@ export class GlyphWriter {
     if (pen && pen.font === font && pen.size === size && pen.cs === cs && pen.y === y && x > pen.end - OVERLAP) {
       this.#moveTo(x, pen, known.space);
     } else {
-      this.#startLine(known.embedded, op, x, y);
+      this.#startLine(known.embedded, { font, size, cs }, x, y);
     }
     this.#content.push(shown.codes);
     this.#pen!.end += shown.width * size + shown.glyphs * cs;
@@ -62,8 +63,8 @@ export class GlyphWriter {
     this.#pen = undefined;
   }
 
-  #startLine(embedded: EmbeddedFont, op: Pick<TextOp, 'font' | 'size' | 'cs'>, x: number, y: number): void {
-    const { font, size, cs = 0 } = op;
+  #startLine(embedded: EmbeddedFont, text: Pick<Pen, 'font' | 'size' | 'cs'>, x: number, y: number): void {
+    const { font, size, cs } = text;
     const before = this.#pen;
     if (before) this.#content.push(END_LINE);
     if (before?.font !== font || before.size !== size) {

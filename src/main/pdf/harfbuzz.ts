@@ -19,6 +19,8 @@ interface HarfBuzz {
   hb_buffer_create(): Pointer;
   hb_buffer_reset(buffer: Pointer): void;
   hb_buffer_add_utf16(buffer: Pointer, text: Pointer, length: number, from: number, count: number): void;
+  hb_buffer_set_cluster_level(buffer: Pointer, level: number): void;
+  hb_buffer_set_direction(buffer: Pointer, direction: number): void;
   hb_buffer_guess_segment_properties(buffer: Pointer): void;
   hb_language_from_string(tag: Pointer, length: number): Pointer;
   hb_buffer_set_language(buffer: Pointer, language: Pointer): void;

@@ -1,5 +1,6 @@
 import type { Run } from '../../shared/book/types.ts';
 import type { IndexTerm } from '../../shared/pdf/types.ts';
+import { isRightToLeft, LEFT_TO_RIGHT_MARK } from './direction.ts';
 import type { LayoutPage } from './pages.ts';
 
 /** Finds the pages of a book's index terms in its laid-out pages. The terms say what to look for, never where. */
@@ -105,7 +106,7 @@ function printedEntry(
 ): IndexEntry {
   const withPages = (text: string, on: ReadonlySet<number>) =>
     on.size > 0
-      ? `${text}, ${formatPages(
+      ? `${asHeading(text)}, ${formatPages(
           [...on].sort((a, b) => a - b),
           labels,
         )}`
@@ -121,10 +122,16 @@ function printedEntry(
   };
 }
 
+/** A heading that is followed on its right, in Hebrew as well. */
+const asHeading = (heading: string): string => (isRightToLeft(heading) ? heading + LEFT_TO_RIGHT_MARK : heading);
+
 /** The related headings that are printed in this index, as they are printed. */
 function seeAlso(key: string, { related }: Gathered, found: ReadonlyMap<string, Gathered>): string {
   const keys = new Set(Array.from(related, sortKey));
-  return [...keys].flatMap((other) => (other === key ? [] : (found.get(other)?.heading ?? []))).join('; ');
+  return [...keys]
+    .flatMap((other) => (other === key ? [] : (found.get(other)?.heading ?? [])))
+    .map(asHeading)
+    .join('; ');
 }
 
 /** Entries that lead from other names of a heading to it. */

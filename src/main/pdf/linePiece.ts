@@ -13,7 +13,7 @@ export interface LineOrigin {
 export class LinePiece implements TextOp {
   #piece: WordPiece;
   readonly #line: LineOrigin;
-  readonly #offset: number;
+  #offset: number;
 
   constructor(piece: WordPiece, line: LineOrigin, offset: number) {
     this.#piece = piece;
@@ -45,10 +45,21 @@ export class LinePiece implements TextOp {
   get label() {
     return this.#piece.label;
   }
+  get width() {
+    return this.#piece.w;
+  }
+  get level() {
+    return this.#piece.level ?? 0;
+  }
   get x() {
     return this.#line.x + this.#offset;
   }
   get y() {
     return this.#line.y - (this.#piece.rise ?? 0);
+  }
+
+  /** Puts it elsewhere on its line. */
+  moveTo(offset: number): void {
+    this.#offset = offset;
   }
 }

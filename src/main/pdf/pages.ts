@@ -31,6 +31,8 @@ export interface WordPiece {
   readonly label?: string;
   /** Part of a web address, of which a hyphen would make another one. */
   readonly noHyphen?: boolean;
+  /** Its level by the Unicode bidirectional algorithm, odd when it is read from right to left; absent = 0. */
+  readonly level?: number;
 }
 
 /** A word; it can change style inside, and a note marker right after it is a piece of it. */

@@ -1,12 +1,7 @@
-/**
- * A text as a face prints it, in font units. A novel has 30,000 different ones, so the glyphs of many of them share an
- * array.
- */
-export interface ShapedText {
-  readonly width: number;
-  /** The number of its glyphs. */
+/** Glyphs in drawing order, in font units. A novel has 30,000 different words, so those of many share an array. */
+export interface Glyphs {
   readonly count: number;
-  /** The id and the advance of each glyph in drawing order, from `start` on. */
+  /** The id and the advance of each, from `start` on. */
   readonly glyphs: Int32Array;
   readonly start: number;
   /** How far off the pen each glyph is drawn, to the right and up; absent where all stand on it. */
@@ -15,12 +10,51 @@ export interface ShapedText {
   readonly characters: readonly string[] | undefined;
 }
 
-export const glyphAt = ({ glyphs, start }: ShapedText, at: number): number => glyphs[start + 2 * at]!;
-export const advanceAt = ({ glyphs, start }: ShapedText, at: number): number => glyphs[start + 2 * at + 1]!;
+/** A text as a face prints it. */
+export interface ShapedText extends Glyphs {
+  readonly width: number;
+}
+
+export const glyphAt = ({ glyphs, start }: Glyphs, at: number): number => glyphs[start + 2 * at]!;
+export const advanceAt = ({ glyphs, start }: Glyphs, at: number): number => glyphs[start + 2 * at + 1]!;
 
 /** The ids of all its glyphs. */
 export const glyphsOf = (text: ShapedText): number[] =>
   Array.from({ length: text.count }, (_, at) => glyphAt(text, at));
+
+/** Shaped texts one after another, from left to right. */
+export function joinTexts(parts: readonly { readonly text: string; readonly shaped: ShapedText }[]): ShapedText {
+  const glyphs = parts.flatMap(({ shaped: { glyphs: all, start, count } }) => [
+    ...all.subarray(start, start + 2 * count),
+  ]);
+  const onThePen = (count: number) => Array.from({ length: count }, () => [0, 0] as const);
+  return {
+    width: parts.reduce((sum, { shaped }) => sum + shaped.width, 0),
+    count: glyphs.length / 2,
+    glyphs: Int32Array.from(glyphs),
+    start: 0,
+    offsets: parts.some(({ shaped }) => shaped.offsets)
+      ? parts.flatMap(({ shaped }) => shaped.offsets ?? onThePen(shaped.count))
+      : undefined,
+    characters: parts.flatMap(({ text, shaped }) => shaped.characters ?? text.split('')),
+  };
+}
+
+/** The glyphs of a text in groups, each with all the characters that it stands for. */
+export function clustersOf(text: string, { glyphs, start, count, offsets, characters = text.split('') }: Glyphs) {
+  const starts = characters.flatMap((read, at) => (read || at === 0 ? [at] : []));
+  return starts.map((from, at) => {
+    const to = starts[at + 1] ?? count;
+    const shaped: Glyphs = {
+      count: to - from,
+      glyphs,
+      start: start + 2 * from,
+      offsets: offsets?.slice(from, to),
+      characters: characters.slice(from, to),
+    };
+    return { text: characters[from]!, shaped };
+  });
+}
 
 /** Shaped words as another thread is given them. */
 export interface ShapedWords {

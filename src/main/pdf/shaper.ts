@@ -8,18 +8,24 @@ const READ_ONLY = 1;
 /** Both records of a glyph are five 32-bit numbers: id, mask, cluster; x advance, y advance, x offset, y offset. */
 const RECORD = 5;
 
+/** HarfBuzz's numbers for the directions of a text. */
+const LEFT_TO_RIGHT = 4;
+const RIGHT_TO_LEFT = 5;
+/** A letter and its points are told apart, where each has a glyph. */
+const LETTER_BY_LETTER = 1;
+
 /** Gives back the memory of fonts that nobody uses any more. */
 const unused = new FinalizationRegistry((free: () => void) => free());
 
 /**
  * What turns texts into glyphs of the font in a file's bytes; `index` counts the fonts of a collection. A language picks
- * the letters that a font has for it.
+ * the letters that a font has for it. Without a direction, a text is read as its first letters are.
  */
 export function shaperOf(
   bytes: Uint8Array,
   index = 0,
   language = '',
-): (text: string, features?: Features) => ShapedText {
+): (text: string, features?: Features, isRightToLeft?: boolean) => ShapedText {
   const engine = harfBuzz();
   const { hb, buffer } = engine;
   const data = engine.copy(bytes);
@@ -28,10 +34,12 @@ export function shaperOf(
   const face = hb.hb_face_create(blob, index);
   const font = hb.hb_font_create(face);
 
-  const shape = (text: string, features?: Features): ShapedText => {
+  const shape = (text: string, features?: Features, isRightToLeft?: boolean): ShapedText => {
     const list = features ? featureList(features) : [];
     const listed = engine.load(text, list);
     hb.hb_buffer_set_language(buffer, locale);
+    if (isRightToLeft !== undefined) hb.hb_buffer_set_direction(buffer, isRightToLeft ? RIGHT_TO_LEFT : LEFT_TO_RIGHT);
+    if (isRightToLeft) hb.hb_buffer_set_cluster_level(buffer, LETTER_BY_LETTER);
     hb.hb_buffer_guess_segment_properties(buffer);
     hb.hb_shape(font, buffer, listed, list.length);
     return shapedText(engine, text);

@@ -1,3 +1,4 @@
+import { fromLeftToRight, withoutMarks } from '../direction.ts';
 import { LinePiece } from '../linePiece.ts';
 import type { LayoutLine, LayoutWord, SetWord } from '../pages.ts';
 import { hasIdeographs } from './cuts.ts';
@@ -49,6 +50,8 @@ export function breakLines(words: readonly LayoutWord[], options: BreakOptions):
   const space = M.width(`${face}R`, size, ' ') + 2 * cs;
   const lengthOf = (line: number) => (typeof width === 'number' ? width : width(line));
   const lines: LayoutLine[] = [];
+  // A passage in Hebrew or Arabic alone begins at the right; a single line of it stands where others do.
+  const isFromRight = align !== 'center' && words.every((word) => word.br || word.pieces.every(({ level }) => level));
   let hyphensRunning = 0;
   // Beside a picture, half a line is left for the text at least.
   const indent = Math.min(firstIndent, lengthOf(0) / 2);
@@ -58,7 +61,7 @@ export function breakLines(words: readonly LayoutWord[], options: BreakOptions):
     if (open.words.length === 0 && !last) return;
     const line = setLine(open, last && align === 'justify' ? 'left' : align, space, dx?.(lines.length) ?? 0);
     hyphensRunning = line.hyphen ? hyphensRunning + 1 : 0;
-    lines.push(line);
+    lines.push(isFromRight && open.words.length < words.length ? toTheRight(line, open) : line);
     open = { words: [], spaces: [], indent: 0, natural: 0, length: lengthOf(lines.length) };
   };
   const join = (word: SetWord, gap: number) => {
@@ -118,10 +121,11 @@ function setLine({ words, spaces, indent, natural, length }: OpenLine, align: Al
   } else if (align !== 'left') {
     pen += Math.max(0, align === 'center' ? slack / 2 : slack);
   }
-  const pieces: LinePiece[] = [];
+  let pieces: LinePiece[] = [];
   const origin = { x: 0, y: 0 };
   const refs: string[] = [];
-  const texts: string[] = [];
+  let texts: string[] = [];
+  let isDirected = false;
   for (let at = 0; at < words.length; at++) {
     if (spaces[at]) {
       pen += space + stretch;
@@ -134,7 +138,12 @@ function setLine({ words, spaces, indent, natural, length }: OpenLine, align: Al
       pen += piece.w;
       if (!piece.rise) texts.push(piece.text);
       if (piece.ref) refs.push(piece.ref);
+      if (piece.level) isDirected = true;
     }
+  }
+  if (isDirected) {
+    pieces = inVisualOrder(pieces);
+    texts = texts.map(withoutMarks);
   }
   const { hyphen = false, noSpaceAfter = false } = words.at(-1) ?? {};
   const line: LayoutLine = { pieces, origin, width: natural, text: texts.join(''), hyphen, noSpaceAfter, dx };
@@ -142,3 +151,30 @@ function setLine({ words, spaces, indent, natural, length }: OpenLine, align: Al
 }
 
 const isIdeographic = ({ pieces }: SetWord): boolean => pieces.some(({ text }) => hasIdeographs(text));
+
+/** A line moved to the right end of its room, with its indent there. */
+function toTheRight(line: LayoutLine, { length, indent }: OpenLine): LayoutLine {
+  const last = line.pieces.at(-1);
+  return last ? { ...line, dx: line.dx + length - indent - last.x - last.width } : line;
+}
+
+/** The pieces of a line, which stand in their reading order, moved to where they are read. */
+function inVisualOrder(pieces: readonly LinePiece[]): LinePiece[] {
+  const spans = pieces.flatMap((piece, at) => {
+    const { level, width } = piece;
+    const before = pieces[at - 1];
+    const space = before ? piece.x - before.x - before.width : 0;
+    // A space between two numbers belongs to the words around them.
+    const spaceLevel = Math.min(1, level, before?.level ?? 0);
+    return [
+      ...(space > TOLERANCE ? [{ piece: undefined, level: spaceLevel, width: space }] : []),
+      { piece, level, width },
+    ];
+  });
+  let pen = pieces[0]!.x;
+  return fromLeftToRight(spans).flatMap(({ piece, width }) => {
+    piece?.moveTo(pen);
+    pen += width;
+    return piece ?? [];
+  });
+}

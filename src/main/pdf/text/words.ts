@@ -1,7 +1,9 @@
 import type { Run, TextRun } from '../../../shared/book/types.ts';
 import type { ReferenceNote } from '../../../shared/references/bookReferences.ts';
+import { standingAlone } from '../direction.ts';
 import type { FontKey, LayoutWord, SetWord, WordPiece } from '../pages.ts';
 import { cutStretch, isLongAddress, mayBreakInside } from './cuts.ts';
+import { type DirectedRun, directedRuns, isReadApart } from './directedRuns.ts';
 import type { Measurer } from './measurer.ts';
 
 /** Points per inch. */
@@ -45,7 +47,7 @@ export const noteLabel = (note: Pick<ReferenceNote, 'markers'>, marker: string):
 /** The words of a paragraph, measured. */
 export function tokenize(runs: readonly Run[], options: TokenizeOptions): LayoutWord[] {
   const builder = new WordBuilder(options);
-  for (const run of runs) {
+  for (const run of directedRuns(runs)) {
     if (run.br) builder.breakLine();
     else if (run.text) builder.addRun(run);
   }
@@ -77,10 +79,10 @@ class WordBuilder {
     this.#smallCapsLeft -= 1;
   }
 
-  addRun(run: TextRun): void {
+  addRun(run: DirectedRun & TextRun): void {
     const { face = '', invertItalic, size, M, urls = false } = this.#options;
     const font = face + styleOf(run, invertItalic);
-    const known = run.sup || run.sub || run.ref || run.label ? undefined : plainWords(M, font, size);
+    const known = run.sup || run.sub || run.ref || run.label || run.level ? undefined : plainWords(M, font, size);
     const stretches = run.text.split(/[ \t\n]+/);
     for (let at = 0; at < stretches.length; at++) {
       const stretch = stretches[at]!;
@@ -99,10 +101,17 @@ class WordBuilder {
     }
   }
 
-  #addPiece(run: TextRun, text: string, font: FontKey, isAddress: boolean): void {
+  #addPiece(run: DirectedRun & TextRun, text: string, font: FontKey, isAddress: boolean): void {
     const { size, M } = this.#options;
-    if (this.#smallCapsLeft > 0 && !run.sup && !run.sub) this.#pieces.push(...smallCapitals(text, font, size, M));
-    else this.#pieces.push(pieceOf(run, text, font, size, M, isAddress));
+    const { level } = run;
+    if (level) {
+      const alone = isReadApart(run) ? text : standingAlone(text, level);
+      this.#pieces.push({ ...pieceOf(run, alone, font, size, M, isAddress), level });
+    } else if (this.#smallCapsLeft > 0 && !run.sup && !run.sub) {
+      this.#pieces.push(...smallCapitals(text, font, size, M));
+    } else {
+      this.#pieces.push(pieceOf(run, text, font, size, M, isAddress));
+    }
   }
 }
 
