@@ -105,21 +105,30 @@ test('a save that the next one is about to replace is the program’s own still'
   assert.ok(!library.isSelfWrite(at(ONE), 'One.\n'));
 });
 
-test('a save that was looked at while the next one was made is no change from outside', async (t) => {
+test('what is looked at while the program changes it is no change from outside', async (t) => {
   const { library, watcher, at, told } = await watched(t);
-  await library.writeChapter('b1', 'c1', 'Save 0.');
-  const looks: Promise<void>[] = [];
-  for (let n = 1; n <= 10; n++) {
-    let isSaving = true;
-    const save = library.writeChapter('b1', 'c1', `Save ${n}.`).finally(() => {
-      isSaving = false;
-    });
-    while (isSaving) {
-      looks.push(watcher.handle('change', at(ONE)));
-      await new Promise(setImmediate);
+  const update = (title: string) => library.structureOp('b1', { type: 'update', id: 'c1', title });
+  const pathNow = async () => library.chapterPath(at('Tide'), await library.readManifest(at('Tide')), 'c1');
+  const notes = (text: string) => library.saveNotes('b1', 'c1', [{ id: 'n', text } as never]);
+  const changes: [path: () => Promise<string>, event: string, change: (n: number) => Promise<unknown>][] = [
+    [async () => at(ONE), 'change', (n) => library.writeChapter('b1', 'c1', `Save ${n}.`)],
+    [async () => at('Tide/book.json'), 'change', (n) => library.updateMeta('b1', { subtitle: `${n}` })],
+    [async () => at('Tide/.notes.json'), 'change', (n) => notes(`${n}`)],
+    [pathNow, 'unlink', (n) => update(`Title ${n}`)],
+  ];
+  for (const [path, event, change] of changes) {
+    await change(0);
+    for (let n = 1; n <= 10; n++) {
+      const file = await path();
+      let isChanging = true;
+      const changed = change(n).finally(() => {
+        isChanging = false;
+      });
+      const look = async () => {
+        while (isChanging) await watcher.handle(event, file);
+      };
+      await Promise.all([changed, look(), look(), look()]);
     }
-    await save;
-    await Promise.all(looks.splice(0));
   }
   assert.deepEqual(await told(), []);
 });

@@ -127,7 +127,12 @@ export class LibraryWatcher {
     this.libTimer = setTimeout(() => this.emit('library:changed', {}), LIBRARY_QUIET);
   }
 
-  async handle(event: string, path: string): Promise<void> {
+  /** Looks between two changes of the library's own: a file read before one and told after it would pass for news. */
+  handle(event: string, path: string): Promise<void> {
+    return this.library.serial(() => this.#look(event, path));
+  }
+
+  async #look(event: string, path: string): Promise<void> {
     const parts = partsOf(this.library.root(), path);
     if (parts[0] === SERIES_ROOT) return this.seriesChange(path, parts);
     const place = this.library.bookForPath(path);
@@ -164,15 +169,12 @@ export class LibraryWatcher {
         this.emit('book:changed', { bookId, type: 'chapter-missing', chapterId: chapter.id });
       return;
     }
-    // Between two saves of the library's own: a text read before one and told after it would pass for news.
-    await this.library.serial(async () => {
-      const disk = await readChapterFile(path, decodeOptions(manifest)).catch(() => null);
-      if (!disk) return;
-      if (!chapter) this.#adoptLater(bookId, rel);
-      else if (!this.library.isSelfWrite(path, disk.text)) {
-        this.emit('book:changed', { bookId, type: 'chapter', chapterId: chapter.id, md: disk.text, ...formatOf(disk) });
-      }
-    });
+    const disk = await readChapterFile(path, decodeOptions(manifest)).catch(() => null);
+    if (!disk) return;
+    if (!chapter) this.#adoptLater(bookId, rel);
+    else if (!this.library.isSelfWrite(path, disk.text)) {
+      this.emit('book:changed', { bookId, type: 'chapter', chapterId: chapter.id, md: disk.text, ...formatOf(disk) });
+    }
   }
 
   /** Takes in new chapter files, unless the program that made them lists them itself in the meantime. */
