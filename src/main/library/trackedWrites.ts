@@ -1,11 +1,11 @@
-import { readFileSync, renameSync } from 'node:fs';
-import { link, rm } from 'node:fs/promises';
-import { basename, dirname, resolve } from 'node:path';
-import { areOneFile, isMissing, makeFolder, moveOnce, retry } from '../disk.ts';
-import { codeOf, LibraryError } from '../libraryError.ts';
+import { rm } from 'node:fs/promises';
+import { dirname, resolve } from 'node:path';
+import { makeFolder, moveOnce, retry } from '../disk.ts';
+import { codeOf } from '../libraryError.ts';
 import { sha1 } from '../sha1.ts';
 import { temporaryFor, writeSuccessor } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
+import { ChangedMeanwhile, putInPlace } from './putInPlace.ts';
 
 /** For so long a change on disk that holds what was written last counts as the program's own. */
 export const SELF_WRITE_MS = 30_000;
@@ -40,7 +40,11 @@ export async function writeFileTracked(
   const temporary = temporaryFor(file);
   try {
     await writeInFolder(() => writeSuccessor(temporary, file, content), dirname(file));
-    await retry(() => putInPlace(temporary, file, read), tries);
+    const bytes = Buffer.from(content);
+    await retry(
+      () => (read === undefined ? moveOnce(temporary, file) : putInPlace(temporary, file, bytes, read)),
+      tries,
+    );
     own.replaces = undefined;
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {});
@@ -57,49 +61,6 @@ async function writeInFolder(write: () => Promise<void>, folder: string): Promis
     await makeFolder(folder);
     await write();
   }
-}
-
-async function putInPlace(temporary: string, file: string, read?: Uint8Array | null): Promise<void> {
-  if (read === null && (await linkAsNew(temporary, file))) return rm(temporary).catch(() => {});
-  if (read === undefined) return moveOnce(temporary, file);
-  await moveOnce(temporary, file, () => {
-    checkUnchanged(file, read);
-    // At once: in the time that a thread takes to wake up, another program's write could be lost.
-    renameSync(temporary, file);
-  });
-}
-
-/** Gives a file a second name that must be new, in one step. False on a drive without links. */
-async function linkAsNew(existing: string, file: string): Promise<boolean> {
-  try {
-    await link(existing, file);
-    return true;
-  } catch (error) {
-    if (await areOneFile(existing, file)) return true; // made, whatever the drive says of it
-    if (codeOf(error) === 'EEXIST') throw new ChangedMeanwhile(file);
-    return false;
-  }
-}
-
-/** Another program wrote a file between the reading and the writing of a change. */
-export class ChangedMeanwhile extends LibraryError {
-  constructor(file: string) {
-    super('IO', `Another program was changing ${basename(file)} at the same moment, so it was left alone. Try again.`);
-  }
-}
-
-/**
- * Fails with `ChangedMeanwhile` unless a file still holds what was read from it. It does not wait its turn among other
- * work: the less time passes before the file is replaced, the less can happen to it.
- */
-export function checkUnchanged(file: string, read: Uint8Array | null): void {
-  let now: Buffer | null = null;
-  try {
-    now = readFileSync(file);
-  } catch (error) {
-    if (!isMissing(error)) throw error;
-  }
-  if (now ? !read || !now.equals(read) : read) throw new ChangedMeanwhile(file);
 }
 
 /** Runs a change that reads, works and writes, and starts it again when another program got in between. */

@@ -1,14 +1,15 @@
 import { basename, join } from 'node:path';
 import { isRecord, recordOf } from '../../../shared/book/values.ts';
-import { readIfThere, reasonOf, removeFile, retry } from '../../disk.ts';
+import { readIfThere, reasonOf, retry } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { type DecodedText, decodeText, isPlainUtf8 } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { keepOriginalBytes, originalLabel } from '../chapters/versions.ts';
+import { removeUnchanged } from '../putInPlace.ts';
 import type { QueueToken } from '../queue.ts';
 import { contains } from '../record/contains.ts';
 import { decodeOptions, readManifest } from '../record/manifest.ts';
-import { checkUnchanged, noteSelfWrite, writeFileTracked } from '../trackedWrites.ts';
+import { noteSelfWrite, writeFileTracked } from '../trackedWrites.ts';
 
 /** The data files beside a book's chapters. Other programs write them too, in whatever text format they use. */
 
@@ -95,9 +96,8 @@ export async function writeSideFile(
     await writeFileTracked(shelf, path, JSON.stringify(data, null, space) + ending, { read });
     return;
   }
-  checkUnchanged(path, read);
   noteSelfWrite(shelf, path, '');
-  await removeFile(path);
+  await removeUnchanged(path, read);
 }
 
 export const noCopyOf = (name: string, error?: unknown) =>

@@ -1,0 +1,76 @@
+import assert from 'node:assert/strict';
+import fs from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
+import { type TestContext, test } from 'node:test';
+import { fileCalls } from '../../../src/main/fileCalls.ts';
+import type { StickyNote } from '../../../src/shared/book/types.ts';
+import { chapter } from '../../shared/book/trees.ts';
+import { bookshelf } from './shelf.ts';
+
+/** Lets other programs act right after the library's looks at what a change is to replace, one after each look. */
+function afterLooks(t: TestContext, file: string, acts: (() => void)[]): void {
+  const { readFileSync } = fs;
+  const look = (path: fs.PathOrFileDescriptor) => {
+    const found = readFileSync(path);
+    if (`${path}`.startsWith(file)) acts.shift()?.();
+    return found;
+  };
+  const { mock } = t.mock.method(fs, 'readFileSync', look);
+  syncBuiltinESMExports();
+  t.after(() => {
+    mock.restore();
+    syncBuiltinESMExports();
+  });
+}
+
+/** What another program does to write "Theirs." to a file. */
+const WAYS: Record<string, (file: string) => (() => void)[]> = {
+  'written into the file': (file) => [() => fs.writeFileSync(file, 'Theirs.')],
+  'that takes the place of the file': (file) => [
+    () => {
+      fs.writeFileSync(`${file}.new`, 'Theirs.');
+      fs.renameSync(`${file}.new`, file);
+    },
+  ],
+  'written into the file by a program that had it open': (file) => {
+    let descriptor: number;
+    const open = () => {
+      descriptor = fs.openSync(file, 'r+');
+    };
+    const write = () => {
+      fs.writeSync(descriptor, 'Theirs.');
+      fs.closeSync(descriptor);
+    };
+    return [open, write];
+  },
+};
+
+for (const [way, acts] of Object.entries(WAYS))
+  test(`a text ${way} in the last moment of a save is not lost`, async (t) => {
+    const { library, at, read } = await bookshelf(t, {
+      'Tide/book.json': { id: 'b1', title: 'Tide', body: [chapter('a')] },
+      'Tide/chapters/a.md': 'Before.',
+      'one.txt': '1',
+      'other.txt': '2',
+    });
+    if (!(await fileCalls())?.exchange(at('one.txt'), at('other.txt'))) return t.skip('this drive exchanges no files');
+    const file = at('Tide/chapters/a.md');
+    afterLooks(t, file, acts(file));
+    await assert.rejects(library.writeChapter('b1', 'a', 'Mine.', { base: 'Before.' }), { code: 'CHANGED_ON_DISK' });
+    assert.equal(await read('Tide/chapters/a.md'), 'Theirs.');
+    assert.deepEqual(fs.readdirSync(at('Tide/chapters')), ['a.md']);
+  });
+
+test('a comment that another program adds while the last one is removed stays', async (t) => {
+  const comment = (id: string) => ({ id, quote: 'sea', text: 'Which one?' }) as StickyNote;
+  const [mine, theirs] = [comment('mine'), comment('theirs')];
+  const { library, at, json } = await bookshelf(t, {
+    'Tide/book.json': { id: 'b1', title: 'Tide', body: [chapter('a')] },
+    'Tide/.notes.json': { a: [mine] },
+  });
+  const file = at('Tide/.notes.json');
+  afterLooks(t, file, [() => fs.writeFileSync(file, JSON.stringify({ a: [mine, theirs] }))]);
+  await library.saveNotes('b1', 'a', [], [mine]);
+  const { a: left } = await json('Tide/.notes.json');
+  assert.deepEqual([left.length, left[0].id], [1, 'theirs']);
+});
