@@ -102,27 +102,35 @@ test('what other programs do to the book shows at once; what the writer typed is
   assert.equal(await readFile(join(folder(), more.file), 'utf8'), 'Written elsewhere. And here.\n');
 });
 
-test('words typed right after the click on a new chapter press no button again', async () => {
+test('words typed right after the click on a new chapter are in it', async () => {
   const { body } = await record();
   await page.locator('.hero').getByTitle('Continue writing').click();
   await page.locator('.rail-add').click();
-  await page.keyboard.type('It was a very cold and a very long day');
+  await page.keyboard.type('"Who is it??');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type('" It was a very cold\nand a very long day');
   await page
     .locator('.prose:focus')
     .getByText(/long day$/)
     .waitFor();
+  assert.deepEqual(await page.locator('.prose p').allInnerTexts(), [
+    '“Who is it?” It was a very cold',
+    'and a very long day',
+  ]);
   assert.equal((await record()).body.length, body.length + 1);
 });
 
-test('words typed while a new page is being made open no menu and add no other page', async () => {
+test('words typed while a new page is being made are on it', async () => {
   await page.getByTitle('Add to front').focus();
   await page.keyboard.press('Enter');
   await page.getByRole('menuitem', { name: 'Custom page…' }).focus();
   await page.keyboard.press('Enter');
   await page.keyboard.type('Map\nand what it is that it shows us of the river');
   await page.locator('.chapter-title').and(page.getByText('Map')).waitFor();
-  await page.locator('.prose:focus').waitFor();
-  assert.equal(await page.getByRole('menu').count(), 0);
+  await page
+    .locator('.prose:focus')
+    .getByText('and what it is that it shows us of the river', { exact: true })
+    .waitFor();
   assert.deepEqual(
     (await record()).front.map(({ title }: { title: string }) => title),
     ['Map'],
@@ -135,8 +143,9 @@ test('a book without chapters is begun with Enter', async () => {
   await writeFile(join(program.bookshelf, 'Blank/book.json'), JSON.stringify({ id: 'b1a2c3d4e5', title: 'Blank' }));
   await page.getByRole('article', { name: 'Blank' }).getByRole('button').first().click();
   await page.getByRole('button', { name: 'Add the first chapter' }).waitFor();
-  await page.keyboard.press('Enter');
-  await page.locator('.chapter-title:focus').waitFor();
+  await page.keyboard.type('\nDawn\n"It came."');
+  await page.locator('.prose:focus').getByText('“It came.”').waitFor();
+  assert.equal(await page.locator('.chapter-title').inputValue(), 'Dawn');
 });
 
 test('a fault in a screen costs no word, and the bookshelf is one step away', async () => {

@@ -17,6 +17,7 @@ import { DatesHint } from './DatesHint.tsx';
 import { EmptyPage } from './EmptyPage.tsx';
 import { figureInfo } from './pictures/figureInfo.ts';
 import { ChapterRail } from './rail/ChapterRail.tsx';
+import { typedAhead } from './typedAhead.ts';
 
 interface BookScreenProps {
   bookId: string;
@@ -28,7 +29,7 @@ interface BookScreenProps {
 export function BookScreen({ bookId, requested }: BookScreenProps) {
   const { goShelf } = useApp();
   const toast = useToast();
-  const [session] = useState(() => new BookSession({ bookId, request: ipcInvoke, toast, goShelf }));
+  const [session] = useState(() => new BookSession({ bookId, request: ipcInvoke, toast, goShelf, typedAhead }));
   const view = useSyncExternalStore(session.subscribe, session.getView);
   const [dialog, setDialog] = useState<BookDialog>();
   useSession(session, requested);
@@ -76,6 +77,7 @@ export function BookScreen({ bookId, requested }: BookScreenProps) {
           canRename
           onRename={(title) => session.applyStructureOp({ type: 'update', id: chapter.id, title })}
           autoFocus={chapter.focus}
+          typed={chapter.typed}
           onWords={session.countWords}
           otherWords={length - (book.words[chapter.id] ?? 0)}
           onSaved={session.chapterSaved}

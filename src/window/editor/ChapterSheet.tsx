@@ -9,6 +9,7 @@ import { type OpenChapter, openChapter } from './openChapter.ts';
 import { captionStyleVars } from './pictures/captionStyleVars.ts';
 import { figureNodeView } from './pictures/figureNodeView.tsx';
 import { revealPicture } from './pictures/revealPicture.ts';
+import { typeAgain } from './typedAhead.ts';
 
 interface ChapterSheetProps extends ChapterEditorProps {
   onOpen: (chapter: OpenChapter) => void;
@@ -61,6 +62,9 @@ export function ChapterSheet({ reveal, figureInfo, onOpen, onCounts, ...props }:
       opened.close();
     };
   }, []);
+
+  const typeOn = useEffectEvent(() => void typeAgain(props.typed ?? ''));
+  useEffect(() => typeOn(), []); // after the title's own effect, which puts the cursor there
 
   useEffect(() => {
     if (chapter && reveal) return revealPicture(chapter.editor, reveal, toast);

@@ -11,6 +11,7 @@ import type { RevealRequest } from './chapterEditorProps.ts';
 import { chapterHead } from './chapterHead.ts';
 import { enterBook, leaveBook } from './cloudPresence.ts';
 import { type ChapterEditorHandle, chapterLeft } from './saving/chapterSaving.ts';
+import type { TypedAhead } from './typedAhead.ts';
 
 export interface BookTools {
   bookId: string;
@@ -18,6 +19,8 @@ export interface BookTools {
   toast: Toast;
   /** Back to the bookshelf, where the book cannot be opened. */
   goShelf: () => void;
+  /** Begins to take what is typed for a page that is not there yet. */
+  typedAhead: () => TypedAhead;
 }
 
 /**
@@ -34,7 +37,7 @@ export class BookSession extends BookState {
   #picks = 0;
   /** Requests that answer with the book's record wait for each other, so that an old answer never hides a new one. */
   #recordTurn: Promise<unknown> = Promise.resolve();
-  readonly #adding = new Map<string, Promise<StructureResult | undefined>>();
+  readonly #adding = new Map<string, { typed: TypedAhead; added: Promise<StructureResult | undefined> }>();
   /** Chapters that changed on disk since they were last read. */
   readonly #changedSince = new Set<string>();
   readonly #pictureLines = new Map<string, string>();
@@ -126,7 +129,7 @@ export class BookSession extends BookState {
   /** Opens a chapter once the open one is saved, or none. Of several picked in quick succession, the last one opens. */
   async openChapter(
     id: string | undefined,
-    { skipFlush = false, ...opening }: Opening & { skipFlush?: boolean } = {},
+    { skipFlush = false, typed, ...opening }: Opening & { skipFlush?: boolean; typed?: TypedAhead | undefined } = {},
   ): Promise<void> {
     const pick = ++this.#picks;
     this.#picked = id;
@@ -147,7 +150,7 @@ export class BookSession extends BookState {
       if (pick !== this.#picks) return;
       const { book, labels } = this.getView();
       const head = book && chapterHead(book.manifest, labels, id);
-      if (head) this.#replaceEditor({ id, md, head, ...opening });
+      if (head) this.#replaceEditor({ id, md, head, ...opening, typed: typed?.take() });
       else this.#stay();
     } catch (error) {
       if (pick !== this.#picks) return;
@@ -207,9 +210,16 @@ export class BookSession extends BookState {
     return answer;
   }
 
-  /** Changes the chapter tree; answers nothing when that failed, which the writer is told. `open`: a new chapter opens. */
-  async applyStructureOp(op: StructureOp, { open = false } = {}): Promise<StructureResult | undefined> {
+  /**
+   * Changes the chapter tree; answers nothing when that failed, which the writer is told. `open`: a new chapter opens,
+   * unless the writer has picked another one since, and gets what was `typed` for it.
+   */
+  async applyStructureOp(
+    op: StructureOp,
+    { open = false, typed }: { open?: boolean; typed?: TypedAhead } = {},
+  ): Promise<StructureResult | undefined> {
     const isFirst = !this.getView().places.length;
+    const pick = open && ++this.#picks;
     try {
       // The file may be moved or renamed.
       if (op.type === 'remove' || op.type === 'update') await this.flushEditor();
@@ -219,20 +229,16 @@ export class BookSession extends BookState {
         return answer;
       });
       const { created } = reply;
-      if (open && created?.type === 'chapter')
-        await this.openChapter(created.id, { focus: isFirst ? 'title' : 'text' });
+      if (pick === this.#picks && created?.type === 'chapter')
+        await this.openChapter(created.id, { focus: isFirst ? 'title' : 'text', typed });
       return reply;
     } catch (error) {
       this.#fail(error);
+      if (pick === this.#picks) this.#stay();
       // It may have left the book, with only its file still in place.
       if (op.type === 'remove') await this.loadBook().catch(() => {});
       return undefined;
     }
-  }
-
-  /** A chapter is being made, and is not open yet. */
-  get isAdding(): boolean {
-    return this.#adding.size > 0;
   }
 
   /** Adds a chapter and opens it. Until it is open, the same wish once more, as of a double click, adds no other. */
@@ -244,10 +250,31 @@ export class BookSession extends BookState {
   ): Promise<StructureResult | undefined> {
     const op: StructureOp = { type: 'add', kind: 'chapter', section, where, title, ...(anchorId && { anchorId }) };
     const wish = JSON.stringify(op);
-    const adding =
-      this.#adding.get(wish) ?? this.applyStructureOp(op, { open: true }).finally(() => this.#adding.delete(wish));
-    this.#adding.set(wish, adding);
-    return adding;
+    let adding = this.#adding.get(wish);
+    if (!adding) {
+      const typed = this.#tools.typedAhead();
+      adding = { typed, added: this.#add(op, typed).finally(() => this.#adding.delete(wish)) };
+      this.#adding.set(wish, adding);
+    }
+    adding.typed.listen();
+    return adding.added;
+  }
+
+  async #add(op: StructureOp, typed: TypedAhead): Promise<StructureResult | undefined> {
+    const reply = await this.applyStructureOp(op, { open: true, typed });
+    const rest = typed.take().trim(); // the writer went on to another chapter
+    if (rest && reply?.created) await this.#writeNew(reply.created.id, rest.replace(/\n+/g, '\n\n'));
+    return reply;
+  }
+
+  /** Writes a chapter that was just made and is not open. */
+  async #writeNew(id: string, md: string): Promise<void> {
+    try {
+      const { words } = await this.#tools.request('chapter:write', this.bookId, id, md, { base: '' });
+      this.chapterSaved(id, md, words);
+    } catch (error) {
+      this.#fail(error);
+    }
   }
 
   /** Removes a chapter. Where it was the open one, the writer goes on with the one that took its place. */

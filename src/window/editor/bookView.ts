@@ -19,6 +19,8 @@ export interface OpenedChapter extends Opening {
   /** The text as it was read. */
   md: string;
   head: ChapterHead;
+  /** What the writer typed for it before it was there. */
+  typed?: string | undefined;
 }
 
 /** What the book screen shows. A new object whenever anything in it changes. */

@@ -42,6 +42,8 @@ export interface ChapterEditorProps {
   onRename: (title: string) => Promise<unknown>;
   /** Puts the cursor into the title, or at the end of the text, at once. */
   autoFocus?: 'title' | 'text' | undefined;
+  /** What was typed for the chapter before it was there: it is typed where the cursor is then. */
+  typed?: string | undefined;
   onWords: (words: number) => void;
   /** The words of the other chapters, for the book's total. */
   otherWords: number;

@@ -185,7 +185,8 @@ test('a writer who comes back to a book at once never left it, as far as cloud s
     asked.push(`${channel} ${id}`);
     throw new Error('Nothing here');
   }) as never;
-  const visit = (bookId: string) => new BookSession({ bookId, request, toast: () => '', goShelf: () => {} });
+  const tools = { request, toast: () => '', goShelf: () => {}, typedAhead: () => assert.fail() };
+  const visit = (bookId: string) => new BookSession({ bookId, ...tools });
   const leave = async (bookId: string) => {
     const session = visit(bookId);
     await session.open();
@@ -242,4 +243,15 @@ test('a wish for a chapter that comes twice before it is open makes one chapter'
   assert.equal(session.getView().places.length, 2);
   await session.addChapter('body');
   assert.equal(session.getView().places.length, 3);
+});
+
+test('whoever picks another chapter before the new one is there stays in it; the new one gets what was typed for it', async (t) => {
+  const book = await openBook(t, '| a b |');
+  const added = book.session.addChapter('body');
+  book.typedAhead = 'Dawn.\nIt came.';
+  await book.session.openChapter('b');
+  const { created } = (await added)!;
+  assert.equal(book.session.getView().chapter?.id, 'b');
+  const { md } = await book.program.library.readChapter('tide', created!.id);
+  assert.equal(md, 'Dawn.\n\nIt came.\n');
 });

@@ -38,6 +38,8 @@ export async function openBook(
     /** What becomes of the next request: it can get lost on its way, or its answer can. */
     fate: (): 'answered' | 'lost' | 'unanswered' => 'answered',
     clipboard: [] as string[],
+    /** What the writer types while a new page is being made. */
+    typedAhead: '',
     wentToShelf: 0,
     text: '',
     type(text: string) {
@@ -70,7 +72,15 @@ export async function openBook(
     request: request as unknown as typeof ipcInvoke,
     toast: (message: string) => String(stage.told.push(message)),
   };
-  const session = new BookSession({ ...tools, goShelf: () => void stage.wentToShelf++ });
+  const typedAhead = () => ({
+    listen() {},
+    take() {
+      const typed = stage.typedAhead;
+      stage.typedAhead = '';
+      return typed;
+    },
+  });
+  const session = new BookSession({ ...tools, goShelf: () => void stage.wentToShelf++, typedAhead });
 
   let saving: ChapterSaving | undefined;
   let shown: string | undefined;

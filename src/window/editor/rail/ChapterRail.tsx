@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
 import type { BodyEntry, Section } from '../../../shared/book/types.ts';
 import { formatCount } from '../../app/format.ts';
 import { DropdownMenu } from '../../kit/DropdownMenu.tsx';
@@ -51,11 +51,6 @@ export function ChapterRail({ session, view }: ChapterRailProps) {
     [],
   );
 
-  // Who adds a chapter writes on at once: until it is open, a blank would press the button that the focus is still on.
-  const holdKeys = (event: KeyboardEvent) => {
-    if (session.isAdding && (event.key === ' ' || event.key === 'Enter')) event.preventDefault();
-  };
-
   const { book, labels, places, comments } = view;
   if (!book) return null;
   const { front, body: main, back } = book.manifest;
@@ -106,7 +101,7 @@ export function ChapterRail({ session, view }: ChapterRailProps) {
         <Icon name="list" />
         <span>Chapters</span>
       </button>
-      <div ref={body} id="rail-body" className="rail-body" onKeyDownCapture={holdKeys} {...keys}>
+      <div ref={body} id="rail-body" className="rail-body" {...keys}>
         {head('front', 'Front')}
         {front.map(entry)}
         {head('body', 'Chapters')}

@@ -1,0 +1,37 @@
+/** Takes what the writer types while the page for it is still being made. */
+export interface TypedAhead {
+  /** From now on, what is typed goes here; a click elsewhere or Escape ends that. */
+  listen(): void;
+  /** What was typed, once. */
+  take(): string;
+}
+
+/** An unseen field does it, so that the Backspace key, input methods and pasting work as anywhere. */
+export function typedAhead(): TypedAhead {
+  const field = document.createElement('textarea');
+  field.className = 'unseen';
+  field.ariaLabel = 'New chapter';
+  field.addEventListener('keydown', ({ key }) => key === 'Escape' && field.blur());
+  const before = document.activeElement;
+  document.body.append(field);
+  return {
+    listen: () => field.focus({ preventScroll: true }),
+    take() {
+      const { value } = field;
+      if (document.activeElement === field && before instanceof HTMLElement) before.focus({ preventScroll: true });
+      field.value = '';
+      field.remove();
+      return value;
+    },
+  };
+}
+
+/** Types a text where the cursor is, key by key as the writer would: Enter goes on from a title, and quotes turn. */
+export async function typeAgain(text: string): Promise<void> {
+  for (const letter of text) {
+    const enter = { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true };
+    if (letter === '\n') document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', enter));
+    else document.execCommand('insertText', false, letter);
+    await null; // the editor hears of the letter right after it, and before any other key
+  }
+}
