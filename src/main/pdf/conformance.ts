@@ -20,10 +20,16 @@ export const inkOf =
     return output === 'pdfa' ? [gray, gray, gray] : [0, 0, 0, k];
   };
 
+/** A text of the book's record without characters that the XML in a PDF/A cannot hold, such as Word's line breaks. */
+const infoText = (value: unknown): string =>
+  textOf(value)
+    .toWellFormed()
+    .replaceAll(/[\p{Cc}\ufffe\uffff]/gu, ' ');
+
 /** An empty document of the book's PDF type. */
 export function newDocument(m: Manifest, o: PdfOptions, appName: string): PDFKit.PDFDocument {
-  const author = textOf(m.author);
-  const subtitle = textOf(m.subtitle);
+  const author = infoText(m.author);
+  const subtitle = infoText(m.subtitle);
   const doc = new PDFDocument({
     autoFirstPage: false,
     bufferPages: true,
@@ -31,7 +37,7 @@ export function newDocument(m: Manifest, o: PdfOptions, appName: string): PDFKit
     pdfVersion: isPdfX(o) ? '1.3' : '1.7',
     ...(o.output === 'pdfa' && { subset: 'PDF/A-2b' as const }),
     info: {
-      Title: textOf(m.title) || 'Untitled',
+      Title: infoText(m.title) || 'Untitled',
       Creator: appName,
       Producer: appName,
       ...(author.trim() && { Author: author }),

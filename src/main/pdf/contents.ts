@@ -1,4 +1,5 @@
 import type { PdfOptions } from '../../shared/book/types.ts';
+import { cutText } from '../../shared/book/values.ts';
 import { type BookLayout, type ContentsEntry, INDEX_ID } from './assembly.ts';
 import type { Measurer } from './text/index.ts';
 
@@ -11,7 +12,7 @@ const DOT = '. ';
 /** A text cut until it fits its room; a very short one is left alone. */
 export function shortened(text: string, fits: (text: string) => boolean): string {
   let shown = text;
-  while (shown.length > 4 && !fits(shown)) shown = `${shown.slice(0, -2).trimEnd()}…`;
+  while (shown.length > 4 && !fits(shown)) shown = `${cutText(shown, shown.length - 2).trimEnd()}…`;
   return shown;
 }
 

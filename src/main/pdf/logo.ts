@@ -28,26 +28,32 @@ const PARTICLES = [
  * cent black, so that the mark prints the same in every type of PDF.
  */
 export function drawLogo(doc: PDFKit.PDFDocument, x: number, y: number, size: number, ink: (k: number) => Ink): void {
-  const colour = (name: keyof typeof INK): Ink => ink(INK[name]);
+  // Colours and line widths come before the shape that they are for: a PDF has no place for them between it and its ink.
+  const filling = (name: keyof typeof INK) => doc.fillColor(ink(INK[name]));
+  const drawing = (name: keyof typeof INK, width: number) => doc.strokeColor(ink(INK[name])).lineWidth(width);
   const disc = ({ x, y }: { x: number; y: number }, radius: number, name: keyof typeof INK) =>
-    doc.circle(x, y, radius).fill(colour(name));
+    filling(name).circle(x, y, radius).fill();
 
   doc.save();
   doc.translate(x, y).scale(size / GRID);
 
-  doc.roundedRect(1, 1, 62, 62, 14).fill(colour('background'));
+  filling('background').roundedRect(1, 1, 62, 62, 14).fill();
+  drawing('grid', 0.5);
   for (const v of GRID_LINES) doc.moveTo(v, 6).lineTo(v, 58).moveTo(6, v).lineTo(58, v);
-  doc.lineWidth(0.5).stroke(colour('grid'));
+  doc.stroke();
 
-  doc.lineWidth(1.6).lineJoin('round');
-  for (const page of [LEFT_PAGE, RIGHT_PAGE]) doc.path(page).fillAndStroke(colour('background'), colour('white'));
+  filling('background');
+  drawing('white', 1.6).lineJoin('round');
+  for (const page of [LEFT_PAGE, RIGHT_PAGE]) doc.path(page).fillAndStroke();
+  drawing('lines', 0.9);
   for (const v of TEXT_LINES) doc.moveTo(13, v).lineTo(27.5, v).moveTo(36.5, v).lineTo(51, v);
-  doc.lineWidth(0.9).stroke(colour('lines'));
+  doc.stroke();
 
   const orbits = (width: number, name: keyof typeof INK) => {
+    drawing(name, width);
     for (const angle of ORBIT_ANGLES) {
       doc.save().rotate(angle, { origin: [CENTRE.x, CENTRE.y] });
-      doc.ellipse(CENTRE.x, CENTRE.y, ORBIT.long, ORBIT.short).lineWidth(width).stroke(colour(name));
+      doc.ellipse(CENTRE.x, CENTRE.y, ORBIT.long, ORBIT.short).stroke();
       doc.restore();
     }
   };

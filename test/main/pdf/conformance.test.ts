@@ -6,7 +6,7 @@ import { printed } from './printed.ts';
 import { manifest } from './proof.ts';
 
 const book = manifest({
-  title: 'Salt & Pepper',
+  title: 'Salt &\vPepper',
   author: 'A. Writer',
   body: [{ type: 'chapter', id: 'a', title: 'One' }],
 });

@@ -20,6 +20,7 @@ test('the mark stays in its square and prints in five shades of black', async ()
     [...shades].sort((a, b) => a - b),
     [0, 18, 30, 55, 82],
   );
+  assert.doesNotMatch(file.content(0), /\b[mlch]\n\S+ (?:w|cs)\n/i, 'strict printers take nothing amid a shape');
   const colourAt = await file.pixels(0);
   const isPaper = (x: number, y: number) => colourAt(x, y).every((channel) => channel === 255);
   for (const [x, y] of [

@@ -78,8 +78,8 @@ async function drawPicture(canvas: Canvas, op: ImageOp, { left }: PageSide): Pro
     await pictures.paint(op, -w / 2, -h / 2);
     if (border) {
       const line = Math.min(border.width, w / 2, h / 2);
-      doc.rect((line - w) / 2, (line - h) / 2, w - line, h - line);
-      doc.lineWidth(line).stroke(border.ink);
+      doc.lineWidth(line).strokeColor(border.ink);
+      doc.rect((line - w) / 2, (line - h) / 2, w - line, h - line).stroke();
     }
   } catch {
     missingImages.add(op.src);
