@@ -22,7 +22,7 @@ const onLinux = { skip: process.platform === 'win32' };
 test('a first start without a network says so', onLinux, async (t) => {
   const { status, stderr } = spawnSync(process.execPath, SETUP, await newProject(t, 'exit 1'));
   assert.equal(status, 1);
-  assert.match(String(stderr), /Is this computer online/);
+  assert.match(String(stderr), /Is this computer online\?/);
 });
 
 test('an installation ends with the start that asked for it, and spoils no later one', onLinux, async (t) => {
