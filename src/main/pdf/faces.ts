@@ -62,7 +62,7 @@ export const registerFace = (doc: PDFKit.PDFDocument, key: FontKey, face: Face):
 };
 
 /** Makes the four faces of a family known to a document, under a prefix and the key of each face. */
-export const registerFamily = (doc: PDFKit.PDFDocument, language: string, family: FontFamily, prefix = ''): void => {
+export const registerFamily = (doc: PDFKit.PDFDocument, family: FontFamily, prefix = '', language = ''): void => {
   for (const [key, { src, family: postscript }] of Object.entries(family)) {
     registerFace(doc, prefix + key, openFace(src, language, postscript));
   }

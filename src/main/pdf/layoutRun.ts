@@ -228,10 +228,10 @@ function bookFonts(m: Manifest, o: PdfOptions): BookFonts {
 /** Makes a book's families known to a document of the PDF writer, the measuring one and the printed one alike. */
 export function registerBookFonts(doc: PDFKit.PDFDocument, fonts: BookFonts): void {
   const { language, fam, dfam, cfam, kfam } = fonts;
-  registerFamily(doc, language, fam);
-  registerFamily(doc, language, dfam, 'D');
-  if (cfam) registerFamily(doc, language, cfam, 'C');
-  if (kfam) registerFamily(doc, language, kfam, 'K');
+  registerFamily(doc, fam, '', language);
+  registerFamily(doc, dfam, 'D', language);
+  if (cfam) registerFamily(doc, cfam, 'C', language);
+  if (kfam) registerFamily(doc, kfam, 'K', language);
 }
 
 function measurerFor(fonts: BookFonts): Measurer {

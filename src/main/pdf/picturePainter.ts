@@ -74,10 +74,10 @@ export function picturePainter(
   const objectOf = async (bytes: Buffer, src: string, wPt: number, hPt: number): Promise<PdfObject | undefined> => {
     const size = imageSize(bytes);
     const frame = size.type === 'jpeg' ? jpegFrame(bytes) : undefined;
-    if (!isGray && !(decode && isOffResolution(size, wPt, hPt))) {
+    if (!isGray && !(decode && isOffResolution(size, wPt, hPt)) && isReadyForPdf(bytes, o)) {
+      if (output !== 'x3') return undefined;
       // The colours of PDF/X-3 carry a profile.
-      if (output === 'x3' && frame?.components === 3) return jpegObject(doc, bytes, frame, colorSpace());
-      if (output !== 'x3' && isReadyForPdf(bytes, o)) return undefined;
+      if (frame?.components === 3) return jpegObject(doc, bytes, frame, colorSpace());
     }
 
     if (!decode) throw new Error('Pictures can be prepared for print only in the app.');

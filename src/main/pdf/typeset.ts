@@ -6,6 +6,7 @@ export {
   layoutBook,
 } from './assembly.ts';
 export { markPdfX, srgb } from './conformance.ts';
+export { canEmbed, registerFamily } from './faces.ts';
 export { assignFolios, type Folios, runningText } from './folios.ts';
 export { caseText, Layout, takeLines } from './layout/index.ts';
 export {

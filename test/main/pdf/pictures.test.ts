@@ -47,6 +47,7 @@ before(async () => {
     await save(`exif${at + 1}.jpg`, stored.withMetadata({ orientation: at + 1 }).jpeg());
   }
   await save('small.jpg', scene().resize(90).jpeg());
+  await save('wide-gamut.jpg', scene().resize(90).withIccProfile('p3').jpeg());
   await save('small.png', scene().resize(90).png());
   await save('inks.jpg', scene().resize(90).toColourspace('cmyk').jpeg());
   const seeThrough = sharp(Buffer.from(SCENE.toString().replace('"white"', '"none"')));
@@ -115,6 +116,13 @@ test('pictures are stored as each type of PDF wants them', async () => {
   assert.deepEqual(
     await spaces({ output: 'pdfa' }),
     [jpeg, lossless, jpeg].map((filter) => `/DeviceRGB ${filter}`),
+  );
+
+  const wide = await print(['wide-gamut.jpg'], { pictures: { reduce: false } });
+  const { data } = await sharp(wide.objects[0]![1].contents).raw().toBuffer({ resolveWithObject: true });
+  assert.ok(
+    data[0]! > 250 && data[1]! < 5,
+    `red, as a camera with colours of its own stored it: ${data.subarray(0, 3)}`,
   );
 
   const { objects } = await print(['small.jpg'], { output: 'x3' });

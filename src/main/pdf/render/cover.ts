@@ -2,7 +2,7 @@ import { basename } from 'node:path';
 import { jpegOrientation } from '../../../shared/book/images/index.ts';
 import { openPicture } from '../conformance.ts';
 import { isReadyForPdf, readPicture } from '../pictureFile.ts';
-import type { DecodePicture } from '../picturePainter.ts';
+import type { DecodePicture, EncodeJpeg } from '../picturePainter.ts';
 import { pngFile, toRgb } from '../printImages/index.ts';
 import type { Canvas } from './operations.ts';
 
@@ -11,12 +11,16 @@ export async function drawCover(
   { doc, run, missingImages }: Canvas,
   coverPath: string,
   decodePicture?: DecodePicture,
+  encodeJpeg?: EncodeJpeg,
 ): Promise<void> {
   const { W, H, o } = run;
   try {
     const bytes = await readPicture(coverPath);
-    const isReady = !decodePicture || isReadyForPdf(bytes, o);
-    const picture = isReady ? bytes : pngFile(toRgb(await decodePicture(bytes)));
+    let picture: Uint8Array = bytes;
+    if (decodePicture && !isReadyForPdf(bytes, o)) {
+      const pixels = toRgb(await decodePicture(bytes));
+      picture = (await encodeJpeg?.(pixels)) ?? pngFile(pixels);
+    }
     const upright = openPicture(doc, picture, jpegOrientation(bytes));
     doc.image(upright, 0, 0, { cover: [W, H], align: 'center', valign: 'center' });
   } catch {

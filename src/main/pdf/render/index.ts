@@ -46,7 +46,7 @@ export async function buildPdf(
   rawOpts: unknown,
   options: PdfBuildOptions = {},
 ): Promise<PdfBuildResult> {
-  const { coverPath, onProgress, refs, decodePicture } = options;
+  const { coverPath, onProgress, refs, decodePicture, encodeJpeg } = options;
   const run = await runLayout(m, texts, rawOpts, options);
   const { result, o, M, W, H, base, gutterIn, insideIn } = run;
   const { L } = result;
@@ -63,7 +63,7 @@ export async function buildPdf(
     for (const op of L.pages[at + 1]?.ops ?? []) if (op.t === 'image') canvas.pictures.prepare(op);
     addPage(doc, o, W, H);
     if (page.role === 'cover') {
-      if (coverPath) await drawCover(canvas, coverPath, decodePicture);
+      if (coverPath) await drawCover(canvas, coverPath, decodePicture, encodeJpeg);
       file.closePage();
       continue;
     }
