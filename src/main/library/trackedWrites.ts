@@ -1,10 +1,12 @@
 import { rm } from 'node:fs/promises';
-import { dirname, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
+import { SERIES_ROOT } from '../../shared/characters/set.ts';
 import { makeFolder, moveOnce, retry } from '../disk.ts';
 import { codeOf } from '../libraryError.ts';
 import { sha1 } from '../sha1.ts';
 import { temporaryFor, writeSuccessor } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
+import { ARCHIVE } from './paths.ts';
 import { ChangedMeanwhile, putInPlace } from './putInPlace.ts';
 
 /** For so long a change on disk that holds what was written last counts as the program's own. */
@@ -39,7 +41,7 @@ export async function writeFileTracked(
   own.replaces = before?.hash;
   const temporary = temporaryFor(file);
   try {
-    await writeInFolder(() => writeSuccessor(temporary, file, content), dirname(file));
+    await writeInFolder(shelf, () => writeSuccessor(temporary, path, content), dirname(path));
     const bytes = Buffer.from(content);
     await retry(
       () => (read === undefined ? moveOnce(temporary, file) : putInPlace(temporary, file, bytes, read)),
@@ -52,24 +54,34 @@ export async function writeFileTracked(
   }
 }
 
-/** Writes into a folder, which is made when there is none yet. */
-async function writeInFolder(write: () => Promise<void>, folder: string): Promise<void> {
+/** Writes into a folder, which is made when there is none yet. A book's own is not: it has another name by now. */
+async function writeInFolder(shelf: Bookshelf, write: () => Promise<void>, folder: string): Promise<void> {
   try {
     await write();
   } catch (error) {
-    if (codeOf(error) !== 'ENOENT') throw error;
+    if (codeOf(error) !== 'ENOENT' || isHome(shelf, folder)) throw error;
     await makeFolder(folder);
     await write();
   }
 }
 
-/** Runs a change that reads, works and writes, and starts it again when another program got in between. */
+/** Whether a folder's place is that of a book or a series. */
+function isHome(shelf: Bookshelf, folder: string): boolean {
+  const root = resolve(shelf.root());
+  return [root, join(root, ARCHIVE), join(root, SERIES_ROOT)].includes(dirname(folder));
+}
+
+/**
+ * Runs a change that finds its book, reads, works and writes. It is started again when another program got in between, and
+ * wrote the same file or gave the book's folder another name.
+ */
 export async function undisturbed<Result>(change: () => Promise<Result>): Promise<Result> {
   for (let attempt = 1; ; attempt++) {
     try {
       return await change();
     } catch (error) {
-      if (!(error instanceof ChangedMeanwhile) || attempt === 5) throw error;
+      const isOvertaken = error instanceof ChangedMeanwhile || codeOf(error) === 'ENOENT';
+      if (!isOvertaken || attempt === 5) throw error;
     }
   }
 }

@@ -3,6 +3,7 @@ import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { type TestContext, test } from 'node:test';
 import { fileCalls } from '../../../src/main/fileCalls.ts';
+import type { Library } from '../../../src/main/library/index.ts';
 import type { StickyNote } from '../../../src/shared/book/types.ts';
 import { chapter } from '../../shared/book/trees.ts';
 import { bookshelf } from './shelf.ts';
@@ -61,8 +62,9 @@ for (const [way, acts] of Object.entries(WAYS))
     assert.deepEqual(fs.readdirSync(at('Tide/chapters')), ['a.md']);
   });
 
+const comment = (id: string) => ({ id, quote: 'sea', text: 'Which one?' }) as StickyNote;
+
 test('a comment that another program adds while the last one is removed stays', async (t) => {
-  const comment = (id: string) => ({ id, quote: 'sea', text: 'Which one?' }) as StickyNote;
   const [mine, theirs] = [comment('mine'), comment('theirs')];
   const { library, at, json } = await bookshelf(t, {
     'Tide/book.json': { id: 'b1', title: 'Tide', body: [chapter('a')] },
@@ -74,3 +76,28 @@ test('a comment that another program adds while the last one is removed stays', 
   const { a: left } = await json('Tide/.notes.json');
   assert.deepEqual([left.length, left[0].id], [1, 'theirs']);
 });
+
+const CHANGES: Record<string, (library: Library) => Promise<unknown>> = {
+  'chapters/a.md': (library) => library.writeChapter('b1', 'a', 'New words.', { base: 'Before.' }),
+  '.notes.json': (library) => library.saveNotes('b1', 'a', [comment('New words.')], []),
+  'book.json': (library) => library.updateMeta('b1', { author: 'New words.' }),
+};
+
+for (const [name, change] of Object.entries(CHANGES))
+  test(`a change of ${name} follows the book whose folder gets another name in the middle of it`, async (t) => {
+    const { library, root, at, read } = await bookshelf(t, {
+      'Tide/book.json': { id: 'b1', title: 'Tide', body: [chapter('a')] },
+      'Tide/chapters/a.md': 'Before.',
+    });
+    await library.listBooks();
+    // The watcher's record of a write is set between the reading and the writing.
+    const { set } = library.selfWrites;
+    library.selfWrites.set = (...entry) => {
+      library.selfWrites.set = set;
+      fs.renameSync(at('Tide'), at('Ebb'));
+      return library.selfWrites.set(...entry);
+    };
+    await change(library);
+    assert.match(await read(`Ebb/${name}`), /New words\./);
+    assert.ok(!fs.readdirSync(root).includes('Tide'));
+  });

@@ -59,17 +59,17 @@ export async function _writeChapter(
   md: string,
   { base, overwrite = false }: ChapterSaveOptions = {},
 ): Promise<ChapterSaveResult> {
-  const { dir, m } = await _readBook(shelf, token, id);
-  const file = chapterPath(dir, m, chapterId);
   const content = normalizeMd(md);
-  const original = await undisturbed(async () => {
+  const { file, original } = await undisturbed(async () => {
+    const { dir, m } = await _readBook(shelf, token, id);
+    const file = chapterPath(dir, m, chapterId);
     const disk = await readChapterFile(file, decodeOptions(m));
     const isForeign = (text: string) => text !== content && text !== normalizeMd(base ?? '');
     if (disk && base !== undefined && isForeign(normalizeMd(disk.text))) {
       if (!overwrite) throw await changedOnDisk(dir, file, disk.text, content);
       await keepReplaced(dir, file, disk.text);
     }
-    return replaceChapterFile(shelf, token, dir, file, content, disk);
+    return { file, original: await replaceChapterFile(shelf, token, dir, file, content, disk) };
   });
   const words = mdWordCount(content);
   await rememberWords(shelf, file, words);

@@ -28,8 +28,8 @@ export async function _saveEditorRun(
   chapterId: string,
   run: EditorRun | null,
 ): Promise<true> {
-  const { dir } = await _locate(shelf, token, id);
   await undisturbed(async () => {
+    const { dir } = await _locate(shelf, token, id);
     const file = await sideFileForWrite(dir, RUNS, recordOf);
     await writeSideFile(shelf, token, file, withMember(file.data, chapterId, isRecord(run) ? run : null));
   });
@@ -44,9 +44,9 @@ export async function _recordAiCheck(
   chapterId: string,
   result: Omit<AiCheck, 'date'>,
 ): Promise<AiCheck> {
-  const { dir } = await _locate(shelf, token, id);
   const check: AiCheck = { ...withPassages(result, cleanPassages(result?.passages)), date: new Date().toISOString() };
   return undisturbed(async () => {
+    const { dir } = await _locate(shelf, token, id);
     const file = await sideFileForWrite(dir, CHECKS, recordsOf<AiCheck>);
     await writeSideFile(shelf, token, file, withMember(file.data, chapterId, check), 2);
     return check;
@@ -65,8 +65,8 @@ export async function _saveAiHighlights(
   date: string,
   passages: AiCheckPassage[],
 ): Promise<AiCheck | null> {
-  const { dir } = await _locate(shelf, token, id);
   return undisturbed(async () => {
+    const { dir } = await _locate(shelf, token, id);
     const file = await sideFileForWrite(dir, CHECKS, recordsOf<AiCheck>).catch(() => null);
     const check = new Map(Object.entries(file?.data ?? {})).get(chapterId);
     if (!file || !check) return null;

@@ -55,9 +55,9 @@ export async function _saveNotes(
   notes: StickyNote[],
   base?: StickyNote[] | null,
 ): Promise<StickyNote[]> {
-  const { dir } = await _locate(shelf, token, id);
   const mine = stamped(cleanNotes(notes));
   return undisturbed(async () => {
+    const { dir } = await _locate(shelf, token, id);
     const file = await sideFileForWrite(dir, FILE, cleanAllNotes);
     const onDisk = new Map(Object.entries(file.data)).get(chapterId) ?? [];
     const merged = base

@@ -68,8 +68,8 @@ export async function _saveSources(
   data: Sources,
   base?: Sources | null,
 ): Promise<SourcesData> {
-  const { dir } = await _locate(shelf, token, id);
   return undisturbed(async () => {
+    const { dir } = await _locate(shelf, token, id);
     const file = await sideFileForWrite(dir, FILE, cleanSources);
     const before = base ? cleanSources(base) : file.data;
     const mine = stamped(cleanSources(data), before);

@@ -34,8 +34,8 @@ export async function _updateSpelling(
   id: string,
   change: SpellingChange,
 ): Promise<SpellingData> {
-  const { dir } = await _locate(shelf, token, id);
   return undisturbed(async () => {
+    const { dir } = await _locate(shelf, token, id);
     const book = await sideFileForWrite(dir, FILE, cleanSpelling);
     const series = await shelf.characters.sharedDictionaryOf(id, token);
     if (!series) {
