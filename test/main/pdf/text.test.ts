@@ -139,6 +139,10 @@ test('justified lines end at the right edge, and no line leaves the text block',
   }
 });
 
+test('a page whose margins leave no room for text is set all the same', () => {
+  assert.deepEqual(texts('one two', -5, { hyphenate: undefined }), ['o', 'n', 'e', 't', 'w', 'o']);
+});
+
 test('Japanese text breaks and spreads between its characters', () => {
   // The font has no such characters; each stands as wide as an empty box.
   const set = lines('「東京に行きました。」と Nantucket 言った。'.repeat(4), 112);

@@ -124,7 +124,7 @@ export function overflowSplit(
     const fits = (count: number) =>
       before + M.width(piece.font, piece.size, piece.text.slice(0, ends[count - 1]), piece.cs) <= avail;
     // Characters are about equally wide, so it takes only a few tries.
-    let count = Math.floor((ends.length * (avail - before)) / piece.w);
+    let count = Math.max(0, Math.floor((ends.length * (avail - before)) / piece.w));
     while (count < ends.length && fits(count + 1)) count++;
     while (count > 0 && !fits(count)) count--;
     if (count === 0 && at === 0) count = 1;
