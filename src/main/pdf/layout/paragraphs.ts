@@ -159,7 +159,8 @@ export class TextPages extends FigurePages {
         if (at > 0) at += 1;
         opens = true;
       } else if (block.type === 'figure') {
-        const isPlaced = this.figureFits(block.figure, at, cap);
+        // Verse introduces no picture.
+        const isPlaced = afterNote || this.figureFits(block.figure, at, cap);
         if (isPlaced !== undefined) return isPlaced;
       } else {
         return true;
