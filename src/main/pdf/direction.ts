@@ -1,4 +1,5 @@
-import createBidi from 'bidi-js';
+import { createRequire } from 'node:module';
+import type createBidi from 'bidi-js';
 
 /**
  * The order in which words of Hebrew, Arabic and their like are read, by the Unicode bidirectional algorithm (UAX #9).
@@ -24,16 +25,16 @@ const RIGHT_TO_LEFT_MARK = '\u200f';
 const MARKS = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 
 type Bidi = ReturnType<typeof createBidi.default>;
-// The package's types take it for a module of another kind.
-const newBidi = createBidi as unknown as () => Bidi;
 let bidi: Bidi | undefined;
+/** Loaded when a text needs it: few books do, and it takes as long as several pages. */
+const loadBidi = (): Bidi => createRequire(import.meta.url)('bidi-js')();
 
 /** Whether a text holds anything that is read from right to left: a quick test, which most texts fail. */
 export const isRightToLeft = (text: string): boolean => ANY_RIGHT_TO_LEFT.test(text);
 
 /** The level of each character (UTF-16 unit) of a paragraph in a book that is read from left to right. */
 export function levelsOf(paragraph: string): Uint8Array {
-  bidi ??= newBidi();
+  bidi ??= loadBidi();
   const text = paragraph.replace(LINE_ENDS, ' ').replace(PAIRS, standIn);
   for (const character of text) {
     if (bidi.getBidiCharTypeName(character) === 'L') return bidi.getEmbeddingLevels(text, 'ltr').levels;
