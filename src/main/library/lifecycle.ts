@@ -11,7 +11,7 @@ import type { Bookshelf } from './bookshelf.ts';
 import { fillStructure } from './chapters/newChapters.ts';
 import { VERSIONS } from './chapters/versions.ts';
 import { _locate, _nameStatus, _readBook } from './locate.ts';
-import { appearWhole, carryKnown, copyFolder, hiddenBeside, moveDir, type Purpose, unwatched } from './moveFolder.ts';
+import { appearWhole, carryKnown, copyBook, hiddenBeside, moveDir, type Purpose, unwatched } from './moveFolder.ts';
 import { folderNameFor, isSameName, uniqueTarget } from './names.ts';
 import type { QueueToken } from './queue.ts';
 import {
@@ -139,7 +139,7 @@ export async function _cloneBook(
   const { dir: original } = await _locate(shelf, token, id);
   const dir = await freeFolder(shelf, token, newTitle);
   return appear(shelf, dir, 'clone', async (hidden) => {
-    await copyFolder(original, hidden, [VERSIONS]);
+    await copyBook(original, hidden, [VERSIONS]);
     const m = await readManifest(hidden);
     Object.assign(m, { id: newId(), title: newTitle, created: new Date().toISOString(), pcnLast: '', pcnHistory: [] });
     // A series lists its own books; the copy joins when the writer asks for it.

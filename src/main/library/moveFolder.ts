@@ -1,6 +1,6 @@
-import { cp, lstat, open, rm, rmdir } from 'node:fs/promises';
+import { cp, lstat, open, realpath, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
-import { entriesIn, exists, move, reasonOf, retry } from '../disk.ts';
+import { entriesIn, exists, listFolder, move, reasonOf, retry } from '../disk.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { uniqueTarget } from './names.ts';
@@ -136,6 +136,23 @@ export async function copyFolder(from: string, to: string, without: string[] = [
     },
   });
   await mapParallel(copied, 8, (file) => flush(file));
+}
+
+/**
+ * Copies a book. A folder that is a link in it, such as `chapters` to a place where other programs work, is a folder of
+ * the copy's own: what is written in the copy does not change the book.
+ */
+export async function copyBook(from: string, to: string, without: string[] = []): Promise<void> {
+  await copyFolder(await realpath(from), to, without);
+  for (const entry of await listFolder(to)) {
+    if (entry.isFile() || entry.isDirectory()) continue;
+    const original = await realpath(join(from, entry.name)).catch(() => null);
+    const isFolder = original !== null && (await stat(original)).isDirectory();
+    if (!isFolder || `${to}${sep}`.startsWith(`${original}${sep}`)) continue; // A copy cannot hold itself.
+    const own = join(to, entry.name);
+    await rm(own);
+    await copyFolder(original, own);
+  }
 }
 
 async function flush(path: string, flags = 'r+'): Promise<void> {

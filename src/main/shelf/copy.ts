@@ -2,7 +2,7 @@ import { isAbsolute, join, resolve } from 'node:path';
 import type { LibraryCopy } from '../../shared/settings/types.ts';
 import { exists, listFolder } from '../disk.ts';
 import { ARCHIVE } from '../library/index.ts';
-import { appearWhole, copyFolder } from '../library/moveFolder.ts';
+import { appearWhole, copyBook } from '../library/moveFolder.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import { samePath } from '../settings/paths.ts';
 import { isBook, isInside } from './inspect.ts';
@@ -24,7 +24,7 @@ export async function copyLibrary(from: string, to: string): Promise<LibraryCopy
       continue;
     }
     try {
-      await appearWhole(join(target, name), 'copy', (hidden) => copyFolder(join(source, name), hidden));
+      await appearWhole(join(target, name), 'copy', (hidden) => copyBook(join(source, name), hidden));
       if (isArchive) result.archive = true;
       else result.copied++;
     } catch (error) {

@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict';
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { chapter } from '../../shared/book/trees.ts';
 import { bookshelf, snapshot } from './shelf.ts';
 
 const visible = async (folder: string) => (await readdir(folder)).filter((name) => !/\.md$/.test(name)).sort();
@@ -76,6 +77,19 @@ test('a clone is a book of its own, without the first one’s past', async (t) =
   const names = Object.keys(await snapshot(at('Tide Two')));
   assert.ok(names.includes('images/a.png') && names.includes('.notes.json') && !names.includes('.versions/a.md'));
   assert.equal((await library.locate(clone.id)).dir, at('Tide Two'));
+});
+
+test('what is written in a clone stays out of a book whose chapters are in a linked folder', {
+  skip: process.platform === 'win32', // which lets only administrators make links
+}, async (t) => {
+  const { library, at, read } = await bookshelf(t, {
+    'Tide/book.json': { id: 'b1', title: 'Tide', body: [chapter('a')] },
+    'Elsewhere/a.md': 'The sea.',
+  });
+  await symlink('../Elsewhere', at('Tide/chapters'));
+  const { id } = await library.cloneBook('b1', 'Ebb');
+  await library.writeChapter(id, 'a', 'Another sea.', { base: 'The sea.' });
+  assert.deepEqual([await read('Tide/chapters/a.md'), await read('Ebb/chapters/a.md')], ['The sea.', 'Another sea.\n']);
 });
 
 test('books go to the Archive under a free name, and come back under a free title', async (t) => {

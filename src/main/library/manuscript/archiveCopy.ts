@@ -2,7 +2,7 @@ import { newId } from '../../../shared/book/record.ts';
 import { makeFolder, reasonOf } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import type { Bookshelf } from '../bookshelf.ts';
-import { appearWhole, copyFolder, removeFolder } from '../moveFolder.ts';
+import { appearWhole, copyBook, removeFolder } from '../moveFolder.ts';
 import { folderNameFor, uniqueTarget } from '../names.ts';
 import { readManifest, writeManifest } from '../record/manifest.ts';
 
@@ -18,7 +18,7 @@ export async function copyToArchive(shelf: Bookshelf, dir: string, title: string
     await makeFolder(archive);
     const target = await uniqueTarget(archive, folderNameFor(title));
     const id = await appearWhole(target, 'copy', async (hidden) => {
-      await copyFolder(dir, hidden);
+      await copyBook(dir, hidden);
       const m = await readManifest(hidden);
       Object.assign(m, { id: newId(), title, pcnLast: '', pcnHistory: [] });
       // A series lists its own books, and the bookshelf's pins are for books on it.
