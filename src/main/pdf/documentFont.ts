@@ -54,6 +54,8 @@ export class DocumentFont {
   constructor(face: Face, embedded: EmbeddedFont) {
     this.#face = face;
     this.embedded = embedded;
+    // The writer takes this one width in font units, by which the boxes would run into the next words.
+    embedded.widths[MISSING] = face.getGlyph(MISSING).advanceWidth * embedded.scale;
     copyMissingGlyph(embedded);
     this.space = face.hasGlyphForCodePoint(0x20) ? this.show(' ', 1) : null;
   }
