@@ -29,10 +29,10 @@ export function registerBook(doc: PDFKit.PDFDocument): void {
 }
 
 /** A measurer over a document without pages. */
-export function measurer(): Measurer {
+export function measurer(language?: string): Measurer {
   const doc = new PDFDocument({ autoFirstPage: false });
   registerBook(doc);
-  return new Measurer(doc);
+  return new Measurer(doc, language);
 }
 
 /** A page of 5.5 by 8.5 inches with the default margins and a gutter of a quarter inch. */

@@ -34,6 +34,7 @@ test('words end at spaces and where a line may break without one', () => {
     ['one—two–three', 'one—|two–|three'],
     ['“But—” he said——and', '“But—” he said——|and'],
     ['—Hola “—and', '—Hola “—and'],
+    ['wait . . . no', 'wait .\u00a0.\u00a0. no'],
     ['https://example.org/a', 'https://example.org/a'],
     ['「はい」と言った。', '「は|い」|と|言っ|た。'],
     ['“ภาษาไทยเป็น” ต่างๆ', '“ภาษา|ไทย|เป็น” ต่างๆ'],
@@ -44,6 +45,8 @@ test('words end at spaces and where a line may break without one', () => {
     'https:/|/|example.|org/|a-|b?|c',
     'a long web address breaks in notes',
   );
+  const french = shown(words('« Quoi ? » dit-il ; non.', { M: measurer('fr') }));
+  assert.equal(french.replaceAll('\u00a0', '_'), '«_Quoi_?_» dit-il_; non.');
 });
 
 test('a word changes style inside, carries its note marker, and small capitals cover the first words', () => {

@@ -19,6 +19,15 @@ const UNSPACED = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/;
 const UNSPACED_WORD = /^(?![\u0e2f\u0e46\u0eaf\u0ec6\u17d7])[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/;
 const CUT_AT = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u2013\u2014\u2e80-\u9fff\uf900-\uffef\ud800-\udfff]/;
 
+const IN_ELLIPSIS = /(?<=\.) (?=\.)/g;
+const BESIDE_FRENCH_SIGN = /(?<=«)[ \t\n]+|[ \t\n]+(?=[»?!;:])/g;
+
+/** A text in which no line breaks inside ". . .", nor at the spaces by which French sets its signs apart. */
+export function joinSigns(text: string, language: string): string {
+  const joined = text.includes('. .') ? text.replace(IN_ELLIPSIS, '\u00a0') : text;
+  return /^fr\b/.test(language) ? joined.replace(BESIDE_FRENCH_SIGN, '\u00a0') : joined;
+}
+
 /** Nothing that is a word is as long: cut up, any text is measured and set in a time that grows with its length. */
 const LONGEST = 500;
 const UP_TO_LONGEST = new RegExp(`.{1,${LONGEST}}\\p{M}*`, 'gsu');

@@ -2,7 +2,7 @@ import type { Run, TextRun } from '../../../shared/book/types.ts';
 import type { ReferenceNote } from '../../../shared/references/bookReferences.ts';
 import { standingAlone } from '../direction.ts';
 import type { FontKey, LayoutWord, SetWord, WordPiece } from '../pages.ts';
-import { cutStretch, isLongAddress, mayBreakInside } from './cuts.ts';
+import { cutStretch, isLongAddress, joinSigns, mayBreakInside } from './cuts.ts';
 import { type DirectedRun, directedRuns, isReadApart } from './directedRuns.ts';
 import type { Measurer } from './measurer.ts';
 
@@ -83,7 +83,7 @@ class WordBuilder {
     const { face = '', invertItalic, size, M, urls = false } = this.#options;
     const font = face + styleOf(run, invertItalic);
     const known = run.sup || run.sub || run.ref || run.label || run.level ? undefined : plainWords(M, font, size);
-    const stretches = run.text.split(/[ \t\n]+/);
+    const stretches = joinSigns(run.text, M.language).split(/[ \t\n]+/);
     for (let at = 0; at < stretches.length; at++) {
       const stretch = stretches[at]!;
       if (at > 0) this.endWord();
