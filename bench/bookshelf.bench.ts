@@ -1,5 +1,6 @@
 import sharp from 'sharp';
 import { startProgram } from '../test/e2e/program.ts';
+import { median } from './compare.ts';
 
 // Frames that are late while 200 books are scrolled and filtered, against a plain page of text in the same window. The text
 // fills the width as the books do: without a graphics card an empty part of the window costs a third of a filled one.
@@ -74,7 +75,6 @@ const measure = `(async () => {
   return [scrolled, filtered, bare];
 })()`;
 
-const median = (counts: number[]) => counts.sort((a, b) => a - b)[counts.length >> 1]!;
 await page.evaluate(measure); // the first time decodes the covers
 const rounds: number[][] = [];
 for (let round = 0; round < ROUNDS; round++) rounds.push((await page.evaluate(measure)) as number[]);

@@ -7,7 +7,7 @@ export interface Contest {
   rounds?: number;
 }
 
-const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]!;
+export const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]!;
 
 async function time(action: () => unknown): Promise<number> {
   const start = performance.now();

@@ -1,8 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { startProgram } from '../test/e2e/program.ts';
-
-const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
+import { median } from './compare.ts';
 
 const names = Array.from({ length: 12 }, (_, at) => `Book ${at}/One.md`);
 await using program = await startProgram({ books: Object.fromEntries(names.map((name) => [name, 'A few words.'])) });
