@@ -34,7 +34,7 @@ before(async () => {
     allowed: /^(https:\/\/program\.invalid|picture:)\//,
     onLink: (url) => links.push(url),
   });
-  shell.handle('double', (value: number) => value * 2);
+  shell.handle('double', (value = 1) => value * 2);
   shell.handle('length', (bytes: Uint8Array) => ({ length: bytes.length, back: bytes }));
   window = await shell.open({
     url: PAGE,
@@ -58,6 +58,7 @@ const pids = (flag: string, profile = folder) => browserProcesses(flag, profile)
 
 test('requests, events and byte arrays cross; what a page may not ask for does not', async () => {
   assert.equal(await ask('bookApi.invoke("double", 21)'), 42);
+  assert.equal(await ask('bookApi.invoke("double", undefined)'), 2, 'an argument left out');
   assert.deepEqual(
     await ask(
       '{ const { length, back } = await bookApi.invoke("length", new Uint8Array([1, 2, 255])); return [length, ...back]; }',
