@@ -48,14 +48,15 @@ export function downsample(img: ConvertedPixels, toWidth: number, toHeight: numb
     const [top, bottom] = [rows[2 * y]!, rows[2 * y + 1]!];
     sums.fill(0);
     for (let row = top; row < bottom; row++) {
-      const start = row * img.width * channels;
-      for (let to = 0; to < sums.length; to++) {
-        const x = Math.floor(to / channels);
-        const first = start + (to % channels);
-        const end = first + columns[2 * x + 1]! * channels;
-        let sum = 0;
-        for (let at = first + columns[2 * x]! * channels; at < end; at += channels) sum += data[at]!;
-        sums[to]! += sum;
+      const start = row * img.width;
+      for (let x = 0, to = 0; x < width; x++) {
+        const first = (start + columns[2 * x]!) * channels;
+        const end = (start + columns[2 * x + 1]!) * channels;
+        for (let channel = 0; channel < channels; channel++, to++) {
+          let sum = 0;
+          for (let at = first + channel; at < end; at += channels) sum += data[at]!;
+          sums[to]! += sum;
+        }
       }
     }
     for (let at = 0; at < sums.length; at++) {
