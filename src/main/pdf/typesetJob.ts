@@ -101,7 +101,11 @@ export async function typeset<Kind extends keyof TypesetResults>(
   job: TypesetJob | Promise<TypesetJob>,
   { onProgress, signal }: TypesetControl = {},
 ): Promise<TypesetResults[Kind]> {
-  signal?.throwIfAborted();
+  if (signal?.aborted) {
+    // Nobody waits for its texts any more, nor for their failure.
+    Promise.resolve(job).catch(() => {});
+    throw signal.reason;
+  }
   const worker = takeWorker();
   const stop = new AbortController();
   try {

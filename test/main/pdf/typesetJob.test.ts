@@ -38,6 +38,8 @@ test('a book is laid out in another thread, which reports and can be stopped', a
   await assert.rejects(typeset('pages', { ...job, manifest: manifest({ body }) }, { onProgress }), stop);
   await assert.rejects(typeset('pages', job, { signal: AbortSignal.timeout(1) }), { name: 'TimeoutError' });
   assert.equal(told, 1, 'a stopped job is silent');
+  const unread = Promise.reject(new Error('The book is gone.'));
+  await assert.rejects(typeset('pages', unread, { signal: AbortSignal.abort(stop) }), stop);
 });
 
 test('a PDF is made there too, with its pictures prepared', async () => {
