@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { readIfThere } from './disk.ts';
 import type { Bookshelf } from './library/bookshelf.ts';
+import { keepOriginalBytes } from './library/chapters/versions.ts';
 import { makeShelfFolder } from './library/shelfFolder.ts';
 import { sha1 } from './sha1.ts';
 import { writeFileAtomic } from './textFile/index.ts';
@@ -32,12 +33,20 @@ export async function ensure(shelf: Bookshelf): Promise<void> {
   await refreshOwnFile(join(root, 'CLAUDE.md'), CLAUDE_TEXT, OLD_CLAUDE_HASHES);
 }
 
-/** Writes a guide that is missing or out of date. A bookshelf that takes no guide works without. */
+/**
+ * Writes a guide that is missing or out of date. One that is known only by a sign in its text may have been added to, so
+ * it is kept first. A bookshelf that takes no guide works without.
+ */
 async function refreshOwnFile(file: string, text: string, earlier: readonly string[], oldSign?: string): Promise<void> {
   try {
-    const found = (await readIfThere(file))?.toString('utf8');
-    if (found === text) return;
-    const isOurs = (found: string) => earlier.includes(sha1(found)) || (oldSign && found.includes(oldSign));
-    if (found === undefined || isOurs(found)) await writeFileAtomic(file, text, { tries: 1 });
+    const bytes = await readIfThere(file);
+    if (bytes) {
+      const found = bytes.toString('utf8');
+      const hasOldSign = oldSign !== undefined && found.includes(oldSign);
+      const isOurs = () =>
+        earlier.includes(sha1(found)) || (hasOldSign && keepOriginalBytes(dirname(file), file, bytes));
+      if (found === text || !(await isOurs())) return;
+    }
+    await writeFileAtomic(file, text, { tries: 1 });
   } catch {}
 }

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
@@ -23,11 +23,13 @@ test('a bookshelf gets its guides, and keeps those that someone edited', async (
   );
 
   await writeFile(join(root, 'AGENTS.md'), 'My own rules.');
-  await writeFile(join(root, 'README.md'), 'This folder is managed by **Tallowmark**.');
+  await writeFile(join(root, 'README.md'), 'This folder is managed by **Tallowmark**. Ada’s books come first.');
   await rm(join(root, 'CLAUDE.md'));
   await mkdir(join(root, 'CLAUDE.md'));
   await prepare();
   assert.equal(await guide('AGENTS.md'), 'My own rules.');
   assert.equal(await guide('README.md'), README_TEXT);
+  const [kept] = await readdir(join(root, '.versions'));
+  assert.match(await guide(`.versions/${kept}`), /Ada’s books come first/);
   assert.ok((await stat(join(root, 'CLAUDE.md'))).isDirectory());
 });
