@@ -24,6 +24,15 @@ function afterLooks(t: TestContext, file: string, acts: (() => void)[]): void {
   });
 }
 
+/** Whether the drive of two files can do all that such a save needs. */
+async function canExchange(one: string, other: string): Promise<boolean> {
+  const calls = await fileCalls();
+  const descriptor = fs.openSync(one, 'r+');
+  const isTold = calls?.isOpenForWriting(one);
+  fs.closeSync(descriptor);
+  return isTold === true && calls!.exchange(one, other);
+}
+
 /** What another program does to write "Theirs." to a file. */
 const WAYS: Record<string, (file: string) => (() => void)[]> = {
   'written into the file': (file) => [() => fs.writeFileSync(file, 'Theirs.')],
@@ -54,7 +63,7 @@ for (const [way, acts] of Object.entries(WAYS))
       'one.txt': '1',
       'other.txt': '2',
     });
-    if (!(await fileCalls())?.exchange(at('one.txt'), at('other.txt'))) return t.skip('this drive exchanges no files');
+    if (!(await canExchange(at('one.txt'), at('other.txt')))) return t.skip('this drive exchanges no files');
     const file = at('Tide/chapters/a.md');
     afterLooks(t, file, acts(file));
     await assert.rejects(library.writeChapter('b1', 'a', 'Mine.', { base: 'Before.' }), { code: 'CHANGED_ON_DISK' });
