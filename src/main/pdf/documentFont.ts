@@ -127,6 +127,8 @@ export class DocumentFont {
 
 /** An archive forbids text in the glyph that stands for missing characters, but not in one that looks the same. */
 const copyMissingGlyph = ({ subset, widths, unicode }: EmbeddedFont): void => {
+  // Several font keys can share an embedded font.
+  if (subset.mapping[MISSING] !== MISSING) return;
   delete subset.mapping[MISSING];
   const copy = subset.includeGlyph(MISSING);
   widths[copy] = widths[MISSING]!;
