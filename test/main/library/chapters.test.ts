@@ -187,6 +187,7 @@ test('what a save that was cut off had to write is kept when the book is opened 
     'characters/ada.md.77-3.tmp',
     'book.json.77-4.tmp',
     'images/a.png.77-5.tmp',
+    '.notes.json.77-6.tmp',
   ];
   const [unsaved, stored, entry, ...others] = left.map((path) => `Tide/${path}`);
   const underWay = 'Tide/chapters/one.md.78-1.tmp';
@@ -196,7 +197,8 @@ test('what a save that was cut off had to write is kept when the book is opened 
     [entry!]: 'Ada hums.',
     [underWay]: 'Of another computer.',
   };
-  await put({ ...texts, ...Object.fromEntries(others.map((path) => [path, '{'])) });
+  const comments = { c1: [{ id: 'n1', text: 'Which sea?' }] };
+  await put({ ...texts, ...Object.fromEntries(others.map((path) => [path, '{'])), [others.at(-1)!]: comments });
   const before = new Date(Date.now() - 120_000);
   for (const path of left) await utimes(at(`Tide/${path}`), before, before);
 
@@ -206,9 +208,10 @@ test('what a save that was cut off had to write is kept when the book is opened 
     files.filter((path) => path.endsWith('.tmp')),
     [join('chapters', 'one.md.78-1.tmp')],
   );
-  const [kept, ...more] = await copies();
+  const [notes, kept, ...more] = await copies();
   assert.match(kept!, /^one--.*--unsaved\.md$/);
   assert.deepEqual([await read(`Tide/.versions/${kept}`), more], ['Old and n\n', []]);
+  assert.deepEqual(JSON.parse(await read(`Tide/.versions/${notes}`)), comments);
   const [ada] = await readdir(at('Tide/characters/.versions'));
   assert.equal(await read(`Tide/characters/.versions/${ada}`), 'Ada hums.\n');
 });

@@ -11,7 +11,7 @@ import { _readBook } from '../locate.ts';
 import { CONTENTS } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { decodeOptions } from '../record/manifest.ts';
-import { keepVersion } from './versions.ts';
+import { keepOriginalBytes, keepVersion } from './versions.ts';
 
 /** The folders of a book or a series that files are written to, each with the one whose `.versions/` takes its texts. */
 const FOLDERS = [
@@ -24,8 +24,8 @@ const FOLDERS = [
 
 /**
  * Clears away the temporary files of writes that were cut off, as by a power cut, in a book and in its series. The one
- * that was to become a chapter, or a page of the cast, may hold the writer's last words: its text is kept among the
- * versions.
+ * that was to become a chapter, a page of the cast or a list of comments may hold the writer's last words, or those of a
+ * program that wrote at the same moment: they are kept among the versions.
  */
 export async function _clearCutOffWrites(shelf: Bookshelf, token: QueueToken, id: string): Promise<void> {
   const { dir, m } = await _readBook(shelf, token, id);
@@ -36,8 +36,8 @@ export async function _clearCutOffWrites(shelf: Bookshelf, token: QueueToken, id
 async function clear(dir: string, decode?: DecodeOptions): Promise<void> {
   for (const { folder, home } of FOLDERS) {
     for (const { path, target } of await cutOffWritesIn(join(dir, folder))) {
-      const isText = /\.md$/i.test(target) && target !== CONTENTS;
-      if (!isText || (await isKept(join(dir, home), decode, path, join(dir, folder, target))))
+      const mayHoldWords = /\.(?:md|json)$/i.test(target) && target !== CONTENTS;
+      if (!mayHoldWords || (await isKept(join(dir, home), decode, path, join(dir, folder, target))))
         await rm(path, { force: true });
     }
   }
@@ -45,7 +45,18 @@ async function clear(dir: string, decode?: DecodeOptions): Promise<void> {
 
 async function isKept(dir: string, decode: DecodeOptions | undefined, path: string, target: string): Promise<boolean> {
   const bytes = await readWhole(path);
+  if ((await readIfThere(target))?.equals(bytes)) return true;
+  if (/\.json$/i.test(target)) return !isData(bytes) || (await keepOriginalBytes(dir, target, bytes, 'unsaved')) !== '';
   const { text } = decodeText(bytes, decode);
-  if (!text.trim() || (await readIfThere(target))?.equals(bytes)) return true;
-  return (await keepVersion(dir, target, text, 'unsaved')) !== '';
+  return !text.trim() || (await keepVersion(dir, target, text, 'unsaved')) !== '';
+}
+
+/** Whether a data file was written to its end. */
+function isData(bytes: Uint8Array): boolean {
+  try {
+    JSON.parse(decodeText(bytes).text);
+    return true;
+  } catch {
+    return false;
+  }
 }
