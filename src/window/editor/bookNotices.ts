@@ -18,7 +18,7 @@ function listOf(names: string[]): string {
 const headingsOf = (texts: ForeignText[]) => texts.map(({ heading }) => heading);
 
 export const adoptedNotice = (titles: string[]): Notice => [
-  `Added from disk: ${titles.join(', ')}`,
+  `Added from disk: ${titles.length > MOST_NAMES ? listOf(titles) : titles.join(', ')}`,
   { title: 'New chapter files found' },
 ];
 

@@ -110,6 +110,26 @@ test('a text that changed on disk is never written over; the writer’s own is k
   assert.equal(chapter.state(), 'saved');
 });
 
+test('a question ends by itself when the other program takes its change back, or makes the writer’s own', async (t) => {
+  const chapter = await openChapter(t, 'Before.\n');
+  const theyWrite = async (text: string) => {
+    await writeFile(chapter.file, text);
+    chapter.saving.applyExternalChange(text);
+  };
+  for (const end of ['Before.\n', 'MINE.\n']) {
+    chapter.type('MINE.\n');
+    await theyWrite('THEIRS.\n');
+    assert.ok(chapter.saving.getView().conflict);
+    await theyWrite(end);
+    assert.equal(chapter.saving.getView().conflict, undefined);
+    await chapter.saving.flush();
+    assert.equal(await chapter.onDisk(), 'MINE.\n');
+    assert.equal(chapter.state(), 'saved');
+    await theyWrite('Before.\n');
+  }
+  while (!(await chapter.versions()).includes('replaced: THEIRS.\n'));
+});
+
 test('the version on disk comes in only after the writer’s text is kept, with what they typed last', async (t) => {
   const chapter = await openChapter(t, 'Before.\n');
   chapter.type('MINE.\n');

@@ -201,6 +201,8 @@ export class ChapterSaving extends Viewed<SavingView> {
     const disk = normalizeMd(md);
     if (this.#saving !== undefined && disk === normalizeMd(this.#saving)) return; // its answer says the same
     const hasEdits = this.#dirty && this.#differsFromDisk(shown);
+    const { conflict, settling } = this.getView();
+    if (conflict && conflict.md !== disk) void this.#unsaved.keepQuietly(conflict.md, 'replaced');
     if (this.#lastText !== null && disk === normalizeMd(this.#lastText)) {
       this.#baseText = disk;
     } else if (disk === normalizeMd(shown)) {
@@ -208,13 +210,20 @@ export class ChapterSaving extends Viewed<SavingView> {
       this.#lastText = shown;
       this.#ownText = () => shown;
       this.#updateUnkept(disk);
-    } else if (hasEdits || this.#pendingSave || this.getView().conflict) {
+    } else if (hasEdits || this.#pendingSave || conflict) {
       this.show({ state: 'conflict', conflict: { md: disk } });
       return;
     } else {
       this.#reload(disk, keepOld);
     }
+    if (conflict && !settling) this.#endQuestion();
     if (!hasEdits && !this.#pendingSave && !this.getView().conflict) this.show({ state: 'saved' });
+  }
+
+  /** The other program took its change back, or made the writer's own: there is nothing left to choose. */
+  #endQuestion(): void {
+    this.show({ state: 'dirty', conflict: undefined });
+    this.#scheduleAutosave();
   }
 
   #reload(disk: string, keepOld: boolean): void {
