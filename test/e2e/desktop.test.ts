@@ -10,6 +10,13 @@ const program = await startProgram({ books: { 'Tide/One.md': 'The sea.' } });
 after(() => program[Symbol.asyncDispose]());
 const { page } = program;
 
+/** Menu items are carried out by the main process, a moment after the menu has closed. */
+const allSelected = () =>
+  page.waitForFunction(() => {
+    const { value, selectionStart, selectionEnd } = document.activeElement as HTMLInputElement;
+    return value && selectionStart === 0 && selectionEnd === value.length;
+  });
+
 test('the menu bar is worked from the keyboard alone, and its keys from anywhere', async () => {
   const { keyboard } = page;
   const title = (name: string) => page.getByRole('menubar').getByRole('menuitem', { name });
@@ -36,8 +43,9 @@ test('the menu bar is worked from the keyboard alone, and its keys from anywhere
   await keyboard.press('Alt+e');
   await item('Select all').click();
   await title('Edit').waitFor({ state: 'detached' });
+  await allSelected();
   await keyboard.type('ebb');
-  assert.equal(await filter.inputValue(), 'ebb', 'the whole text was selected');
+  assert.equal(await filter.inputValue(), 'ebb');
 
   await page.keyboard.press('F1');
   await keyboard.press('Control+n');
@@ -58,6 +66,7 @@ test('a right click offers what can be done with the text there, and does it', a
   await filter.fill('tide');
   await filter.click({ button: 'right' });
   await choose('Select all');
+  await allSelected();
   await filter.click({ button: 'right' });
   await choose('Cut');
   await page.waitForFunction((field) => (field as HTMLInputElement).value === '', await filter.elementHandle());
