@@ -5,6 +5,8 @@ import type { Commands, Events, Params, Pipe, Reply } from './pipe.ts';
 export class Connection {
   #pipe: Pipe;
   readonly session: string;
+  /** Complete when its window is gone. A browser that ends as a whole does not tell of its pages. */
+  readonly closed: Promise<void>;
   #target: string;
   #devTools: string | undefined;
 
@@ -12,6 +14,13 @@ export class Connection {
     this.#pipe = pipe;
     this.session = session;
     this.#target = target;
+    this.closed = new Promise((closed) => {
+      const stop = pipe.on('Target.detachedFromTarget', '', ({ sessionId }) => {
+        if (sessionId !== session) return;
+        stop();
+        closed();
+      });
+    });
   }
 
   /** Fails when the browser ends. */

@@ -17,8 +17,6 @@ export interface HostOptions {
 interface Events {
   /** What the browser is, such as "Chrome/142.0.7444.59", and the engine that it is built on. */
   started: [product: string, engine: string];
-  /** A page's window is gone. */
-  detached: [session: string];
   /** The whole browser is gone, asked or unasked. */
   ended: [];
 }
@@ -125,7 +123,6 @@ export class BrowserHost extends EventEmitter<Events> {
       if (awaited) awaited(page);
       else void page.closeTarget(); // nobody asked for this window
     });
-    pipe.on('Target.detachedFromTarget', '', ({ sessionId }) => this.emit('detached', sessionId));
     pipe.on('Fetch.requestPaused', '', ({ requestId, request }) => this.#route(pipe, requestId, request.url));
     const filter = [{ type: 'page' }];
     const setUp = [

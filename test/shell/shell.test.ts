@@ -212,3 +212,31 @@ test('a page that no longer answers is closed all the same', async () => {
   assert.equal(busy.isClosed, true);
   assert.equal(await ask('document.title'), 'Page');
 });
+
+test('a window that is closed while it opens stays closed', async (t) => {
+  const profile = join(folder, 'hasty');
+  const hasty = await Shell.create({
+    profile,
+    serve,
+    flags: ['--remote-debugging-port=0'],
+    allowed: /^https:\/\/program\.invalid\//,
+    onLink: () => {},
+  });
+  t.after(() => hasty.quit());
+  let starts = 0;
+  hasty.on('started', async () => {
+    starts++;
+    let port = '';
+    while (!port) port = (await readFile(join(profile, 'DevToolsActivePort'), 'utf8').catch(() => '')).split('\n')[0]!;
+    const [page] = await fetch(`http://127.0.0.1:${port}/json/list`).then((answer) => answer.json());
+    await fetch(`http://127.0.0.1:${port}/json/close/${page.id}`);
+  });
+  const shown = await hasty.open({ url: PAGE, width: 400, height: 300 });
+  assert.deepEqual([shown.isClosed, starts], [true, 1]);
+});
+
+test('a window whose close nobody has begun to hold closes when it is asked to', async () => {
+  const early = await shell.open({ url: PAGE, width: 400, height: 300, holdClose: true });
+  await early.askToClose();
+  assert.equal(early.isClosed, true);
+});
