@@ -192,6 +192,17 @@ test('watching stops while anyone needs it to', async (t) => {
   assert.equal(watcher.watcher, null);
 });
 
+test('what changes before the bookshelf is looked through is listed afterwards', async (t) => {
+  const { library, put } = await bookshelf(t);
+  const heard = new EventEmitter();
+  const watcher = new LibraryWatcher(library, (event) => heard.emit(event));
+  const listed = once(heard, 'library:changed').then(() => library.listBooks());
+  await watcher.start();
+  t.after(() => watcher.stop());
+  await put({ 'Tide/One.md': 'The sea.' });
+  assert.equal((await listed).active.length, 1);
+});
+
 test('a bookshelf that cannot be reached is waited for, and told when it is back', async (t) => {
   t.mock.method(console, 'error', () => {});
   t.mock.timers.enable({ apis: ['setTimeout'] });

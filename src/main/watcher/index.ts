@@ -64,7 +64,11 @@ export class LibraryWatcher {
       this.queue(event, path);
     });
     this.watcher = watcher;
-    if (!isThere) this.#awaitReturn(root, watcher);
+    if (!isThere) return this.#awaitReturn(root, watcher);
+    // Of what changed before it had looked at everything, nobody has been told.
+    void watcher.ready.then(() => {
+      if (this.watcher === watcher) this.libraryChanged();
+    });
   }
 
   /** A drive that is connected again tells nobody, and what watched its folders has ended with them. */
@@ -77,9 +81,7 @@ export class LibraryWatcher {
       );
       if (!isBack) return this.#awaitReturn(root, watcher);
       await this.#inTurn(async () => {
-        if (this.watcher !== watcher) return;
-        await this.#watch();
-        this.libraryChanged();
+        if (this.watcher === watcher) await this.#watch();
       });
     };
     setTimeout(look, RETURN_LOOK).unref();
@@ -98,9 +100,7 @@ export class LibraryWatcher {
 
   async resume(): Promise<void> {
     this.pauseDepth = Math.max(0, this.pauseDepth - 1);
-    if (this.pauseDepth) return;
-    await this.start();
-    this.libraryChanged();
+    if (!this.pauseDepth) await this.start();
   }
 
   #inTurn(work: () => Promise<void>): Promise<void> {

@@ -23,16 +23,16 @@ await library.listBooks();
 const heard = new EventEmitter();
 const watcher = new LibraryWatcher(library, (event, payload) => heard.emit(event, payload));
 await watcher.start();
-await watcher.watcher!.ready;
+await once(heard, 'library:changed');
 
+const first = watcher.watcher;
 const gone = once(heard, 'library:changed');
 execFileSync('umount', [drive]);
 await gone;
 await assert.rejects(library.listBooks(), { code: 'SHELF_MISSING' });
 
-const back = once(heard, 'library:changed');
 await connect();
-await back;
+while (watcher.watcher === first) await once(heard, 'library:changed');
 await watcher.watcher!.ready;
 const change = once(heard, 'book:changed');
 await putFiles(root, { 'Tide/chapters/one.md': 'The tide.' });
