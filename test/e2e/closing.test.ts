@@ -70,5 +70,6 @@ test('a window closes though the drive of the bookshelf does not answer', {
   execFileSync('mkfifo', [join(program.bookshelf, 'README.md')]); // whoever reads it waits for ever
   program.process = program.launch();
   await program.attach();
+  await program.page.locator('.boot').waitFor(); // the browser forgets a close that is asked for as a page gives way to the next
   await program.close();
 });

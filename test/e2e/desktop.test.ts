@@ -97,9 +97,11 @@ test('a file dropped beside every target, and the way back, leave the page where
 test("a reload from the browser's own menu is refused, and taken for no wish to close", async () => {
   await page.evaluate('document.title = "Same page"');
   const session = await page.context().newCDPSession(page);
+  const isAsked = page.waitForEvent('dialog');
   await session.send('Page.reload');
+  await isAsked;
   await sleep(300);
-  assert.equal(await page.title(), 'Same page');
+  assert.equal(await page.evaluate('document.title'), 'Same page'); // `page.title()` has none while the page is asked
 });
 
 test('a file that the page makes is saved', async () => {
