@@ -39,6 +39,21 @@ export async function orMissing<Found, Nothing>(reading: Promise<Found>, nothing
  */
 export const readWhole = promisify(readFile);
 
+/** Whether a file ends as JSON does, in any text format. */
+const isEnded = (bytes: Buffer): boolean => /[\]}][\s\0]*$/.test(bytes.subarray(-100).toString('latin1'));
+
+/**
+ * The bytes of a file with a JSON record. One that breaks off is being written by another program right now: it is read
+ * again a little later, and taken as it is when it stays so.
+ */
+export async function readRecord(file: string): Promise<Buffer> {
+  for (let pause = 10; ; pause *= 2) {
+    const bytes = await readWhole(file);
+    if (isEnded(bytes) || pause > 40) return bytes;
+    await sleep(pause);
+  }
+}
+
 /** The bytes of a file; null when it does not exist. */
 export const readIfThere = (file: string): Promise<Buffer | null> => orMissing(readWhole(file), null);
 

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { type TestContext, test } from 'node:test';
+import timers from 'node:timers/promises';
 import { fileCalls } from '../../../src/main/fileCalls.ts';
 import type { Library } from '../../../src/main/library/index.ts';
 import type { StickyNote } from '../../../src/shared/book/types.ts';
@@ -110,3 +111,20 @@ for (const [name, change] of Object.entries(CHANGES))
     assert.match(await read(`Ebb/${name}`), /New words\./);
     assert.ok(!fs.readdirSync(root).includes('Tide'));
   });
+
+test('a record that another program is just writing is waited for', async (t) => {
+  const { library, at, json } = await bookshelf(t, {
+    'Tide/book.json': { id: 'b1', title: 'Tide', body: [chapter('a')] },
+    'Tide/.notes.json': '{"a": [{"id": "theirs", "quo',
+  });
+  await library.listBooks();
+  const file = at('Tide/.notes.json');
+  const finish = async () => fs.writeFileSync(file, JSON.stringify({ a: [comment('theirs')] }));
+  const { mock } = t.mock.method(timers, 'setTimeout', finish);
+  syncBuiltinESMExports();
+  await library.saveNotes('b1', 'a', [comment('mine')], []);
+  mock.restore();
+  syncBuiltinESMExports();
+  const { a: both } = await json('Tide/.notes.json');
+  assert.deepEqual(both.map(({ id }: StickyNote) => id).sort(), ['mine', 'theirs']);
+});

@@ -2,7 +2,7 @@ import { basename, join } from 'node:path';
 import { isRecord } from '../../../shared/book/values.ts';
 import { normalizeSeries, SERIES_FILE, SERIES_ROOT } from '../../../shared/characters/set.ts';
 import type { SeriesManifest } from '../../../shared/characters/types.ts';
-import { entriesIn, isMissing, readWhole, reasonOf, retry } from '../../disk.ts';
+import { entriesIn, isMissing, readRecord, reasonOf, retry } from '../../disk.ts';
 import type { Bookshelf } from '../../library/bookshelf.ts';
 import { keepOriginalBytes, originalLabel } from '../../library/chapters/versions.ts';
 import { contains } from '../../library/record/contains.ts';
@@ -37,7 +37,7 @@ const storedOf = new WeakMap<SeriesManifest, StoredSeries>();
 
 export async function readSeriesDir(dir: string): Promise<SeriesManifest> {
   const folder = basename(dir);
-  const bytes = await retry(() => readWhole(join(dir, SERIES_FILE)), 3).catch((error) => {
+  const bytes = await retry(() => readRecord(join(dir, SERIES_FILE)), 3).catch((error) => {
     if (isMissing(error)) throw error;
     throw new LibraryError(
       'UNREAD',

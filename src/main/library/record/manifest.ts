@@ -2,7 +2,7 @@ import { basename, join } from 'node:path';
 import { bookLanguage } from '../../../shared/book/languages.ts';
 import { MANIFEST, manifestText, normalizeRecord } from '../../../shared/book/record.ts';
 import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../../shared/book/types.ts';
-import { readIfThere, readWhole, retry } from '../../disk.ts';
+import { readIfThere, readRecord, retry } from '../../disk.ts';
 import { LibraryError, messageOf } from '../../libraryError.ts';
 import { sha1 } from '../../sha1.ts';
 import { type DecodedText, decodeText, isPlainUtf8, legacyEncodingFor } from '../../textFile/index.ts';
@@ -47,7 +47,7 @@ export const normalizeManifest = (raw: unknown, dir: string): Manifest =>
 
 /** The record in a book's folder, whatever program stored it. */
 export async function readManifest(dir: string): Promise<Manifest> {
-  const bytes = await retry(() => readWhole(join(dir, MANIFEST)), 3);
+  const bytes = await retry(() => readRecord(join(dir, MANIFEST)), 3);
   const [raw, decoded] = parseRecord(bytes, dir);
   const m = normalizeManifest(raw, dir);
   if (!isPlainUtf8(decoded) && decoded.sure) m[OTHER_FORMAT] = true;

@@ -1,6 +1,6 @@
 import { basename, join } from 'node:path';
 import { isRecord, recordOf } from '../../../shared/book/values.ts';
-import { readIfThere, reasonOf, retry } from '../../disk.ts';
+import { orMissing, readRecord, reasonOf, retry } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { type DecodedText, decodeText, isPlainUtf8 } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
@@ -19,7 +19,7 @@ interface StoredText extends DecodedText {
 
 /** The text of a side file; null when there is none. The language of the book in `bookDir` tells its code page. */
 async function readText(dir: string, name: string, bookDir: string): Promise<StoredText | null> {
-  const bytes = await retry(() => readIfThere(join(dir, name)), 4);
+  const bytes = await retry(() => orMissing(readRecord(join(dir, name)), null), 4);
   if (!bytes) return null;
   const decoded = decodeText(bytes);
   if (isPlainUtf8(decoded)) return { ...decoded, bytes };
