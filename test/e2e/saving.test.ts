@@ -89,7 +89,7 @@ test('what is typed on in a title while it is stored stays there', async () => {
   }
 });
 
-test('what is typed in a title while another chapter is on its way is stored', async () => {
+test('whoever types on in a title while another chapter is on its way stays there', async () => {
   const title = page.getByRole('textbox', { name: 'Chapter title' });
   await title.fill('Slack');
   await title.evaluate((field: HTMLTextAreaElement) => {
@@ -97,5 +97,6 @@ test('what is typed in a title while another chapter is on its way is stored', a
     field.focus();
     document.execCommand('insertText', false, ' water');
   });
-  await page.locator('.tab-row:not(.current)').getByText('Slack water', { exact: true }).waitFor();
+  await page.keyboard.type(' in May\n');
+  await page.locator('.tab-row.current').getByText('Slack water in May', { exact: true }).waitFor();
 });

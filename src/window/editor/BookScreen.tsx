@@ -78,6 +78,7 @@ export function BookScreen({ bookId, requested }: BookScreenProps) {
           onRename={(title) => session.applyStructureOp({ type: 'update', id: chapter.id, title })}
           autoFocus={chapter.focus}
           typed={chapter.typed}
+          onTyping={session.typesOn}
           onWords={session.countWords}
           otherWords={length - (book.words[chapter.id] ?? 0)}
           onSaved={session.chapterSaved}
@@ -99,7 +100,7 @@ function useSession(session: BookSession, requested: BookScreenProps['requested'
   const open = useEffectEvent(() => void session.open(requested?.chapterId));
   useEffect(() => {
     open();
-    const stopFlushing = registerFlush(session.flushEditor);
+    const stopFlushing = registerFlush(session.flushAll);
     return () => {
       stopFlushing();
       session.leave();

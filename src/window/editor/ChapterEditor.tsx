@@ -63,6 +63,7 @@ const handleOf = (chapter: OpenChapter | undefined): Handle =>
           const field = document.activeElement;
           if (field instanceof HTMLElement && field.closest('.sheet')) field.blur();
         },
+        isInText: () => chapter.editor.view.hasFocus(),
         externalUpdate: (md, options) => chapter.saving.applyExternalChange(md, options),
         isDirty: () => chapter.saving.isDirty(),
         editor: chapter.editor,

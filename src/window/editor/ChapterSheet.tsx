@@ -76,7 +76,7 @@ export function ChapterSheet({ reveal, figureInfo, onOpen, onCounts, ...props }:
   };
 
   return (
-    <article className="sheet">
+    <article className="sheet" onInput={props.onTyping}>
       <p className="kicker">{props.kicker}</p>
       <ChapterTitle {...props} onDone={goToText} />
       <hr className="title-rule" />

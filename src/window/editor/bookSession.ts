@@ -101,6 +101,13 @@ export class BookSession extends BookState {
     await this.#editor?.flush();
   };
 
+  /** Before the window closes. A new chapter that is not open yet stays closed, and what was typed for it is written. */
+  readonly flushAll = async (): Promise<void> => {
+    if (this.#adding.size) this.#picks++;
+    await this.flushEditor();
+    for (const { added } of this.#adding.values()) await added;
+  };
+
   /** The file of a chapter holds this text now: what is known of it follows. */
   readonly chapterSaved = (chapterId: string, md: string, words: number): void => {
     this.#changedSince.add(chapterId);
@@ -138,6 +145,7 @@ export class BookSession extends BookState {
       if (opening.reveal) this.show({ chapter: { ...chapter, reveal: opening.reveal } });
       return;
     }
+    const wasInText = this.#editor?.isInText();
     if (!skipFlush) await this.flushEditor();
     if (pick !== this.#picks) return;
     if (!id) {
@@ -150,7 +158,9 @@ export class BookSession extends BookState {
       if (pick !== this.#picks) return;
       const { book, labels } = this.getView();
       const head = book && chapterHead(book.manifest, labels, id);
-      if (head) this.#replaceEditor({ id, md, head, ...opening, typed: typed?.take() });
+      // Who went to the text while this one was on its way means to write in this one.
+      const focus = !wasInText && this.#editor?.isInText() ? 'text' : undefined;
+      if (head) this.#replaceEditor({ id, md, head, focus, ...opening, typed: typed?.take() });
       else this.#stay();
     } catch (error) {
       if (pick !== this.#picks) return;
@@ -189,6 +199,14 @@ export class BookSession extends BookState {
   revealPicture(picture: Omit<RevealRequest, 'tick'>): Promise<void> {
     return this.openChapter(picture.chapterId, { reveal: { ...picture, tick: Date.now() } });
   }
+
+  /** The writer types on in the open chapter: they stay there, and one that is still on its way does not open. */
+  readonly typesOn = (): void => {
+    const { chapter, places } = this.getView();
+    if (!places.some((place) => place.chapter.id === chapter?.id)) return;
+    this.#picks++;
+    this.#picked = chapter?.id;
+  };
 
   // The book's record
 

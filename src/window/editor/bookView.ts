@@ -9,7 +9,7 @@ import { type ChapterHead, chapterHead, type Labels } from './chapterHead.ts';
 /** How a chapter opens. */
 export interface Opening {
   /** Where the cursor goes at once in a chapter just made; in others it waits for the writer. */
-  focus?: 'title' | 'text';
+  focus?: 'title' | 'text' | undefined;
   reveal?: RevealRequest;
 }
 

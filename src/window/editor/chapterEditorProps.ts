@@ -44,6 +44,8 @@ export interface ChapterEditorProps {
   autoFocus?: 'title' | 'text' | undefined;
   /** What was typed for the chapter before it was there: it is typed where the cursor is then. */
   typed?: string | undefined;
+  /** With each letter that the writer types on the page. */
+  onTyping: () => void;
   onWords: (words: number) => void;
   /** The words of the other chapters, for the book's total. */
   otherWords: number;

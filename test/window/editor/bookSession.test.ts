@@ -248,13 +248,35 @@ test('a wish for a chapter that comes twice before it is open makes one chapter'
   assert.equal(session.getView().places.length, 3);
 });
 
-test('whoever picks another chapter before the new one is there stays in it; the new one gets what was typed for it', async (t) => {
+test('whoever goes on elsewhere before a new chapter is there stays there; the new one gets what was typed for it', async (t) => {
+  for (const [goOn, at] of [
+    [(session) => session.openChapter('b'), 'b'],
+    [(session) => session.typesOn(), 'a'],
+    [(session) => session.flushAll(), 'a'], // the window closes
+  ] satisfies [(session: BookSession) => unknown, string][]) {
+    const book = await openBook(t, '| a b |');
+    const added = book.session.addChapter('body');
+    book.typedAhead = 'Dawn.\nIt came.';
+    await goOn(book.session);
+    const { created } = (await added)!;
+    assert.equal(book.session.getView().chapter?.id, at);
+    const { md } = await book.program.library.readChapter('tide', created!.id);
+    assert.equal(md, 'Dawn.\n\nIt came.\n');
+  }
+});
+
+test('whoever goes back to the text before the chapter they picked is there writes on in one of the two', async (t) => {
   const book = await openBook(t, '| a b |');
-  const added = book.session.addChapter('body');
-  book.typedAhead = 'Dawn.\nIt came.';
-  await book.session.openChapter('b');
-  const { created } = (await added)!;
-  assert.equal(book.session.getView().chapter?.id, 'b');
-  const { md } = await book.program.library.readChapter('tide', created!.id);
-  assert.equal(md, 'Dawn.\n\nIt came.\n');
+  const { session } = book;
+  const opening = session.openChapter('b');
+  session.typesOn();
+  await opening;
+  assert.equal(session.getView().chapter?.id, 'a', 'they typed already');
+
+  const openingAgain = session.openChapter('b');
+  book.isInText = true;
+  await openingAgain;
+  assert.deepEqual([session.getView().chapter?.id, session.getView().chapter?.focus], ['b', 'text']);
+  await session.openChapter('a');
+  assert.equal(session.getView().chapter?.focus, undefined, 'the cursor was in the text all the time');
 });

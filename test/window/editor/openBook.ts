@@ -38,6 +38,7 @@ export async function openBook(
     /** What becomes of the next request: it can get lost on its way, or its answer can. */
     fate: (): 'answered' | 'lost' | 'unanswered' => 'answered',
     clipboard: [] as string[],
+    isInText: false,
     /** What the writer types while a new page is being made. */
     typedAhead: '',
     wentToShelf: 0,
@@ -106,6 +107,7 @@ export async function openBook(
     session.holdEditor({
       flush: () => live.flush(),
       leaveField() {},
+      isInText: () => stage.isInText,
       externalUpdate: (md, options) => live.applyExternalChange(md, options),
       isDirty: () => live.isDirty(),
     } as ChapterEditorHandle);

@@ -33,6 +33,8 @@ export interface ChapterEditorHandle {
   flush(): Promise<void>;
   /** Has the page's title or caption hand over what is typed there, as when the writer leaves it. */
   leaveField(): void;
+  /** The cursor is in the text. */
+  isInText(): boolean;
   /** The chapter's text on disk may have changed to `md`. */
   externalUpdate(md: string, options?: ExternalUpdateOptions): void;
   isDirty(): boolean;
