@@ -3,8 +3,11 @@ import { EXIT_SYNC_MS, isActive } from '../cloud/cloudSync.ts';
 import { type Program, send } from './program.ts';
 import { settingOf } from './window.ts';
 
-/** A page that has not answered by then, with nothing of it being written, will not answer any more. */
-const FLUSH_LIMIT = 4000;
+/** The page is looked after so often, and given up after so many looks at which it had no reason not to answer. */
+const LOOK = 1000;
+const MOST_LOOKS = 4;
+/** A busy computer may take this long to let the page hear that it is to save. */
+const BUSY_LIMIT = 20_000;
 /** Not even a disk that hardly works keeps the window longer. */
 const SLOW_DISK_LIMIT = 60_000;
 /** Cloud sync may take this long to upload what changed. */
@@ -41,19 +44,25 @@ export class Closing {
   #ask(): void {
     this.#program.settings.window = settingOf(this.#window.place);
     if (this.#mayClose) this.#close();
-    else {
-      send(this.#program, 'app:flush');
-      this.#awaitFlush(performance.now() + SLOW_DISK_LIMIT);
-    }
+    else this.#awaitFlush(this.#window.send('app:flush'));
   }
 
   /** While a change is being written the page waits for it, and may have more to save behind it. */
-  #awaitFlush(last: number): void {
-    clearTimeout(this.#fallback);
-    this.#fallback = setTimeout(() => {
-      if (this.#program.writing.size && performance.now() < last) this.#awaitFlush(last);
+  #awaitFlush(heard: Promise<void>): void {
+    const start = performance.now();
+    let hasHeard = false;
+    void heard.then(() => {
+      hasHeard = true;
+    });
+    let looks = 0;
+    const look = () => {
+      const limit = this.#program.writing.size ? SLOW_DISK_LIMIT : hasHeard ? 0 : BUSY_LIMIT;
+      looks = performance.now() - start < limit ? 0 : looks + 1;
+      if (looks < MOST_LOOKS) this.#fallback = setTimeout(look, LOOK);
       else this.#close();
-    }, FLUSH_LIMIT);
+    };
+    clearTimeout(this.#fallback);
+    this.#fallback = setTimeout(look, LOOK);
   }
 
   async #finish(): Promise<void> {

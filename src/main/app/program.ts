@@ -48,7 +48,7 @@ export interface Program {
 
 /** Tells the window something; dropped while there is none. */
 export function send<E extends EventName>(program: Pick<Program, 'window'>, event: E, ...payload: EventArgs<E>): void {
-  program.window?.send(event, payload[0]);
+  void program.window?.send(event, payload[0]);
 }
 
 /** Ends all work that sends text to an AI, and waits for it. */

@@ -9,16 +9,24 @@ import { newProgram } from '../program.ts';
 async function closingProgram(t: TestContext) {
   const program = await newProgram(t);
   const { log } = program;
+  const page: { hears: Promise<unknown> | undefined } = { hears: undefined };
   const window = Object.assign(new EventEmitter(), {
     place: { width: 1000, height: 700, left: 5, top: 6, maximized: true },
-    send: program.window!.send,
+    send: async (event: string) => {
+      log.push(event);
+      await page.hears;
+    },
     close: async () => void log.push('closed'),
   });
-  program.window = window as unknown as ShellWindow;
-  const closing = new Closing(program, program.window);
+  const closing = new Closing(program, window as unknown as ShellWindow);
   t.mock.timers.enable({ apis: ['setTimeout'] });
-  const pass = (seconds: number) => t.mock.timers.tick(seconds * 1000);
-  return { program, window, closing, log, pass };
+  const pass = async (seconds: number) => {
+    for (let second = 0; second < seconds; second++) {
+      await settled();
+      t.mock.timers.tick(1000);
+    }
+  };
+  return { program, page, window, closing, log, pass };
 }
 const settled = () => new Promise(setImmediate);
 
@@ -26,23 +34,36 @@ test('the window closes when its page has saved and cloud sync has uploaded, onc
   const { program, window, log, pass } = await closingProgram(t);
   window.emit('closing');
   assert.deepEqual(program.settings.window, { width: 1000, height: 700, x: 5, y: 6, maximized: true });
-  pass(3);
+  await pass(3);
   window.emit('flushed');
   await settled();
   window.emit('flushed');
   assert.deepEqual(log, ['app:flush', 'cloud:exiting true', 'cloud exitSync 25000', 'closed', 'closed']);
 });
 
-test('a page that does not answer is given up, but not while it has something written', async (t) => {
+test('a page that does not answer is given up, but not while it has something written, or just had', async (t) => {
   const { program, window, log, pass } = await closingProgram(t);
   const save = Promise.resolve();
   program.writing.add(save);
   window.emit('closing');
-  pass(4);
-  pass(4);
-  assert.deepEqual(log, ['app:flush']);
+  await pass(8);
   program.writing.delete(save);
-  pass(4);
+  await pass(3);
+  assert.deepEqual(log, ['app:flush']);
+  await pass(1);
+  assert.deepEqual(log, ['app:flush', 'closed']);
+});
+
+test('a page that a busy computer has not let hear of the close yet is waited for', async (t) => {
+  const { page, window, log, pass } = await closingProgram(t);
+  const hearing = Promise.withResolvers<void>();
+  page.hears = hearing.promise;
+  window.emit('closing');
+  await pass(12);
+  hearing.resolve();
+  await pass(3);
+  assert.deepEqual(log, ['app:flush']);
+  await pass(1);
   assert.deepEqual(log, ['app:flush', 'closed']);
 });
 
@@ -50,7 +71,7 @@ test('an install that fails leaves the next close as careful as ever', async (t)
   const { window, closing, log, pass } = await closingProgram(t);
   closing.letGo();
   window.emit('closing');
-  pass(10);
+  await pass(10);
   window.emit('closing');
   assert.deepEqual(log, ['closed', 'app:flush']);
 });
