@@ -133,6 +133,15 @@ test('what is looked at while the program changes it is no change from outside',
   assert.deepEqual(await told(), []);
 });
 
+test('a save does not wait for hundreds of files that another program changed', async (t) => {
+  const { library, watcher, at } = await watched(t);
+  let looked = 0;
+  const looks = Array.from({ length: 300 }, () => watcher.handle('change', at(ONE)).then(() => looked++));
+  await library.writeChapter('b1', 'c2', 'Typed.');
+  assert.ok(looked < 10, `${looked}`);
+  await Promise.all(looks);
+});
+
 test('what changed is told in the terms of the book', async (t) => {
   const { at, put, told } = await watched(t, {
     '_Series/Sea/series.json': { id: 's1' },

@@ -42,6 +42,7 @@ export class LibraryWatcher {
   libTimer: NodeJS.Timeout | undefined;
   /** Starts and stops take turns, so that the last one asked for decides. */
   #turn: Promise<unknown> = Promise.resolve();
+  #looks: Promise<unknown> = Promise.resolve();
 
   constructor(library: Library, emit: WatcherSink) {
     this.library = library;
@@ -127,9 +128,14 @@ export class LibraryWatcher {
     this.libTimer = setTimeout(() => this.emit('library:changed', {}), LIBRARY_QUIET);
   }
 
-  /** Looks between two changes of the library's own: a file read before one and told after it would pass for news. */
+  /**
+   * Looks between two changes of the library's own: a file read before one and told after it would pass for news. Only one
+   * look at a time waits for its turn, so that a save never waits for hundreds of files that another program changed.
+   */
   handle(event: string, path: string): Promise<void> {
-    return this.library.serial(() => this.#look(event, path));
+    const look = this.#looks.then(() => this.library.serial(() => this.#look(event, path)));
+    this.#looks = look.catch(() => {});
+    return look;
   }
 
   async #look(event: string, path: string): Promise<void> {

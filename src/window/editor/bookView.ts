@@ -44,10 +44,14 @@ export interface BookView {
   bareDates: number;
 }
 
+/** Milliseconds without a further change of the book's pictures. */
+const PICTURES_QUIET = 200;
+
 /** Holds what is known of an open book, and tells whoever draws it of changes. */
 export class BookState extends Viewed<BookView> {
   /** What the editor counts while the writer types. It stands apart from the view, which would be new at every pause. */
   #liveWords: number | undefined;
+  #picturesTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
     super({
@@ -69,8 +73,15 @@ export class BookState extends Viewed<BookView> {
     const book = { ...before.book, ...changes } as OpenedBook;
     const view = book.manifest === before.book?.manifest ? {} : this.#fromRecord(book);
     const isNewOrder = view.places && orderOf(view.places) !== orderOf(before.places);
-    const picturesKey = before.picturesKey + (picturesMayDiffer || isNewOrder ? 1 : 0);
-    this.show({ book, ...view, picturesKey });
+    this.show({ book, ...view });
+    if (before.book && (picturesMayDiffer || isNewOrder)) this.#picturesChanged();
+  }
+
+  /** To look for pictures reads the whole book, and other programs change hundreds of chapters in one go. */
+  #picturesChanged(): void {
+    clearTimeout(this.#picturesTimer);
+    const tell = () => this.show({ picturesKey: this.getView().picturesKey + 1 });
+    this.#picturesTimer = setTimeout(tell, PICTURES_QUIET);
   }
 
   #fromRecord({ manifest }: OpenedBook): Partial<BookView> {

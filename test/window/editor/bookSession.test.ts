@@ -229,6 +229,20 @@ test('what changed in many chapters names only as many of them as can be read at
   assert.match(unsureNotice(named(2))[0], /^“C1” and “C2” were saved .* Each is saved .* you save that chapter, /);
 });
 
+test('the book’s pictures are looked for once, however many chapters another program changes', async (t) => {
+  const names = Array.from({ length: 50 }, (_, at) => `c${at}`);
+  const { session } = await openBook(t, `| ${names.join(' ')} |`);
+  const before = session.getView().picturesKey;
+  const looks = new Set<number>();
+  session.subscribe(() => looks.add(session.getView().picturesKey));
+  for (const chapterId of names) {
+    await session.takeChange({ bookId: 'tide', type: 'chapter', chapterId, md: `![](images/${chapterId}.png)\n` });
+    await new Promise(setImmediate);
+  }
+  while (session.getView().picturesKey === before) await new Promise(setImmediate);
+  assert.deepEqual([...looks], [before, before + 1]);
+});
+
 test('other programs’ old text formats are told of once for each kind', async (t) => {
   const book = await openBook(t, '| a b |');
   const saved = (chapterId: string, unsure: boolean) =>
