@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { EventEmitter, once } from 'node:events';
+import { EventEmitter, on, once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { type TestContext, test } from 'node:test';
@@ -33,7 +33,7 @@ async function watched(t: TestContext, files: Files = {}) {
   const heard = new EventEmitter();
   const watcher = new LibraryWatcher(shelf.library, (event, payload) => {
     if (event !== 'library:changed') events.push({ event, ...payload });
-    heard.emit(event);
+    heard.emit(event, payload);
   });
   await watcher.start();
   t.after(() => watcher.stop());
@@ -172,6 +172,14 @@ test('what changed is told in the terms of the book', async (t) => {
   await rm(at(ONE));
   await rm(at('Tide/ideas.md'));
   assert.deepEqual(await told(), [{ ...book, type: 'chapter-missing', chapterId: 'c1' }]);
+});
+
+test('a book whose folder another program renames is watched at its new place', async (t) => {
+  const { heard, at } = await watched(t);
+  const changes = on(heard, 'book:changed');
+  await rename(at('Tide'), at('Ebb'));
+  await writeFile(at('Ebb/chapters/one.md'), 'In the new folder.\n');
+  for await (const [{ md }] of changes) if (md === 'In the new folder.\n') break;
 });
 
 test('new chapter files are taken in together, once they have been left alone for a moment', async (t) => {

@@ -9,7 +9,9 @@ import { isSeriesPath, isSetFile, SERIES_FILE, SERIES_ROOT } from '../../shared/
 import { existsSync, readWhole } from '../disk.ts';
 import { readChapterFile } from '../library/chapters/chapterText.ts';
 import { decodeOptions, type Library, MANIFEST } from '../library/index.ts';
-import { listedName } from '../library/paths.ts';
+import { _locate } from '../library/locate.ts';
+import { type BookPathInfo, listedName } from '../library/paths.ts';
+import type { QueueToken } from '../library/queue.ts';
 import { makeShelfFolder } from '../library/shelfFolder.ts';
 import { messageOf } from '../libraryError.ts';
 import type { DecodedText } from '../textFile/index.ts';
@@ -133,15 +135,15 @@ export class LibraryWatcher {
    * look at a time waits for its turn, so that a save never waits for hundreds of files that another program changed.
    */
   handle(event: string, path: string): Promise<void> {
-    const look = this.#looks.then(() => this.library.serial(() => this.#look(event, path)));
+    const look = this.#looks.then(() => this.library.serial((token) => this.#look(token, event, path)));
     this.#looks = look.catch(() => {});
     return look;
   }
 
-  async #look(event: string, path: string): Promise<void> {
+  async #look(token: QueueToken, event: string, path: string): Promise<void> {
     const parts = partsOf(this.library.root(), path);
     if (parts[0] === SERIES_ROOT) return this.seriesChange(path, parts);
-    const place = this.library.bookForPath(path);
+    const place = await this.#placeOf(token, path);
     if (!place) return;
     this.libraryChanged();
     if (place.id === null) return;
@@ -159,6 +161,16 @@ export class LibraryWatcher {
     } else if (rel.toLowerCase().endsWith('.md')) {
       await this.#chapterChange(path, { bookId, dir, rel, removed });
     }
+  }
+
+  /** Where a path belongs. A book whose folder another program has renamed is found again, since it may be open. */
+  async #placeOf(token: QueueToken, path: string): Promise<BookPathInfo | null> {
+    const place = this.library.bookForPath(path);
+    if (place?.id !== null) return place;
+    const book = await this.library.readManifest(join(this.library.root(), place.folder)).catch(() => null);
+    if (!book || !this.library.index.has(book.id)) return place;
+    await _locate(this.library, token, book.id);
+    return this.library.bookForPath(path);
   }
 
   async #chapterChange(
