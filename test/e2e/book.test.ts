@@ -10,7 +10,6 @@ let page: Page;
 before(async () => {
   program = await startProgram({ books: { 'Tide/Opening.md': 'The weir froze on a Tuesday.\n' } });
   page = program.page;
-  page.setDefaultTimeout(10_000);
 });
 after(() => program[Symbol.asyncDispose]());
 

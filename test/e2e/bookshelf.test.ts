@@ -17,7 +17,6 @@ before(async () => {
     },
   });
   page = program.page;
-  page.setDefaultTimeout(10_000);
   await page.locator('.book-card').nth(2).waitFor();
 });
 after(() => program[Symbol.asyncDispose]());

@@ -27,7 +27,6 @@ before(async () => {
     },
   });
   page = program.page;
-  page.setDefaultTimeout(10_000);
 });
 after(() => program[Symbol.asyncDispose]());
 
