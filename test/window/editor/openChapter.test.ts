@@ -115,6 +115,18 @@ test('Ctrl+Alt+8 inserts a scene break, but AltGr+8 types what the keyboard has 
   ]);
 });
 
+test('a redo too many takes nothing back, with Caps Lock on either', async () => {
+  const text = await page.evaluate(() => {
+    const { editor } = open('One.\n');
+    editor.commands.insertContentAt(5, ' Two.');
+    editor.commands.undo();
+    const redo = { key: 'z', keyCode: 90, ctrlKey: true, shiftKey: true };
+    for (let times = 0; times < 2; times++) editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', redo));
+    return editor.getText();
+  });
+  assert.equal(text, 'One. Two.');
+});
+
 test('an empty paragraph is marked for the page exactly as long as it is empty', async () => {
   const marked = await page.evaluate(() => {
     const { editor } = open('One.\n\n&nbsp;\n\n&nbsp;\n\nTwo.\n');

@@ -21,6 +21,8 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
         this.options.save();
         return true;
       },
+      // Taken even when there is nothing to bring back: with Caps Lock on, the key would go on to be an undo.
+      'Shift-Mod-z': () => this.editor.commands.redo() || true,
       'Mod-Alt-8': () => this.editor.chain().focus().insertSceneBreak().run(),
     };
   },
