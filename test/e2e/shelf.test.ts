@@ -6,10 +6,16 @@ import { startProgram } from './program.ts';
 const picture = await sharp({ create: { width: 40, height: 30, channels: 3, background: 'teal' } })
   .png()
   .toBuffer();
+const noise = { type: 'gaussian', mean: 128, sigma: 50 } as const;
+const photo = await sharp({ create: { width: 600, height: 900, channels: 3, background: 'teal', noise } })
+  .jpeg()
+  .toBuffer();
 const book = { id: '0123456789', title: 'Tides', cover: 'cover.jpg' };
 const books = {
   'Tides/book.json': JSON.stringify(book),
   'Tides/images/a map.png': picture,
+  'Tides/images/photo.jpg': photo,
+  'Tides/images/damaged.jpg': photo.subarray(0, photo.length / 2),
   'Tides/cover.jpg': picture,
 };
 
@@ -30,6 +36,10 @@ test('the page can do nothing but ask, and see the pictures of books', async () 
       await picture.decode().catch(() => {}); return picture.naturalWidth; }`);
   const widths: Record<string, number> = {
     'bookimg://book/0123456789/images/a%20map.png': 40,
+    'bookimg://book/0123456789/images/a%20map.png?height=90': 40,
+    'bookimg://book/0123456789/images/photo.jpg': 600,
+    'bookimg://book/0123456789/images/photo.jpg?height=90': 60,
+    'bookimg://book/0123456789/images/damaged.jpg?height=90': 600,
     'bookimg://book/0123456789/images/..%2Fcover.jpg': 0,
     'bookimg://book/0123456789/book.json': 0,
     'bookcover://book/0123456789/7': 40,

@@ -1,7 +1,8 @@
 import { extname, join } from 'node:path';
 import type { Serve } from '../../shell/index.ts';
-import { readWhole } from '../disk.ts';
+import { fileSize, readWhole } from '../disk.ts';
 import type { Library } from '../library/index.ts';
+import { gate } from '../library/parallel.ts';
 
 /** The window's own pages. No such address exists outside: the main process answers it. */
 export const ORIGIN = 'https://studio.invalid';
@@ -34,18 +35,40 @@ const PICTURES: Record<string, (library: Library, ...parts: string[]) => Promise
     kind === 'book' || kind === 'series' ? characters.portraitFile({ kind, id }, name) : null,
 };
 
-/** Answers the addresses of the windows: the built pages at once, pictures of books and casts from the library. */
+/** Smaller files are small pictures. */
+const LARGE = 100_000;
+/** Pictures made smaller at once. Each takes one of the four threads that read files, too. */
+const shrinking = gate(3);
+
+/** A copy of a picture that is no taller than `height`; nothing when it is small already, or cannot be read. */
+async function smallCopy(
+  { host }: Library,
+  file: string,
+  height: number,
+): Promise<Uint8Array<ArrayBuffer> | undefined> {
+  if (((await fileSize(file)) ?? 0) < LARGE) return undefined;
+  const picture = await host.pictures.decode(await readWhole(file));
+  if (!picture || picture.height <= height) return undefined;
+  return picture.toJpeg({ quality: 85, height }).catch(() => undefined); // a damaged one shows what is left of it
+}
+
+/**
+ * Answers the addresses of the windows: the built pages at once, pictures of books and casts from the library. `?height=`
+ * behind a picture's address asks for a smaller copy: hundreds of whole covers would keep the window busy for a minute.
+ */
 export function serveFiles(library: Promise<Library>): Serve {
   return async ({ url }) => {
     try {
-      const { protocol, pathname } = new URL(url);
+      const { protocol, pathname, searchParams } = new URL(url);
       const parts = pathname.split('/').filter(Boolean);
       const file =
         protocol === 'https:'
           ? join(PAGES, ...parts)
           : await PICTURES[protocol]!(await library, ...parts.map(decodeURIComponent));
-      const type = TYPES[extname(file!).toLowerCase()] ?? 'application/octet-stream';
-      return new Response(await readWhole(file!), { headers: { 'content-type': type } });
+      const height = Number(searchParams.get('height'));
+      const copy = height > 0 && (await shrinking(async () => smallCopy(await library, file!, height)));
+      const type = TYPES[copy ? '.jpg' : extname(file!).toLowerCase()] ?? 'application/octet-stream';
+      return new Response(copy || (await readWhole(file!)), { headers: { 'content-type': type } });
     } catch {
       return new Response('Not found', { status: 404 }); // the page shows its own placeholder
     }

@@ -11,7 +11,7 @@ export interface DecodedPicture {
   width: number;
   height: number;
   /** The picture as a JPEG, scaled down to `height` where that is given. */
-  toJpeg(options: { quality: number; height?: number }): Promise<Uint8Array>;
+  toJpeg(options: { quality: number; height?: number }): Promise<Uint8Array<ArrayBuffer>>;
 }
 
 export interface PictureCodec {

@@ -21,5 +21,9 @@ export function coverColor(key: string): string {
   return COVER_COLORS[hash % COVER_COLORS.length]!;
 }
 
+/** In pixels: three times the tallest cover that is shown, for the finest displays. */
+const HEIGHT = 600;
+
 /** The address under which the window loads a book's cover; a new revision is another address. */
-export const coverAddress = (id: string, rev: number): string => `bookcover://book/${encodeURIComponent(id)}/${rev}`;
+export const coverAddress = (id: string, rev: number): string =>
+  `bookcover://book/${encodeURIComponent(id)}/${rev}?height=${HEIGHT}`;

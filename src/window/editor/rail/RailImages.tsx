@@ -16,6 +16,9 @@ interface RailImagesProps {
   onPick: () => void;
 }
 
+/** In pixels: three times what is shown, for the finest displays. */
+const THUMB = 108;
+
 type Resolutions = ReadonlyMap<string, PictureResolution>;
 
 /** Every picture of the book in reading order. */
@@ -117,7 +120,13 @@ function PictureRow({ bookId, picture, resolutions, reduce, onPick }: PictureRow
       onClick={() => onPick(picture)}
     >
       {found ? (
-        <img src={bookImageUrl(bookId, src)} alt="" loading="lazy" decoding="async" draggable={false} />
+        <img
+          src={`${bookImageUrl(bookId, src)}?height=${THUMB}`}
+          alt=""
+          loading="lazy"
+          decoding="async"
+          draggable={false}
+        />
       ) : (
         <Icon name="alert" size={14} />
       )}
