@@ -1,14 +1,12 @@
 /** The desktop as the rest of the program sees it. How a window is made is known in this folder only. */
-export type { Bounds } from './browser.ts';
 export type { Desktop } from './desktop.ts';
 export { systemDesktop } from './desktop.ts';
 export type { DialogRequest, FileType } from './dialogs.ts';
 export { takeInstanceLock } from './instance.ts';
 export { showFailure } from './message.ts';
-export { isUsablePlace, type Place } from './placement.ts';
+export { boundsVisible, type Place } from './placement.ts';
 export { scriptedDesktop } from './scriptedDesktop.ts';
 export type { Protection } from './secrets.ts';
 export type { Serve } from './server.ts';
-export { Shell, type ShellOptions } from './shell.ts';
-export { type EditCommand, ShellWindow, type WindowOptions, type ZoomStep } from './window.ts';
-export type { AllowList } from './wire.ts';
+export { Shell } from './shell.ts';
+export { ShellWindow } from './window.ts';

@@ -13,7 +13,7 @@ export interface Place {
 const GRIP = { side: 100, top: 50, above: 10 };
 
 /** Whether a window of this place could be seen and moved with the mouse on one of these displays. */
-export function isUsablePlace({ left, top, width }: Partial<Place>, workAreas: Bounds[]): boolean {
+export function boundsVisible({ left, top, width }: Partial<Place>, workAreas: Bounds[]): boolean {
   if (!Number.isFinite(left) || !Number.isFinite(top) || !Number.isFinite(width)) return false;
   return workAreas.some(
     (area) =>
@@ -34,7 +34,7 @@ const overlap = (a: Bounds, b: Bounds) =>
  */
 export function boundsFor(place: Place, near: Bounds | undefined, workAreas: Bounds[]): Bounds {
   const { width, height, left = 0, top = 0 } = place;
-  if (isUsablePlace(place, workAreas)) return { left, top, width, height };
+  if (boundsVisible(place, workAreas)) return { left, top, width, height };
   const fallback = workAreas[0] ?? { left: 0, top: 0, width, height };
   const area = near
     ? workAreas.reduce((best, next) => (overlap(next, near) > overlap(best, near) ? next : best), fallback)

@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { boundsFor, isUsablePlace } from '../../src/shell/placement.ts';
+import { boundsFor, boundsVisible } from '../../src/shell/placement.ts';
 
 const display = { left: 0, top: 0, width: 900, height: 700 };
 
 test('a place is used when a writer could take hold of the window there', () => {
-  const at = (left: number, top: number) => isUsablePlace({ left, top, width: 960, height: 600 }, [display]);
+  const at = (left: number, top: number) => boundsVisible({ left, top, width: 960, height: 600 }, [display]);
   for (const [left, top, usable] of [
     [799, 0, true],
     [800, 0, false],
@@ -17,8 +17,8 @@ test('a place is used when a writer could take hold of the window there', () => 
     [0, 650, false],
   ] as const)
     assert.equal(at(left, top), usable, `${left}, ${top}`);
-  assert.equal(isUsablePlace({ width: 960, height: 600 }, [display]), false);
-  assert.equal(isUsablePlace({ left: 0, top: 0 }, [display]), false);
+  assert.equal(boundsVisible({ width: 960, height: 600 }, [display]), false);
+  assert.equal(boundsVisible({ left: 0, top: 0 }, [display]), false);
 });
 
 test('without a usable place a window opens in the middle of a display', () => {

@@ -1,5 +1,5 @@
 import type { Settings } from '../../shared/settings/types.ts';
-import type { Protection } from '../../shell/secrets.ts';
+import type { Protection } from '../../shell/index.ts';
 import { escapeXml, type XmlElement } from '../xml.ts';
 import { DETECTOR_IDS, PROVIDER_IDS } from './record.ts';
 

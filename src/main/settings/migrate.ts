@@ -1,7 +1,7 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Settings } from '../../shared/settings/types.ts';
-import type { Protection } from '../../shell/secrets.ts';
+import type { Protection } from '../../shell/index.ts';
 import { exists, isMissing, move, readWhole } from '../disk.ts';
 import { copyFolder } from '../library/moveFolder.ts';
 import { codeOf, messageOf } from '../libraryError.ts';

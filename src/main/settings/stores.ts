@@ -2,7 +2,7 @@ import { dirname, isAbsolute, resolve } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import { offlineMode } from '../../shared/offline.ts';
 import type { ComputerChoices, Settings } from '../../shared/settings/types.ts';
-import type { Protection } from '../../shell/secrets.ts';
+import type { Protection } from '../../shell/index.ts';
 import { exists, readWhole } from '../disk.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import { type ComputerSettings, noComputer, readComputer, writeAtomic, writeComputerFile } from './computer.ts';
