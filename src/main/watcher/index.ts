@@ -189,8 +189,8 @@ export class LibraryWatcher {
     }
     const disk = await readChapterFile(path, decodeOptions(manifest)).catch(() => null);
     if (!disk) return;
-    if (!chapter) this.#adoptLater(bookId, rel);
-    else if (!this.library.isSelfWrite(path, disk.text)) {
+    if (chapter?.file !== rel) this.#adoptLater(bookId, rel);
+    if (chapter && !this.library.isSelfWrite(path, disk.text)) {
       this.emit('book:changed', { bookId, type: 'chapter', chapterId: chapter.id, md: disk.text, ...formatOf(disk) });
     }
   }

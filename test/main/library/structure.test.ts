@@ -131,6 +131,14 @@ test('a chapter whose renamed file the record does not know yet gets it back', a
   assert.deepEqual([first.title, first.file], ['1234567890', 'chapters/new-title--1234567890.md']);
 });
 
+test('a chapter’s file is found whatever the letter case that the record lists it in', async (t) => {
+  const { library } = await withBook(t, [{ ...chapter('a'), file: 'Chapters/Opening.md' }], {
+    'Tide/chapters/opening.md': 'It began.',
+  });
+  assert.deepEqual((await library.openBook('b1')).adopted, []);
+  assert.equal((await library.readChapter('b1', 'a')).md, 'It began.');
+});
+
 test('texts in an old format become UTF-8 when they are read for certain, and are kept as they were', async (t) => {
   const old = Buffer.from('Caf\xe9\r\n  ', 'latin1');
   const guess = Buffer.concat([old, Buffer.from('Café, été, déjà')]);

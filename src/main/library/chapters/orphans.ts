@@ -74,23 +74,32 @@ function listedIn(m: Manifest): (file: string) => boolean {
   return (file) => listed.has(listedName(file));
 }
 
+async function filesOf(dir: string): Promise<string[]> {
+  const names = naturalOrder(await chapterFilesIn(join(dir, 'chapters')));
+  return names.map((name) => `chapters/${name}`);
+}
+
 async function unlistedFiles(dir: string, m: Manifest): Promise<string[]> {
   const isListed = listedIn(m);
-  const names = naturalOrder(await chapterFilesIn(join(dir, 'chapters')));
-  return names.map((name) => `chapters/${name}`).filter((file) => !isListed(file));
+  return (await filesOf(dir)).filter((file) => !isListed(file));
 }
 
 /**
  * A new title renames a chapter's file a moment before the record says so. When the program was cut off in between, the
- * file is found again by the chapter's id in its name.
+ * file is found again by the chapter's id in its name. One that differs from the record only in its letter case is the
+ * chapter's, too: the book may come from a computer that finds it under either name.
  */
 async function findRenamed(shelf: Bookshelf, token: QueueToken, id: string): Promise<Manifest> {
   const { dir, m } = await _readBook(shelf, token, id);
-  const unlisted = await unlistedFiles(dir, m);
-  if (!unlisted.length) return m;
+  const listed = new Set(allChapters(m).map(({ chapter }) => chapter.file));
+  const others = (await filesOf(dir)).filter((file) => !listed.has(file));
+  if (!others.length) return m;
+  const byName = new Map(others.map((file) => [listedName(file), file]));
   const found = new Map<string, string>();
   for (const { chapter } of allChapters(m)) {
-    const file = unlisted.find((file) => /^(-\d+)?\.md$/.test(file.split(`--${chapter.id}`)[1] ?? ''));
+    const file =
+      byName.get(listedName(chapter.file)) ??
+      others.find((file) => /^(-\d+)?\.md$/.test(file.split(`--${chapter.id}`)[1] ?? ''));
     const path = file && chapterFile(dir, m, chapter.file);
     if (path && !(await exists(path))) found.set(chapter.id, file);
   }
