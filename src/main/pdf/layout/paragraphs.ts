@@ -1,7 +1,7 @@
 import type { Block, HeadingBlock, Run, TextRun } from '../../../shared/book/types.ts';
 import { FigurePages } from '../figures.ts';
 import type { LayoutLine, LayoutWord } from '../pages.ts';
-import { type Align, breakLines, familyOf, inFace, tokenize } from '../text/index.ts';
+import { type Align, type BreakOptions, breakLines, familyOf, inFace, tokenize } from '../text/index.ts';
 import { takeLines } from './lines.ts';
 
 export interface ParagraphOptions {
@@ -229,7 +229,12 @@ export class TextPages extends FigurePages {
   }
 
   /** Words of a heading: only one that is wider than a line is hyphenated. */
-  #centredLines(words: readonly LayoutWord[], size: number, width: number, spaces = {}): LayoutLine[] {
+  #centredLines(
+    words: readonly LayoutWord[],
+    size: number,
+    width: number,
+    spaces: Pick<BreakOptions, 'face' | 'cs'> = {},
+  ): LayoutLine[] {
     const { M, hyphenator } = this;
     return breakLines(words, { width, align: 'center', hyphenateLong: hyphenator, size, M, ...spaces });
   }

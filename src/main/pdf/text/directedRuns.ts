@@ -8,8 +8,7 @@ export type DirectedRun = Run & { readonly level?: number };
 const OBJECT = '\ufffc';
 
 /** Whether a run is read apart from the words around it, as the marker of a note is: it continues no number in them. */
-export const isReadApart = ({ sup, ref, label }: Pick<TextRun, 'sup' | 'ref' | 'label'>): boolean =>
-  Boolean(sup || ref || label);
+export const isReadApart = ({ ref, label }: Pick<TextRun, 'ref' | 'label'>): boolean => Boolean(ref || label);
 
 /** The runs of a paragraph, cut where the direction in which they are read changes. */
 export function directedRuns(runs: readonly Run[]): readonly DirectedRun[] {

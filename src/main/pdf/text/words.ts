@@ -102,15 +102,11 @@ class WordBuilder {
   }
 
   #addPiece(run: DirectedRun & TextRun, text: string, font: FontKey, isAddress: boolean): void {
-    const { size, M } = this.#options;
-    const { level } = run;
-    if (level) {
-      const alone = isReadApart(run) ? text : standingAlone(text, level);
-      this.#pieces.push({ ...pieceOf(run, alone, font, size, M, isAddress), level });
-    } else if (this.#smallCapsLeft > 0 && !run.sup && !run.sub) {
+    if (this.#smallCapsLeft > 0 && !run.sup && !run.sub && !run.level) {
+      const { size, M } = this.#options;
       this.#pieces.push(...smallCapitals(text, font, size, M));
     } else {
-      this.#pieces.push(pieceOf(run, text, font, size, M, isAddress));
+      this.#pieces.push(pieceOf(run, text, font, this.#options, isAddress));
     }
   }
 }
@@ -155,22 +151,24 @@ export function inFace(word: LayoutWord, font: FontKey, M: Measurer, cs?: number
 }
 
 function pieceOf(
-  run: TextRun,
-  text: string,
+  run: DirectedRun & TextRun,
+  written: string,
   font: FontKey,
-  textSize: number,
-  M: Measurer,
+  { size: textSize, M }: TokenizeOptions,
   isAddress: boolean,
 ): WordPiece {
+  const { ref, label, level = 0 } = run;
   const small = run.sup || run.sub;
   const size = small ? textSize * SUP_SIZE : textSize;
+  const text = isReadApart(run) ? written : standingAlone(written, level);
   const piece = { font, size, text, w: M.width(font, size, text) };
-  if (!small && !run.ref && !run.label && !isAddress) return piece;
+  if (!small && !ref && !label && !level && !isAddress) return piece;
   return {
     ...piece,
     ...(small && { rise: run.sup ? textSize * SUP_RISE : -textSize * SUB_DROP }),
-    ...(run.ref && { ref: run.ref }),
-    ...(run.label && { label: run.label }),
+    ...(ref && { ref }),
+    ...(label && { label }),
+    ...(level && { level }),
     ...(isAddress && { noHyphen: true }),
   };
 }
