@@ -79,6 +79,22 @@ test('the tools of a picture whose file is gone say so', async () => {
   await text.getByText('Picture not found').waitFor({ state: 'detached' });
 });
 
+test('a picture that another program makes after its line in the text, and then changes, is shown as it is', async () => {
+  const file = join(program.bookshelf, 'Tide/01 Ebb.md');
+  const md = await readFile(file, 'utf8');
+  await writeFile(file, `${md}\n![](images/made.png)\n`);
+  await text.getByText('Picture not found').waitFor();
+  for (const width of [300, 200]) {
+    const picture = sharp({ create: { width, height: 100, channels: 3, background: '#468' } });
+    await writeFile(join(program.bookshelf, 'Tide/images/made.png'), await picture.png().toBuffer());
+    const isShown = (width: number) =>
+      [...document.querySelectorAll<HTMLImageElement>('.prose img')].some((img) => img.naturalWidth === width);
+    await page.waitForFunction(isShown, width);
+  }
+  await writeFile(file, md);
+  await text.locator('img').nth(1).waitFor({ state: 'detached' });
+});
+
 test('a caption is one line and belongs to the text as soon as its box is left or the chapter is saved', async () => {
   const caption = text.getByRole('textbox', { name: 'Caption' });
   await caption.click();

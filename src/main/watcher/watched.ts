@@ -6,7 +6,7 @@ import type { BookChange } from '../../shared/library/types.ts';
 import { isSystemFolder } from '../library/names.ts';
 import { ARCHIVE, CONTENTS, SIDE_FILES } from '../library/paths.ts';
 
-type SideFileChange = Exclude<BookChange['type'], 'manifest' | 'chapter' | 'chapter-missing'>;
+type SideFileChange = Extract<BookChange['type'], keyof typeof SIDE_FILES>;
 const CHANGES: SideFileChange[] = ['notes', 'spelling', 'aiChecks', 'aiEditor', 'sources'];
 
 /** The data files of a book whose changes are reported, with the change that each stands for. */

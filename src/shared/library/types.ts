@@ -236,4 +236,6 @@ export type BookChange = { bookId: string } & (
   | { type: 'notes' | 'spelling' | 'aiChecks' | 'aiEditor' | 'sources' }
   | { type: 'chapter'; chapterId: string; md: string; encoding?: string; unsure?: boolean }
   | { type: 'chapter-missing'; chapterId: string }
+  /** A picture in the book's folder is new, another one, or gone. */
+  | { type: 'picture'; file: string }
 );

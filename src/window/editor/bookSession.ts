@@ -10,6 +10,7 @@ import { BookState, type OpenedChapter, type Opening } from './bookView.ts';
 import type { RevealRequest } from './chapterEditorProps.ts';
 import { chapterHead } from './chapterHead.ts';
 import { enterBook, leaveBook } from './cloudPresence.ts';
+import { changedPictures } from './pictures/pictureFiles.ts';
 import { type ChapterEditorHandle, chapterLeft } from './saving/chapterSaving.ts';
 import type { TypedAhead } from './typedAhead.ts';
 
@@ -340,6 +341,10 @@ export class BookSession extends BookState {
     else if (change.type === 'chapter-missing') this.#takeMissing(change.chapterId);
     else if (change.type === 'manifest') await this.#takeRecord(change.adopted ?? [], isEditingDetails);
     else if (change.type === 'notes') await this.#loadComments();
+    else if (change.type === 'picture') {
+      changedPictures.note(this.bookId, change.file);
+      this.picturesChanged();
+    }
   }
 
   #takeChapter({ chapterId, md, encoding, unsure = false }: Extract<BookChange, { type: 'chapter' }>): void {

@@ -74,11 +74,11 @@ export class BookState extends Viewed<BookView> {
     const view = book.manifest === before.book?.manifest ? {} : this.#fromRecord(book);
     const isNewOrder = view.places && orderOf(view.places) !== orderOf(before.places);
     this.show({ book, ...view });
-    if (before.book && (picturesMayDiffer || isNewOrder)) this.#picturesChanged();
+    if (before.book && (picturesMayDiffer || isNewOrder)) this.picturesChanged();
   }
 
   /** To look for pictures reads the whole book, and other programs change hundreds of chapters in one go. */
-  #picturesChanged(): void {
+  protected picturesChanged(): void {
     clearTimeout(this.#picturesTimer);
     const tell = () => this.show({ picturesKey: this.getView().picturesKey + 1 });
     this.#picturesTimer = setTimeout(tell, PICTURES_QUIET);

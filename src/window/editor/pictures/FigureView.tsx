@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core';
-import { useRef, useState } from 'react';
+import { useRef, useState, useSyncExternalStore } from 'react';
 import { captionTurn } from '../../../shared/book/images/index.ts';
 import type { Figure } from '../../../shared/book/types.ts';
 import { oneLine } from '../../../shared/book/values.ts';
@@ -7,7 +7,7 @@ import { useTypedText } from '../useTypedText.ts';
 import { FigurePicture, type PictureSize, TurnedCaption } from './FigurePicture.tsx';
 import { FigureTools } from './FigureTools.tsx';
 import type { FigureContext } from './figure.ts';
-import { bookImageUrl } from './pictureFiles.ts';
+import { bookImageUrl, changedPictures } from './pictureFiles.ts';
 import { startResize } from './resizeFigure.ts';
 
 interface FigureViewProps {
@@ -35,7 +35,7 @@ export function FigureView(props: FigureViewProps) {
   const run = useRef<object>(undefined);
 
   const turn = isTurned ? captionTurn({ ...figure, caption }) : 0;
-  const address = bookImageUrl(context.bookId ?? '', figure.src);
+  const address = useSyncExternalStore(changedPictures.subscribe, () => bookImageUrl(context.bookId ?? '', figure.src));
   const isMissing = missing === address;
   const picture = (
     <FigurePicture

@@ -1,10 +1,31 @@
+import { Viewed } from '../../kit/viewed.ts';
+
 /** The file sizes of pictures by their address, each asked for once in the life of the window. */
 export const pictureBytesCache = new Map<string, number>();
 
-/** The address under which the window loads a picture of a book; empty without a book or a path. */
-export function bookImageUrl(bookId: string, path: string): string {
+const addressOf = (bookId: string, path: string) =>
+  `bookimg://book/${encodeURIComponent(bookId)}/${path.split('/').map(encodeURIComponent).join('/')}`;
+
+/** How often other programs have changed a picture since the window opened. The browser still has the first one. */
+class ChangedPictures extends Viewed<Readonly<Record<string, number>>> {
+  note(bookId: string, path: string): void {
+    const address = addressOf(bookId, path);
+    this.show({ [address]: (this.getView()[address] ?? 0) + 1 });
+  }
+}
+
+export const changedPictures = new ChangedPictures({});
+
+/**
+ * The address under which the window loads a picture of a book, or a smaller copy of it; another one after each change.
+ * Empty without a book or a path.
+ */
+export function bookImageUrl(bookId: string, path: string, height?: number): string {
   if (!bookId || !path) return '';
-  return `bookimg://book/${encodeURIComponent(bookId)}/${path.split('/').map(encodeURIComponent).join('/')}`;
+  const address = addressOf(bookId, path);
+  const change = changedPictures.getView()[address];
+  const query = [height && `height=${height}`, change && `change=${change}`].filter(Boolean).join('&');
+  return query ? `${address}?${query}` : address;
 }
 
 const MEGABYTE = 1024 * 1024;
