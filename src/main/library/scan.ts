@@ -3,6 +3,7 @@ import type { BookList, BookSummary, BrokenBook } from '../../shared/library/typ
 import { ensure } from '../agentGuide.ts';
 import { withOwnIds } from './bookIds.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
+import { keepCounts } from './chapters/keptCounts.ts';
 import { type FoundFolder, type InTurn, scanFolder } from './folders.ts';
 import type { Library } from './index.ts';
 import { mapParallel } from './parallel.ts';
@@ -42,6 +43,7 @@ async function rescan(shelf: Bookshelf, inTurn: InTurn): Promise<BookList> {
   const found = await withOwnIds(shelf, [...active, ...archived], inTurn);
 
   const cards = await mapParallel(found, WIDTH, (folder) => cardOf(shelf, folder));
+  await keepCounts(shelf);
   // The writer may have opened another bookshelf meanwhile.
   if (shelf.root() === root) shelf.index = indexOf(found, before, shelf.index);
   const listed = (location: BookLocation['location']) =>

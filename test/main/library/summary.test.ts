@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { readdir, utimes } from 'node:fs/promises';
 import { test } from 'node:test';
+import { Library } from '../../../src/main/library/index.ts';
 import { chapter } from '../../shared/book/trees.ts';
 import { bookshelf } from './shelf.ts';
 
@@ -50,6 +51,19 @@ test('a chapter counts anew when its file changes, and the files of the program 
   assert.deepEqual((await library.getBook('b1')).words, { a: 2, b: 0 });
   await put({ 'Tide/chapters/a.md': 'One two three.' });
   assert.deepEqual((await library.getBook('b1')).words, { a: 3, b: 0 });
+});
+
+test('a later run of the program reads only the chapters that have changed', async (t) => {
+  const texts = Array.from({ length: 200 }, (_, n) => [`Tide/${n}.md`, 'One two.']);
+  const { library, put, at, root } = await bookshelf(t, Object.fromEntries(texts), { userData: () => at('../bin') });
+  const wordsOf = async (shelf: Library) => (await shelf.listBooks()).active.map((card) => !card.broken && card.words);
+  const time = new Date('2021-02-03T04:05:06.789Z');
+  await utimes(at('Tide/1.md'), time, time);
+  assert.deepEqual(await wordsOf(library), [400]);
+
+  await put({ 'Tide/1.md': 'Unread..', 'Tide/2.md': 'One two three.' });
+  await utimes(at('Tide/1.md'), time, time); // as if it had not changed, which shows that nobody looks into it
+  assert.deepEqual(await wordsOf(new Library({ getRoot: () => root, userData: () => at('../bin') })), [401]);
 });
 
 test('pinning is no change of the book', async (t) => {

@@ -8,6 +8,7 @@ import type { Bookshelf } from '../bookshelf.ts';
 import { gate } from '../parallel.ts';
 import { chapterFile } from '../paths.ts';
 import { decodeOptions } from '../record/manifest.ts';
+import { keptCounts } from './keptCounts.ts';
 
 export interface ChapterWords {
   words: number;
@@ -43,8 +44,11 @@ async function countFile(
 ): Promise<ChapterWords> {
   try {
     const { mtimeMs, size } = await status;
-    const known = shelf.wordCache.get(path);
-    if (known?.mtimeMs === mtimeMs && known.size === size) return { words: known.words, mtimeMs };
+    const known = shelf.wordCache.get(path) ?? (await keptCounts(shelf)).get(path);
+    if (known?.mtimeMs === mtimeMs && known.size === size) {
+      shelf.wordCache.set(path, known);
+      return { words: known.words, mtimeMs };
+    }
     const decoded = await reading(() => readTextFile(path, options));
     const words = mdWordCount(decoded.text);
     shelf.wordCache.set(path, { mtimeMs, size, words, utf8: isPlainUtf8(decoded) });
