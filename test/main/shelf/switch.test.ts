@@ -17,13 +17,19 @@ async function newBook(folder: string, text = 'A text.'): Promise<void> {
 test('a switch ends all work on the old bookshelf before the new one opens', async (t) => {
   const program = await newProgram(t);
   const { log } = program;
-  program.aiWork.add({ stop: async () => void log.push('stop AI') });
+  const stopped = Promise.withResolvers<void>();
+  program.aiWork.add({
+    async stop() {
+      log.push('stop AI');
+      stopped.resolve();
+    },
+  });
   const other = besides(program, 'Other');
   const slowly = async (change: string) => {
     await new Promise((done) => setTimeout(done, 50));
     log.push(`${change} in ${program.library.root() === other ? 'the wrong' : 'its'} bookshelf`);
   };
-  program.writing.add(slowly('import'));
+  program.writing.add(stopped.promise.then(() => slowly('import')));
   const { stop } = program.watcher;
   program.watcher.stop = async () => {
     await stop();
