@@ -1,5 +1,5 @@
 import fs from 'node:fs';
-import { syncBuiltinESMExports } from 'node:module';
+import { registerHooks, syncBuiltinESMExports } from 'node:module';
 import { sep } from 'node:path';
 
 /**
@@ -62,3 +62,11 @@ const { readFile } = fs as unknown as Functions;
   else readFile!(path, ...rest);
 };
 syncBuiltinESMExports();
+
+// Files change places by calls of the system itself, which cannot fail here: a save goes the way that it goes on Windows.
+registerHooks({
+  resolve(name, context, next) {
+    if (name === 'koffi') throw new Error('There is no such package here');
+    return next(name, context);
+  },
+});
