@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { EventEmitter, on, once } from 'node:events';
-import { readFileSync } from 'node:fs';
 import { rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { type TestContext, test } from 'node:test';
 import { Library } from '../../src/main/library/index.ts';
+import { writeFileTracked } from '../../src/main/library/trackedWrites.ts';
 import { LibraryWatcher } from '../../src/main/watcher/index.ts';
 import { isIgnored } from '../../src/main/watcher/watched.ts';
 import { bookshelf, type Files } from './library/shelf.ts';
@@ -76,8 +76,10 @@ test('other programs’ changes of a chapter are told once each, whatever way th
 });
 
 test('the program’s own saves are not told, and the same text from outside is once another one came between', async (t) => {
-  const { library, put, told } = await watched(t);
+  const { library, at, put, told } = await watched(t);
   for (let n = 1; n <= 20; n++) await library.writeChapter('b1', 'c1', `Save ${n}.`);
+  const failing = writeFileTracked(library, at(ONE), 'Save 21.', { read: null });
+  await assert.rejects(failing, { code: 'IO' });
   await library.saveNotes('b1', 'c1', [{ id: 'n', text: 'Note' } as never]);
   await library.saveNotes('b1', 'c1', []);
   assert.deepEqual(await told(), []);
@@ -87,22 +89,6 @@ test('the program’s own saves are not told, and the same text from outside is 
     texts.push(...(await told()).map(({ md }) => md));
   }
   assert.deepEqual(texts, ['Theirs.\n', 'Save 20.\n']);
-});
-
-test('a save that the next one is about to replace is the program’s own still', async (t) => {
-  const { library, at, told } = await watched(t);
-  await library.writeChapter('b1', 'c1', 'One.');
-  let isSaving = true;
-  const next = library.writeChapter('b1', 'c1', 'Two.').finally(() => {
-    isSaving = false;
-  });
-  while (isSaving) {
-    assert.ok(library.isSelfWrite(at(ONE), readFileSync(at(ONE))));
-    await new Promise(setImmediate);
-  }
-  await next;
-  assert.deepEqual(await told(), []);
-  assert.ok(!library.isSelfWrite(at(ONE), 'One.\n'));
 });
 
 test('what is looked at while the program changes it is no change from outside', async (t) => {

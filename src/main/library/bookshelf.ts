@@ -15,8 +15,6 @@ export interface SelfWrite {
   /** SHA-1 of the content, in hexadecimal. */
   hash: string;
   at: number;
-  /** The same of the own content that it is about to replace; none once it has. */
-  replaces?: string | undefined;
 }
 
 export interface WordCacheEntry {

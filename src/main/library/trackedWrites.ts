@@ -37,8 +37,6 @@ export async function writeFileTracked(
   const path = resolve(file);
   const before = shelf.selfWrites.get(path);
   noteSelfWrite(shelf, file, content);
-  const own = shelf.selfWrites.get(path)!;
-  own.replaces = before?.hash;
   const temporary = temporaryFor(file);
   try {
     await writeInFolder(shelf, () => writeSuccessor(temporary, path, content), dirname(path));
@@ -47,8 +45,9 @@ export async function writeFileTracked(
       () => (read === undefined ? moveOnce(temporary, file) : putInPlace(temporary, file, bytes, read)),
       tries,
     );
-    own.replaces = undefined;
   } catch (error) {
+    // The one before stays the last write, of which the watcher may still have to hear.
+    if (before) shelf.selfWrites.set(path, before);
     await rm(temporary, { force: true }).catch(() => {});
     throw error;
   }
@@ -91,8 +90,7 @@ export function isSelfWrite(shelf: Bookshelf, file: string, content: string | Ui
   const path = resolve(file);
   const own = shelf.selfWrites.get(path);
   if (!own) return false;
-  const hash = sha1(content);
-  if ((hash === own.hash || hash === own.replaces) && Date.now() - own.at < SELF_WRITE_MS) return true;
+  if (sha1(content) === own.hash && Date.now() - own.at < SELF_WRITE_MS) return true;
   shelf.selfWrites.delete(path);
   return false;
 }
