@@ -100,7 +100,7 @@ function useSession(session: BookSession, requested: BookScreenProps['requested'
   const open = useEffectEvent(() => void session.open(requested?.chapterId));
   useEffect(() => {
     open();
-    const stopFlushing = registerFlush(session.flushAll);
+    const stopFlushing = registerFlush(session.flushBook);
     return () => {
       stopFlushing();
       session.leave();

@@ -103,7 +103,7 @@ export class BookSession extends BookState {
   };
 
   /** Before the window closes. A new chapter that is not open yet stays closed, and what was typed for it is written. */
-  readonly flushAll = async (): Promise<void> => {
+  readonly flushBook = async (): Promise<void> => {
     if (this.#adding.size) this.#picks++;
     await this.flushEditor();
     for (const { added } of this.#adding.values()) await added;
@@ -281,18 +281,21 @@ export class BookSession extends BookState {
 
   async #add(op: StructureOp, typed: TypedAhead): Promise<StructureResult | undefined> {
     const reply = await this.applyStructureOp(op, { open: true, typed });
-    const rest = typed.take().trim(); // the writer went on to another chapter
-    if (rest && reply?.created) await this.#writeNew(reply.created.id, rest.replace(/\n+/g, '\n\n'));
+    const rest = typed.take().trim(); // the writer went on to another chapter, or there is no new one
+    if (rest && !(await this.#writeNew(reply?.created?.id, rest.replace(/\n+/g, '\n\n'))))
+      this.#tell([`What you typed for the new chapter could not be saved: ${rest}`, { kind: 'error', timeout: 0 }]);
     return reply;
   }
 
-  /** Writes a chapter that was just made and is not open. */
-  async #writeNew(id: string, md: string): Promise<void> {
+  /** Writes a chapter that was just made and is not open; answers whether it could. */
+  async #writeNew(id: string | undefined, md: string): Promise<boolean> {
+    if (!id) return false;
     try {
       const { words } = await this.#tools.request('chapter:write', this.bookId, id, md, { base: '' });
       this.chapterSaved(id, md, words);
-    } catch (error) {
-      this.#fail(error);
+      return true;
+    } catch {
+      return false;
     }
   }
 

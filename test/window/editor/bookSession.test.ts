@@ -266,7 +266,7 @@ test('whoever goes on elsewhere before a new chapter is there stays there; the n
   for (const [goOn, at] of [
     [(session) => session.openChapter('b'), 'b'],
     [(session) => session.typesOn(), 'a'],
-    [(session) => session.flushAll(), 'a'], // the window closes
+    [(session) => session.flushBook(), 'a'], // the window closes
   ] satisfies [(session: BookSession) => unknown, string][]) {
     const book = await openBook(t, '| a b |');
     const added = book.session.addChapter('body');
@@ -277,6 +277,15 @@ test('whoever goes on elsewhere before a new chapter is there stays there; the n
     const { md } = await book.program.library.readChapter('tide', created!.id);
     assert.equal(md, 'Dawn.\n\nIt came.\n');
   }
+});
+
+test('what was typed for a chapter that could not be made is told', async (t) => {
+  const book = await openBook(t, '| a |');
+  book.fate = () => 'lost';
+  const added = book.session.addChapter('body');
+  book.typedAhead = 'Dawn. It came.';
+  await added;
+  assert.match(book.told.at(-1)!, /Dawn\. It came\./);
 });
 
 test('whoever goes back to the text before the chapter they picked is there writes on in one of the two', async (t) => {
