@@ -119,6 +119,9 @@ test('what is typed on in a caption after a save stays there', async () => {
 });
 
 test('a caption and a title are stored while the writer is still at them, and what they type on stays', async () => {
+  const holds = async (file: string, part: string) => {
+    while (!(await readFile(join(program.bookshelf, 'Tide', file), 'utf8')).includes(part)) await sleep(20);
+  };
   for (const [name, file] of [
     ['Caption', '01 Ebb.md'],
     ['Chapter title', 'book.json'],
@@ -130,10 +133,13 @@ test('a caption and a title are stored while the writer is still at them, and wh
       ['at ', 'Nets at'],
     ] as const) {
       await page.keyboard.type(more);
-      while (!(await readFile(join(program.bookshelf, 'Tide', file), 'utf8')).includes(stored)) await sleep(20);
+      await holds(file, stored);
       assert.equal(await field.inputValue(), `${stored} `);
     }
   }
+  await page.keyboard.press('Escape');
+  await holds('book.json', '"title": "Ebb"');
+
   await text.getByText('One.').click();
   await page.keyboard.press('Control+z');
   assert.equal(await savedPicture(), '![Ice on the weir](PICTURE "wrap=left width=40")');
