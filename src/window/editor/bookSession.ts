@@ -3,6 +3,7 @@ import { mdWordCount } from '../../shared/book/markdown/index.ts';
 import { findItem } from '../../shared/book/structure/index.ts';
 import type { ChapterPlace, Section } from '../../shared/book/types.ts';
 import type { BookChange, ChapterText, OpenedBook, StructureOp, StructureResult } from '../../shared/library/types.ts';
+import { trackSave } from '../app/flush.ts';
 import { type ipcInvoke, messageOf } from '../app/request.ts';
 import type { Toast } from '../kit/toast.ts';
 import { adoptedNotice, convertedNotice, type Notice, savedElsewhereNotice, unsureNotice } from './bookNotices.ts';
@@ -102,11 +103,10 @@ export class BookSession extends BookState {
     await this.#editor?.flush();
   };
 
-  /** Before the window closes. A new chapter that is not open yet stays closed, and what was typed for it is written. */
-  readonly flushBook = async (): Promise<void> => {
+  /** The book is left: a new chapter that is on its way stays closed, and what was typed for it is written to its file. */
+  readonly flushBook = (): Promise<void> => {
     if (this.#adding.size) this.#picks++;
-    await this.flushEditor();
-    for (const { added } of this.#adding.values()) await added;
+    return this.flushEditor();
   };
 
   /** The file of a chapter holds this text now: what is known of it follows. */
@@ -272,7 +272,7 @@ export class BookSession extends BookState {
     let adding = this.#adding.get(wish);
     if (!adding) {
       const typed = this.#tools.typedAhead();
-      adding = { typed, added: this.#add(op, typed).finally(() => this.#adding.delete(wish)) };
+      adding = { typed, added: trackSave(this.#add(op, typed)).finally(() => this.#adding.delete(wish)) };
       this.#adding.set(wish, adding);
     }
     adding.typed.listen();
