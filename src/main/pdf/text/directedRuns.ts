@@ -12,7 +12,7 @@ export const isReadApart = ({ ref, label }: Pick<TextRun, 'ref' | 'label'>): boo
 
 /** The runs of a paragraph, cut where the direction in which they are read changes. */
 export function directedRuns(runs: readonly Run[]): readonly DirectedRun[] {
-  if (!runs.some(({ text }) => text && isRightToLeft(text))) return runs;
+  if (!runs.some((run) => run.text && !isReadApart(run) && isRightToLeft(run.text))) return runs;
   const texts = runs.map((run) => {
     if (!run.text) return ' ';
     return isReadApart(run) ? OBJECT.repeat(run.text.length) : run.text;
