@@ -202,7 +202,6 @@ export class ChapterSaving extends Viewed<SavingView> {
     if (this.#saving !== undefined && disk === normalizeMd(this.#saving)) return; // its answer says the same
     const hasEdits = this.#dirty && this.#differsFromDisk(shown);
     const { conflict, settling } = this.getView();
-    if (conflict && conflict.md !== disk) void this.#unsaved.keepQuietly(conflict.md, 'replaced');
     if (this.#lastText !== null && disk === normalizeMd(this.#lastText)) {
       this.#baseText = disk;
     } else if (disk === normalizeMd(shown)) {
@@ -216,12 +215,13 @@ export class ChapterSaving extends Viewed<SavingView> {
     } else {
       this.#reload(disk, keepOld);
     }
-    if (conflict && !settling) this.#endQuestion();
+    if (conflict && !settling) this.#endQuestion(conflict.md);
     if (!hasEdits && !this.#pendingSave && !this.getView().conflict) this.show({ state: 'saved' });
   }
 
   /** The other program took its change back, or made the writer's own: there is nothing left to choose. */
-  #endQuestion(): void {
+  #endQuestion(theirs: string): void {
+    void this.#unsaved.keepQuietly(theirs, 'replaced');
     this.show({ state: 'dirty', conflict: undefined });
     this.#scheduleAutosave();
   }
