@@ -1,3 +1,4 @@
+import type { Manifest } from '../../shared/book/types.ts';
 import type { ForeignText } from '../../shared/library/types.ts';
 import type { ToastOptions } from '../kit/toast.ts';
 
@@ -21,6 +22,14 @@ export const adoptedNotice = (titles: string[]): Notice => [
   `Added from disk: ${titles.length > MOST_NAMES ? listOf(titles) : titles.join(', ')}`,
   { title: 'New chapter files found' },
 ];
+
+/** Another program wrote the book's record. That is no news when it says what it said before, and could be read then. */
+export function recordNotice(before: Manifest, after: Manifest, wasBroken: boolean): Notice | undefined {
+  const treeOf = ({ front, body, back }: Manifest) => JSON.stringify([front, body, back]);
+  if (treeOf(before) !== treeOf(after)) return ['The book structure was changed on disk and has been reloaded.', {}];
+  if (!wasBroken && JSON.stringify(before) === JSON.stringify(after)) return undefined;
+  return ['This book was changed outside Marrowleaf and has been reloaded.', {}];
+}
 
 export function convertedNotice(texts: ForeignText[]): Notice {
   const list = listOf(headingsOf(texts));

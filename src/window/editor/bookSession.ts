@@ -6,7 +6,14 @@ import type { BookChange, ChapterText, OpenedBook, StructureOp, StructureResult 
 import { trackSave } from '../app/flush.ts';
 import { type ipcInvoke, messageOf } from '../app/request.ts';
 import type { Toast } from '../kit/toast.ts';
-import { adoptedNotice, convertedNotice, type Notice, savedElsewhereNotice, unsureNotice } from './bookNotices.ts';
+import {
+  adoptedNotice,
+  convertedNotice,
+  type Notice,
+  recordNotice,
+  savedElsewhereNotice,
+  unsureNotice,
+} from './bookNotices.ts';
 import { BookState, type OpenedChapter, type Opening } from './bookView.ts';
 import type { RevealRequest } from './chapterEditorProps.ts';
 import { chapterHead } from './chapterHead.ts';
@@ -44,6 +51,8 @@ export class BookSession extends BookState {
   readonly #changedSince = new Set<string>();
   readonly #pictureLines = new Map<string, string>();
   readonly #toldOfFormat = new Set<boolean>();
+  /** The writer was told that the record on disk cannot be read. */
+  #isRecordBroken = false;
 
   constructor(tools: BookTools) {
     super();
@@ -370,22 +379,22 @@ export class BookSession extends BookState {
   }
 
   async #takeRecord(adopted: string[], isEditingDetails: boolean): Promise<void> {
-    const treeOf = (book: OpenedBook | undefined) =>
-      book && JSON.stringify([book.manifest.front, book.manifest.body, book.manifest.back]);
-    const before = treeOf(this.getView().book);
-    let after: string | undefined;
+    const before = this.getView().book?.manifest;
+    const wasBroken = this.#isRecordBroken;
     try {
-      after = treeOf(await this.loadBook());
+      await this.loadBook();
+      this.#isRecordBroken = false;
     } catch (error) {
+      this.#isRecordBroken = true;
       this.#fail(error);
       return;
     }
-    const news =
-      before === after
-        ? 'This book was changed outside Marrowleaf and has been reloaded.'
-        : 'The book structure was changed on disk and has been reloaded.';
     if (adopted.length) this.#tell(adoptedNotice(adopted));
-    else if (before && !isEditingDetails) this.#tell([news, {}]); // the dialog takes changes in itself
+    else if (before && !isEditingDetails) {
+      // The dialog takes changes in itself.
+      const news = recordNotice(before, this.getView().book!.manifest, wasBroken);
+      if (news) this.#tell(news);
+    }
     await this.#replaceGone();
   }
 

@@ -178,6 +178,24 @@ test('another program takes the open chapter out of the book: its edits are kept
   assert.ok((await keptIn(book.folder)).includes('Not saved yet.\n'), book.told.join('\n'));
 });
 
+test('a record that another program writes as it was is no news, unless the writer heard that it was broken', async (t) => {
+  const book = await openBook(t, '| a |');
+  await book.program.library.updateMeta('tide', { author: 'Bea' });
+  await book.session.reload();
+  const file = join(book.folder, 'book.json');
+  const record = await readFile(file, 'utf8');
+  const theyWrite = async (text: string) => {
+    await writeFile(file, text);
+    await book.session.takeChange({ bookId: 'tide', type: 'manifest' });
+    return book.told.splice(0).join('\n');
+  };
+  const reloaded = 'This book was changed outside Marrowleaf and has been reloaded.';
+  assert.equal(await theyWrite(JSON.stringify(JSON.parse(record), null, 4)), '');
+  assert.equal(await theyWrite(JSON.stringify({ ...JSON.parse(record), author: 'Ada' })), reloaded);
+  assert.match(await theyWrite('{ "id": "tide", }'), /not valid JSON/);
+  assert.equal(await theyWrite(JSON.stringify({ ...JSON.parse(record), author: 'Ada' })), reloaded);
+});
+
 test('a writer who comes back to a book at once never left it, as far as cloud sync knows', async (t) => {
   t.mock.timers.enable({ apis: ['setTimeout'] });
   const asked: string[] = [];
