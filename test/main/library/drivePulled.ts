@@ -32,8 +32,8 @@ await gone;
 await assert.rejects(library.listBooks(), { code: 'SHELF_MISSING' });
 
 await connect();
-while (watcher.watcher === first) await once(heard, 'library:changed');
-await watcher.watcher!.ready;
+while (!watcher.watcher || watcher.watcher === first) await once(heard, 'library:changed');
+await watcher.watcher.ready;
 const change = once(heard, 'book:changed');
 await putFiles(root, { 'Tide/chapters/one.md': 'The tide.' });
 console.log((await change)[0].md);
