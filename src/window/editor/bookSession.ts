@@ -238,31 +238,18 @@ export class BookSession extends BookState {
     return answer;
   }
 
-  /**
-   * Changes the chapter tree; answers nothing when that failed, which the writer is told. `open`: a new chapter opens,
-   * unless the writer has picked another one since, and gets what was `typed` for it.
-   */
-  async applyStructureOp(
-    op: StructureOp,
-    { open = false, typed }: { open?: boolean; typed?: TypedAhead } = {},
-  ): Promise<StructureResult | undefined> {
-    const isFirst = !this.getView().places.length;
-    const pick = open && ++this.#picks;
+  /** Changes the chapter tree; answers nothing when that failed, which the writer is told. */
+  async applyStructureOp(op: StructureOp): Promise<StructureResult | undefined> {
     try {
       // The file may be moved or renamed.
       if (op.type === 'remove' || op.type === 'update') await this.flushEditor();
-      const reply = await this.#inTurn(async () => {
+      return await this.#inTurn(async () => {
         const answer = await this.#tools.request('book:structure', this.bookId, op);
         this.showBook({ manifest: answer.manifest });
         return answer;
       });
-      const { created } = reply;
-      if (pick === this.#picks && created?.type === 'chapter')
-        await this.openChapter(created.id, { focus: isFirst ? 'title' : 'text', typed });
-      return reply;
     } catch (error) {
       this.#fail(error);
-      if (pick === this.#picks) this.#stay();
       // It may have left the book, with only its file still in place.
       if (op.type === 'remove') await this.loadBook().catch(() => {});
       return undefined;
@@ -288,10 +275,18 @@ export class BookSession extends BookState {
     return adding.added;
   }
 
+  /** The new chapter opens with what was typed for it, unless the writer has gone on to another one since. */
   async #add(op: StructureOp, typed: TypedAhead): Promise<StructureResult | undefined> {
-    const reply = await this.applyStructureOp(op, { open: true, typed });
-    const rest = typed.take().trim(); // the writer went on to another chapter, or there is no new one
-    if (rest && !(await this.#writeNew(reply?.created?.id, rest.replace(/\n+/g, '\n\n'))))
+    const focus = this.getView().places.length ? 'text' : 'title';
+    const pick = ++this.#picks;
+    const reply = await this.applyStructureOp(op);
+    const id = reply?.created?.id;
+    if (pick === this.#picks) {
+      if (id) await this.openChapter(id, { focus, typed });
+      else this.#stay();
+    }
+    const rest = typed.take().trim(); // the writer has gone on, or there is no new chapter
+    if (rest && !(await this.#writeNew(id, rest.replace(/\n+/g, '\n\n'))))
       this.#tell([`What you typed for the new chapter could not be saved: ${rest}`, { kind: 'error', timeout: 0 }]);
     return reply;
   }
