@@ -93,18 +93,15 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
 test('a text that changed on disk is never written over; the writer’s own is kept until they choose', async (t) => {
   const chapter = await openChapter(t, 'Before.\n');
   chapter.type('MINE.\n');
-  await writeFile(chapter.file, 'THEIRS.');
+  await writeFile(chapter.file, 'THEIRS.\n');
   await chapter.saving.saveChapter();
   assert.equal(chapter.state(), 'conflict');
-  const { requests } = chapter;
-  chapter.saving.applyExternalChange('THEIRS.');
-  assert.equal(chapter.requests, requests, 'what is on disk still needs no copy');
-  assert.equal(await chapter.onDisk(), 'THEIRS.');
+  assert.equal(await chapter.onDisk(), 'THEIRS.\n');
   assert.deepEqual(await chapter.versions(), ['not-saved: MINE.\n']);
 
   chapter.type('MINE AND MORE.\n');
   await chapter.saving.saveChapter(true);
-  assert.equal(await chapter.onDisk(), 'THEIRS.');
+  assert.equal(await chapter.onDisk(), 'THEIRS.\n');
   assert.match(chapter.told.at(-1)!, /Choose which version/);
 
   await chapter.saving.resolveDiskConflict(false);

@@ -135,7 +135,7 @@ export class ChapterSaving extends Viewed<SavingView> {
       const refusal = refusalIn(error);
       if (refusal) {
         this.#unsaved.noteCopy(md, refusal.kept);
-        this.show({ state: 'conflict', conflict: { md: normalizeMd(refusal.md ?? '') } });
+        this.show({ state: 'conflict', conflict: { md: refusal.md ?? '' } });
       } else {
         this.#lastSaveFailed = true;
         this.#unanswered = md;
