@@ -14,10 +14,11 @@ const IN_ADDRESS = /(?<=[\u2013\u2014/.\-_?&=#])(?=.)/u;
 const CJK =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Bopomofo}\u3000-\u303f\u30fb\u30fc\uff00-\uffef]/u;
 /** Thai, Lao, Burmese and Khmer, which have no spaces between words. */
-const UNSPACED = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/;
+const UNSPACED_SCRIPTS = '\\u0e00-\\u0eff\\u1000-\\u109f\\u1780-\\u17ff';
+const UNSPACED = new RegExp(`[${UNSPACED_SCRIPTS}]`);
 /** A word of these languages; a mark of repetition or abbreviation stays with the word before it. */
-const UNSPACED_WORD = /^(?![\u0e2f\u0e46\u0eaf\u0ec6\u17d7])[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/;
-const CUT_AT = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u2013\u2014\u2e80-\u9fff\uf900-\uffef\ud800-\udfff]/;
+const UNSPACED_WORD = new RegExp(`^(?![\\u0e2f\\u0e46\\u0eaf\\u0ec6\\u17d7])[${UNSPACED_SCRIPTS}]`);
+const CUT_AT = new RegExp(`[${UNSPACED_SCRIPTS}\\u2013\\u2014\\u2e80-\\u9fff\\uf900-\\uffef\\ud800-\\udfff]`);
 
 const IN_ELLIPSIS = /(?<=\.) (?=\.)/g;
 const BESIDE_FRENCH_SIGN = /(?<=«)[ \t\n]+|[ \t\n]+(?=[»?!;:])/g;
@@ -36,8 +37,8 @@ const UP_TO_LONGEST = new RegExp(`.{1,${LONGEST}}\\p{M}*`, 'gsu');
 export const hasIdeographs = (text: string): boolean => CJK.test(text);
 
 /** Whether a stretch of text without spaces may hold a place where a line breaks; a quick test that most words fail. */
-export const mayBreakInside = (stretch: string, urls: boolean): boolean =>
-  CUT_AT.test(stretch) || stretch.length > (urls ? WHOLE_ADDRESS : LONGEST);
+export const mayBreakInside = (stretch: string, isAddress: boolean): boolean =>
+  isAddress || stretch.length > LONGEST || CUT_AT.test(stretch);
 
 /** A web address that is long enough to be broken. */
 export const isLongAddress = (stretch: string): boolean =>

@@ -89,7 +89,7 @@ class WordBuilder {
       if (at > 0) this.endWord();
       const isWhole = at < stretches.length - 1 && this.#pieces.length === 0 && this.#smallCapsLeft <= 0;
       const isAddress = urls && isLongAddress(stretch);
-      const cuts = mayBreakInside(stretch, urls) ? cutStretch(stretch, isAddress) : undefined;
+      const cuts = mayBreakInside(stretch, isAddress) ? cutStretch(stretch, isAddress) : undefined;
       if (known && isWhole && !cuts) {
         if (stretch) this.words.push(known(stretch));
         continue;
