@@ -32,6 +32,9 @@ export interface BookTools {
   typedAhead: () => TypedAhead;
 }
 
+/** Stands for the id of a new chapter until it has one. */
+const BEING_MADE = '+';
+
 /**
  * One open book: which chapter is in the editor, what is known of the others, and what follows when either changes,
  * here or on disk. It lives from `open` to `leave`.
@@ -279,6 +282,7 @@ export class BookSession extends BookState {
   async #add(op: StructureOp, typed: TypedAhead): Promise<StructureResult | undefined> {
     const focus = this.getView().places.length ? 'text' : 'title';
     const pick = ++this.#picks;
+    this.#picked = BEING_MADE;
     const reply = await this.applyStructureOp(op);
     const id = reply?.created?.id;
     if (pick === this.#picks) {
@@ -320,7 +324,7 @@ export class BookSession extends BookState {
     choose: (places: readonly ChapterPlace[]) => ChapterPlace | undefined = ([first]) => first,
   ): Promise<void> {
     const { places, isOpen } = this.getView();
-    if (!isOpen || places.some(({ chapter }) => chapter.id === this.#picked)) return;
+    if (!isOpen || this.#picked === BEING_MADE || places.some(({ chapter }) => chapter.id === this.#picked)) return;
     await this.openChapter(choose(places)?.chapter.id, { skipFlush: true });
   }
 

@@ -297,6 +297,14 @@ test('whoever goes on elsewhere before a new chapter is there stays there; the n
   }
 });
 
+test('the first chapter opens when it is made, also when the record is read anew meanwhile', async (t) => {
+  const { session } = await openBook(t, '| |');
+  const change = session.takeChange({ bookId: 'tide', type: 'manifest' });
+  const { created } = (await session.addChapter('body'))!;
+  await change;
+  assert.equal(session.getView().chapter?.id, created!.id);
+});
+
 test('what was typed for a chapter that could not be made is told', async (t) => {
   const book = await openBook(t, '| a |');
   book.fate = () => 'lost';
