@@ -68,10 +68,14 @@ async function readInOrder(shelf: Bookshelf, dir: string, inTurn: InTurn): Promi
 
 const needsStoring = (m: Manifest) => m[IDS_MADE_UP] || m[OTHER_FORMAT];
 
-/** Stores made-up ids, and a record from another text format, so that every later reading finds the same. */
+/**
+ * Stores made-up ids, and a record from another text format, so that every later reading finds the same. A book whose
+ * record another program wrote anew, without an id, keeps the one that it had: it may be open.
+ */
 const _storeAsRead = (shelf: Bookshelf, _token: QueueToken, dir: string): Promise<Manifest> =>
   undisturbed(async () => {
-    const m = await readManifest(dir);
+    const [id] = [...shelf.index].find(([, book]) => book.dir === dir) ?? [];
+    const m = await readManifest(dir, id);
     if (needsStoring(m)) await writeManifest(shelf, dir, m, { touch: false });
     return m;
   });

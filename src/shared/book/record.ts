@@ -18,6 +18,8 @@ export interface ReadingContext {
   now: string;
   /** The SHA-1 digest of a text's UTF-8 bytes, in lower-case hexadecimal. */
   sha1: Digest;
+  /** The id of a book whose record has none; a new one when it is not given. */
+  id?: string | undefined;
 }
 
 const whenSet = (value: unknown, fallback: StoredText): StoredText => (isSet(value) ? asRead(value) : fallback);
@@ -50,7 +52,7 @@ const contributorsOf = (value: unknown): ContributorEntry[] =>
  * A book's record from the parsed JSON of its file, or from one built in memory. It never fails: what is missing or
  * of a wrong type gives way to its default, and unknown keys stay. `raw` is not changed.
  */
-export function normalizeRecord(value: unknown, { folder, now, sha1 }: ReadingContext): Manifest {
+export function normalizeRecord(value: unknown, { folder, now, sha1, id }: ReadingContext): Manifest {
   const raw = isObject(value) && !Array.isArray(value) ? value : {};
   const { isbn, ...stored } = copyRecord(raw);
   let idsMadeUp = !isId(raw.id);
@@ -62,7 +64,7 @@ export function normalizeRecord(value: unknown, { folder, now, sha1 }: ReadingCo
     ...stored,
     app: 'Marrowleaf',
     formatVersion: 1,
-    id: isId(raw.id) ? raw.id : newId(),
+    id: isId(raw.id) ? raw.id : (id ?? newId()),
     title: whenSet(raw.title, folder),
     subtitle: asRead(raw.subtitle),
     author: asRead(raw.author),

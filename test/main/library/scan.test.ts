@@ -88,6 +88,18 @@ test('scans at the same time settle on one id, and leave the time of the last ch
   assert.deepEqual(new Set(library.index.keys()), new Set([id, (await json('Ebb/book.json')).id]));
 });
 
+test('a book whose record another program writes anew without an id is still the same book', async (t) => {
+  const { library, put, read } = await bookshelf(t, {
+    'Tide/book.json': { id: 'b1', title: 'Tide', body: [{ id: 'c1', file: 'one.md' }] },
+    'Tide/one.md': 'The sea.',
+  });
+  await library.listBooks();
+  await put({ 'Tide/book.json': { title: 'Ebb', body: [{ id: 'c1', file: 'one.md' }] } });
+  await library.writeChapter('b1', 'c1', 'Typed.');
+  assert.equal(await read('Tide/one.md'), 'Typed.\n');
+  assert.equal((await library.readManifest(library.index.get('b1')!.dir)).title, 'Ebb');
+});
+
 test('a copied book folder gets an id of its own', async (t) => {
   const { library, at, json } = await bookshelf(t, { 'Tide/book.json': book('b1', 'Tide', { seriesId: 's1' }) });
   await cp(at('Tide'), at('A copy'), { recursive: true });

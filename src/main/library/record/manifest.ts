@@ -38,18 +38,19 @@ export function asFirst(m: Manifest): Manifest {
 export const decodeOptions = (m?: Pick<Manifest, 'language'>) => legacyEncodingFor(bookLanguage(m ?? {}));
 
 /** A book's record from parsed JSON or from one built in memory. */
-export const normalizeManifest = (raw: unknown, dir: string): Manifest =>
+export const normalizeManifest = (raw: unknown, dir: string, id?: string): Manifest =>
   normalizeRecord(raw, {
     folder: basename(dir),
     now: new Date().toISOString(),
     sha1,
+    id,
   });
 
-/** The record in a book's folder, whatever program stored it. */
-export async function readManifest(dir: string): Promise<Manifest> {
+/** The record in a book's folder, whatever program stored it. `id` is for one that has none. */
+export async function readManifest(dir: string, id?: string): Promise<Manifest> {
   const bytes = await retry(() => readRecord(join(dir, MANIFEST)), 3);
   const [raw, decoded] = parseRecord(bytes, dir);
-  const m = normalizeManifest(raw, dir);
+  const m = normalizeManifest(raw, dir, id);
   if (!isPlainUtf8(decoded) && decoded.sure) m[OTHER_FORMAT] = true;
   bytesOf.set(m, bytes);
   return m;
