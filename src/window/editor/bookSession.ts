@@ -117,7 +117,7 @@ export class BookSession extends BookState {
 
   /** The book is left: a new chapter that is on its way stays closed, and what was typed for it is written to its file. */
   readonly flushBook = (): Promise<void> => {
-    if (this.#adding.size) this.#picks++;
+    if (this.#adding.size) this.#remain();
     return this.flushEditor();
   };
 
@@ -216,10 +216,14 @@ export class BookSession extends BookState {
   /** The writer types on in the open chapter: they stay there, and one that is still on its way does not open. */
   readonly typesOn = (): void => {
     const { chapter, places } = this.getView();
-    if (!places.some((place) => place.chapter.id === chapter?.id)) return;
-    this.#picks++;
-    this.#picked = chapter?.id;
+    if (places.some((place) => place.chapter.id === chapter?.id)) this.#remain();
   };
+
+  /** The open chapter stays, whichever one was picked since. */
+  #remain(): void {
+    this.#picks++;
+    this.#picked = this.getView().chapter?.id;
+  }
 
   // The book's record
 

@@ -294,6 +294,8 @@ test('whoever goes on elsewhere before a new chapter is there stays there; the n
     assert.equal(book.session.getView().chapter?.id, at);
     const { md } = await book.program.library.readChapter('tide', created!.id);
     assert.equal(md, 'Dawn.\n\nIt came.\n');
+    await book.session.removeChapter(at);
+    assert.notEqual(book.session.getView().chapter?.id, at);
   }
 });
 
