@@ -17,7 +17,7 @@ export function useDrawnCards(shelf: RefObject<HTMLElement | null>): void {
       const isOff = card.hidden || bottom < -BEYOND * innerHeight || top > (1 + BEYOND) * innerHeight;
       return isOff && !card.contains(document.activeElement);
     });
-    for (const [at, card] of cards.entries()) card.style.contentVisibility = isFar[at] ? 'hidden' : '';
+    for (const [at, card] of cards.entries()) card.style.contentVisibility = isFar[at] ? '' : 'visible';
   };
   useLayoutEffect(draw); // the filter and every new list move the cards
   useEffect(() => {
