@@ -36,8 +36,17 @@ test('only the book’s pictures are served', async (t) => {
   }
 });
 
+test('a picture is measured also behind a large colour profile', async (t) => {
+  const plain = await blank(8, 6).jpeg().toBuffer();
+  const profile = Buffer.concat([Buffer.from([0xff, 0xe2, 0xff, 0xff]), Buffer.alloc(0xfffd)]);
+  const photo = Buffer.concat([plain.subarray(0, 2), profile, profile, plain.subarray(2)]);
+  const { library } = await bookshelf(t, { 'Tide/book.json': record(), 'Tide/images/photo.jpg': photo });
+  const size = { width: 8, height: 6, bytes: photo.length };
+  assert.deepEqual(await library.pictureFact('b1', 'images/photo.jpg'), size);
+});
+
 test('a picture that cannot be read is not found', async (t) => {
-  const { library, at } = await bookshelf(t, { 'Tide/book.json': record(), 'Tide/images/vast.png': png });
+  const { library, at } = await bookshelf(t, { 'Tide/book.json': record(), 'Tide/images/vast.png': '' });
   await truncate(at('Tide/images/vast.png'), 3 * 2 ** 30); // More than can be read in one go.
   assert.equal(await library.pictureFact('b1', 'images/vast.png'), null);
 });

@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises';
+import { open, stat } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import { cleanPictureDescriptions } from '../../../shared/book/epubOptions.ts';
 import { IMAGE_DIR, imageSize } from '../../../shared/book/images/index.ts';
@@ -50,12 +50,29 @@ export async function imageFile(library: Library, id: string, src: string): Prom
 
 export async function imageInfo(library: Library, id: string, src: string): Promise<PictureInfo | null> {
   const file = await imageFile(library, id, src);
-  return file === null ? null : measure(await readWhole(file));
+  return file === null ? null : measure(file);
 }
 
-function measure(bytes: Uint8Array): PictureInfo {
-  const { width, height } = imageSize(bytes);
-  return { bytes: bytes.length, width, height };
+/** Bytes at the start of a picture's file that tell its size, unless a large preview or colour profile comes first. */
+const HEAD = 64 * 1024;
+
+/** Photos of many megabytes are read no further than needed: a book can have hundreds. */
+async function measure(file: string): Promise<PictureInfo> {
+  const { size: bytes } = await stat(file);
+  const { width, height } = imageSize(await readHead(file));
+  if (width && height) return { bytes, width, height };
+  const { type: _, ...size } = imageSize(await readWhole(file));
+  return { bytes, ...size };
+}
+
+async function readHead(file: string): Promise<Uint8Array> {
+  const handle = await open(file);
+  try {
+    const { buffer, bytesRead } = await handle.read(Buffer.alloc(HEAD), 0, HEAD, 0);
+    return buffer.subarray(0, bytesRead);
+  } finally {
+    await handle.close();
+  }
 }
 
 /** By path, size and time of the file: a picture that changes is measured anew. */
@@ -68,7 +85,7 @@ export async function pictureFact(library: Library, id: string, src: string): Pr
     if (!file) return null;
     const { size, mtimeMs } = await stat(file);
     const key = `${file}|${size}|${mtimeMs}`;
-    const fact = facts.get(key) ?? measure(await readWhole(file));
+    const fact = facts.get(key) ?? (await measure(file));
     facts.set(key, fact);
     return fact;
   } catch {
@@ -83,8 +100,10 @@ export async function bookPictures(library: Library, id: string): Promise<BookPi
   const measured = new Map<string, PictureInfo | null>();
   const pictures: PictureUse[] = [];
   for (const { chapter, section } of allChapters(manifest)) {
+    const text = texts[chapter.id];
+    if (!text?.includes('![')) continue; // most chapters have no picture
     const uses = new Map<string, number>();
-    for (const block of mdToBlocks(texts[chapter.id])) {
+    for (const block of mdToBlocks(text)) {
       if (block.type !== 'figure' || !block.figure.src) continue;
       const { src, caption } = block.figure;
       const nth = uses.get(src) ?? 0;
