@@ -1,16 +1,9 @@
-import { closeSync, openSync, readFileSync, readSync } from 'node:fs';
-import {
-  captionFace,
-  captionTurn,
-  type FigureBox,
-  figureBox,
-  imageSize,
-  jpegOrientation,
-} from '../../shared/book/images/index.ts';
+import { captionFace, captionTurn, type FigureBox, figureBox } from '../../shared/book/images/index.ts';
 import type { Figure } from '../../shared/book/types.ts';
 import { pathInside } from '../library/paths.ts';
 import { LinePages } from './layout/lines.ts';
 import type { FontKey, LayoutLine, LayoutPage } from './pages.ts';
+import { storedSize } from './storedSize.ts';
 import { breakLines, familyOf, inFace, SMALL_CAPS, tokenize } from './text/index.ts';
 
 /** A picture's file and its size in pixels, upright. */
@@ -60,8 +53,6 @@ export interface PendingFigure {
 
 /** The widest picture, in percent of the text, that text still runs beside. */
 const WIDEST_FLOAT = 75;
-/** A picture's size stands near its start, but for a JPEG with long metadata. */
-const HEAD_BYTES = 0x40000;
 
 /** A picture with a turned caption that gets a page of its own. */
 const isPlate = (fig: Figure): boolean => fig.turnCaption === 'page' && captionTurn(fig) !== 0;
@@ -145,17 +136,10 @@ export class FigurePages extends LinePages {
 
   #readPicture(src: string): PictureInfo | undefined {
     const file = this.imageDir && pathInside(this.imageDir, src);
-    if (!file) return undefined;
-    try {
-      const head = readHead(file);
-      const bytes = imageSize(head).width > 0 ? head : readFileSync(file);
-      const { type, width, height } = imageSize(bytes);
-      if ((type !== 'png' && type !== 'jpeg') || !width || !height) return undefined;
-      // Phones store pictures lying on their side.
-      return jpegOrientation(bytes) >= 5 ? { file, w: height, h: width } : { file, w: width, h: height };
-    } catch {
-      return undefined;
-    }
+    const size = file ? storedSize(file) : undefined;
+    if (!file || (size?.type !== 'png' && size?.type !== 'jpeg')) return undefined;
+    const { width, height, isTurned } = size;
+    return isTurned ? { file, w: height, h: width } : { file, w: width, h: height };
   }
 
   captionFont(): FontKey {
@@ -345,15 +329,5 @@ export class FigurePages extends LinePages {
     }
     this.clearFloat();
     this.floatQueue = [];
-  }
-}
-
-function readHead(file: string): Uint8Array {
-  const bytes = Buffer.alloc(HEAD_BYTES);
-  const handle = openSync(file, 'r');
-  try {
-    return bytes.subarray(0, readSync(handle, bytes, 0, HEAD_BYTES, 0));
-  } finally {
-    closeSync(handle);
   }
 }

@@ -1,9 +1,8 @@
-import { readFileSync } from 'node:fs';
-import { imageSize, jpegOrientation } from '../../shared/book/images/index.ts';
 import type { Manifest, PictureResolution } from '../../shared/book/types.ts';
 import { type LayoutContext, runLayout, withoutIndex } from './layoutRun.ts';
 import type { ImageOp } from './pages.ts';
 import { effectivePpi } from './printImages/index.ts';
+import { type StoredSize, storedSize } from './storedSize.ts';
 
 /** How sharp the pictures of a book print, in the order of their first use. */
 export async function pictureResolution(
@@ -27,23 +26,6 @@ export async function pictureResolution(
   }
   const rounded = (ppi: number) => Math.round(ppi * 10) / 10;
   return Array.from(found.values(), (one) => ({ ...one, ppi: rounded(one.ppi), minPpi: rounded(one.minPpi) }));
-}
-
-/** A picture's size as its file stores it, and whether it lies on its side there. */
-interface StoredSize {
-  width: number;
-  height: number;
-  isTurned: boolean;
-}
-
-function storedSize(file: string): StoredSize | undefined {
-  try {
-    const bytes = readFileSync(file);
-    const { width, height } = imageSize(bytes);
-    return width && height ? { width, height, isTurned: jpegOrientation(bytes) >= 5 } : undefined;
-  } catch {
-    return undefined;
-  }
 }
 
 const printedPpi = (size: StoredSize, { w, h }: Pick<ImageOp, 'w' | 'h'>): number =>
