@@ -73,24 +73,25 @@ export class DocumentFont {
 
   #encode(text: string, size: number, isSpaced: boolean): ShownText | null {
     const shaped = this.#face.shape(text, isSpaced ? SPACED : undefined);
+    if (!isRightToLeft(text)) return this.#write(text, shaped, size);
     // Whoever reads Hebrew in a PDF turns around what its glyphs say one by one.
-    const parts = isRightToLeft(text) ? clustersOf(text, shaped) : [{ text, shaped }];
-    const written = parts.map((part) => this.#write(part.text, part.shaped, size));
-    if (!written.every((part) => part !== null)) return null;
+    const parts = clustersOf(text, shaped).map((part) => this.#write(part.text, part.shaped, size));
+    if (!parts.every((part) => part !== null)) return null;
     return {
-      codes: written.map(({ codes }) => codes).join(''),
+      codes: parts.map(({ codes }) => codes).join(''),
       width: shaped.width / this.#face.em,
       glyphs: shaped.count,
-      isSized: written.some(({ isSized }) => isSized),
+      isSized: parts.some(({ isSized }) => isSized),
     };
   }
 
-  /** The codes of glyphs that are read together; null when one is missing. */
-  #write(text: string, shaped: Glyphs, size: number): Pick<ShownText, 'codes' | 'isSized'> | null {
+  /** Glyphs that are read together; null when one is missing. */
+  #write(text: string, shaped: Glyphs, size: number): ShownText | null {
     const { em } = this.#face;
     const { scale } = this.embedded;
     const { count, offsets, characters = text } = shaped;
     const parts = ['('];
+    let width = 0;
     let isRead = true;
     let raised = 0;
     for (let at = 0; at < count; at++) {
@@ -104,13 +105,15 @@ export class DocumentFont {
       raised = up;
       if (right !== 0) parts.push(`)${round(-right * scale)}(`);
       parts.push(code);
-      const kerning = advance + right - advanceAt(shaped, at);
+      const advanced = advanceAt(shaped, at);
+      width += advanced;
+      const kerning = advance + right - advanced;
       if (kerning !== 0) parts.push(`)${round(kerning * scale)}(`);
     }
     parts.push(raised === 0 ? ')' : ')] TJ 0 Ts [');
     const codes = parts.join('');
     const isSized = offsets?.some(([, up]) => up !== 0) ?? false;
-    return { codes: isRead && !isSized ? codes : readAs(text, codes), isSized };
+    return { codes: isRead && !isSized ? codes : readAs(text, codes), width: width / em, glyphs: count, isSized };
   }
 
   /** Takes a glyph into the embedded font, with the characters that it stands for. */
