@@ -4,15 +4,12 @@ import type { ChapterEntry } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import { isThere } from '../disk.ts';
 import { sha1 } from '../sha1.ts';
+import { isDeviceName } from './pathInside.ts';
 
 const NOT_IN_NAMES = /[<>:"/\\|?*]|\p{Cc}/gu;
-const DEVICE_NAME = /^(con|prn|aux|nul|com\d|lpt\d)$/i;
 const LONGEST_NAME = 120;
 /** Linux takes 255 bytes, of which a letter can need three. The name of an unsaved text adds 40 to that of its book. */
 const MOST_BYTES = 200;
-
-/** Whether Windows takes a name for a device, whatever ending follows it. */
-export const isDeviceName = (name: string): boolean => DEVICE_NAME.test(name.split('.', 1)[0]!.trim());
 
 /** Whether a folder is one that systems keep at the root of a drive, where nobody may read it. */
 export const isSystemFolder = (name: string): boolean =>

@@ -1,10 +1,12 @@
-import { basename, isAbsolute, relative, resolve, sep, win32 } from 'node:path';
+import { basename, isAbsolute, relative, sep } from 'node:path';
 import { IMAGE_DIR } from '../../shared/book/images/index.ts';
 import { MANIFEST } from '../../shared/book/record.ts';
 import { SOURCES_FILE } from '../../shared/book/references/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import type { Bookshelf } from './bookshelf.ts';
-import { isDeviceName } from './names.ts';
+import { pathInside } from './pathInside.ts';
+
+export { pathInside };
 
 /** The generated list of chapters beside it, for people and agents. */
 export const CONTENTS = '_contents.md';
@@ -22,22 +24,6 @@ export const SIDE_FILES = {
   sources: SOURCES_FILE,
   index: 'index.json',
 } as const;
-
-/** On Windows a colon opens a hidden stream of a file, and the other signs are in no name. */
-const IN_NO_NAME = sep === '\\' ? /[<>:"|?*]|\p{Cc}/u : /\0/;
-
-/**
- * The one way from a path that a record, a request, an archive or the cloud names to a path on disk: null unless it
- * lies inside `folder`. Either slash separates folders.
- */
-export function pathInside(folder: string, stored: string): string | null {
-  const local = stored.replaceAll('\\', '/');
-  if (win32.parse(local).root) return null;
-  const path = resolve(folder, local);
-  const names = relative(folder, path).split(sep);
-  const outside = names[0] === '' || names[0] === '..';
-  return outside || names.some((name) => IN_NO_NAME.test(name) || isDeviceName(name)) ? null : path;
-}
 
 const OWN_FILES = new Set([MANIFEST, CONTENTS, SIDE_FILES.sources, SIDE_FILES.index, COVER]);
 

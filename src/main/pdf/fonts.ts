@@ -6,7 +6,7 @@ import { PDF_FONTS } from '../../shared/book/pdfOptions/index.ts';
 import { isRecord } from '../../shared/book/values.ts';
 import type { CustomFont, FontChoice, FontData, FontStyleKey } from '../../shared/pdf/types.ts';
 import { readWhole } from '../disk.ts';
-import { pathInside } from '../library/paths.ts';
+import { pathInside } from '../library/pathInside.ts';
 import { isFontFile } from './fontFile.ts';
 
 /** A face's file, and which face it is inside a font collection. */
