@@ -28,7 +28,7 @@ export function BookBar({ book, session, onDialog }: BookBarProps) {
   const author = textOf(book.manifest.author);
 
   const leaveFor = async (go: () => void) => {
-    await session.flushEditor();
+    await session.flushBook();
     go();
   };
   const moreItems = () => [

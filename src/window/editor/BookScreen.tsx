@@ -75,7 +75,7 @@ export function BookScreen({ bookId, requested }: BookScreenProps) {
           initialMd={chapter.md}
           {...chapter.head}
           canRename
-          onRename={(title) => session.applyStructureOp({ type: 'update', id: chapter.id, title })}
+          onRename={(title) => session.rename(chapter.id, title)}
           autoFocus={chapter.focus}
           typed={chapter.typed}
           onTyping={session.typesOn}

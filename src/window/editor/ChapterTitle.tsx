@@ -59,7 +59,7 @@ export function ChapterTitle({ title, titlePlaceholder, canRename, onRename, aut
       placeholder={titlePlaceholder}
       disabled={!canRename}
       value={text}
-      onChange={({ target }) => type(target.value.replace(/\s*\n\s*/g, ' '), target)}
+      onChange={({ target }) => type(target.value, target)}
       onKeyDown={takeKey}
       onFocus={() => {
         atFirst.current = text;

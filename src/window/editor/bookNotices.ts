@@ -1,3 +1,4 @@
+import { same } from '../../shared/book/json.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import type { ForeignText } from '../../shared/library/types.ts';
 import type { ToastOptions } from '../kit/toast.ts';
@@ -23,11 +24,21 @@ export const adoptedNotice = (titles: string[]): Notice => [
   { title: 'New chapter files found' },
 ];
 
+/** The book's record as it was known and as it was read since. */
+export interface RecordNews {
+  before: Manifest | undefined;
+  after: Manifest;
+  /** In between, the writer was told that it cannot be read. */
+  wasBroken: boolean;
+}
+
 /** Another program wrote the book's record. That is no news when it says what it said before, and could be read then. */
-export function recordNotice(before: Manifest, after: Manifest, wasBroken: boolean): Notice | undefined {
-  const treeOf = ({ front, body, back }: Manifest) => JSON.stringify([front, body, back]);
-  if (treeOf(before) !== treeOf(after)) return ['The book structure was changed on disk and has been reloaded.', {}];
-  if (!wasBroken && JSON.stringify(before) === JSON.stringify(after)) return undefined;
+export function recordNotice({ before, after, wasBroken }: RecordNews): Notice | undefined {
+  const treeOf = ({ front, body, back }: Manifest) => [front, body, back];
+  if (!before) return undefined;
+  if (!same(treeOf(before), treeOf(after)))
+    return ['The book structure was changed on disk and has been reloaded.', {}];
+  if (!wasBroken && same(before, after)) return undefined;
   return ['This book was changed outside Marrowleaf and has been reloaded.', {}];
 }
 

@@ -1,31 +1,20 @@
-import { DATE_ENTRY_MIN } from '../../shared/book/dateEntries.ts';
 import { mdWordCount } from '../../shared/book/markdown/index.ts';
 import { findItem } from '../../shared/book/structure/index.ts';
-import type { ChapterPlace, Section } from '../../shared/book/types.ts';
-import type { BookChange, ChapterText, OpenedBook, StructureOp, StructureResult } from '../../shared/library/types.ts';
+import type { ChapterEntry, ChapterPlace, PartEntry, Section } from '../../shared/book/types.ts';
+import { textOf } from '../../shared/book/values.ts';
+import type { BookChange, StructureOp, StructureResult } from '../../shared/library/types.ts';
 import { trackSave } from '../app/flush.ts';
-import { type ipcInvoke, messageOf } from '../app/request.ts';
-import type { Toast } from '../kit/toast.ts';
-import {
-  adoptedNotice,
-  convertedNotice,
-  type Notice,
-  recordNotice,
-  savedElsewhereNotice,
-  unsureNotice,
-} from './bookNotices.ts';
-import { BookState, type OpenedChapter, type Opening } from './bookView.ts';
+import { adoptedNotice, recordNotice, savedElsewhereNotice } from './bookNotices.ts';
+import { BookOnDisk, type DiskTools } from './bookOnDisk.ts';
+import type { OpenedChapter } from './bookView.ts';
 import type { RevealRequest } from './chapterEditorProps.ts';
 import { chapterHead } from './chapterHead.ts';
 import { enterBook, leaveBook } from './cloudPresence.ts';
 import { changedPictures } from './pictures/pictureFiles.ts';
-import { type ChapterEditorHandle, chapterLeft } from './saving/chapterSaving.ts';
+import type { ChapterEditorHandle } from './saving/chapterSaving.ts';
 import type { TypedAhead } from './typedAhead.ts';
 
-export interface BookTools {
-  bookId: string;
-  request: typeof ipcInvoke;
-  toast: Toast;
+interface BookTools extends DiskTools {
   /** Back to the bookshelf, where the book cannot be opened. */
   goShelf: () => void;
   /** Begins to take what is typed for a page that is not there yet. */
@@ -35,54 +24,50 @@ export interface BookTools {
 /** Stands for the id of a new chapter until it has one. */
 const BEING_MADE = '+';
 
+/** A chapter on its way from the wish for it to its page. */
+interface NewChapter {
+  wish: string;
+  id?: string | undefined;
+  focus: 'title' | 'text';
+  typed: TypedAhead;
+  /** The pick that it opens for, unless the writer has picked something else since. */
+  pick: number;
+}
+
 /**
- * One open book: which chapter is in the editor, what is known of the others, and what follows when either changes,
- * here or on disk. It lives from `open` to `leave`.
+ * One open book and the writer in it: which chapter is in the editor, and what follows when that changes or the book
+ * does, here or on disk. It lives from `open` to `leave`.
  */
-export class BookSession extends BookState {
-  readonly bookId: string;
+export class BookSession extends BookOnDisk {
   readonly #tools: BookTools;
   #editor: ChapterEditorHandle | null = null;
   #hasLeft = false;
   /** The chapter picked last, open or on its way; the number tells a later pick from an earlier one. */
   #picked: string | undefined;
   #picks = 0;
-  /** Requests that answer with the book's record wait for each other, so that an old answer never hides a new one. */
-  #recordTurn: Promise<unknown> = Promise.resolve();
-  readonly #adding = new Map<string, { typed: TypedAhead; added: Promise<StructureResult | undefined> }>();
-  /** Chapters that changed on disk since they were last read. */
-  readonly #changedSince = new Set<string>();
-  readonly #pictureLines = new Map<string, string>();
+  /** The new chapters that are not open yet, by the wish for them. */
+  readonly #adding = new Map<string, NewChapter & { added: Promise<StructureResult | undefined> }>();
+  /** Titles that are on their way to the record, by chapter or part. */
+  readonly #newTitles = new Map<string, string>();
   readonly #toldOfFormat = new Set<boolean>();
-  /** The writer was told that the record on disk cannot be read. */
-  #isRecordBroken = false;
 
   constructor(tools: BookTools) {
-    super();
-    this.bookId = tools.bookId;
+    super(tools);
     this.#tools = tools;
-  }
-
-  #tell([message, options]: Notice): void {
-    this.#tools.toast(message, options);
-  }
-
-  #fail(error: unknown): void {
-    this.#tell([messageOf(error), { kind: 'error' }]);
   }
 
   /** Opens the book at a chapter, or where its main text begins. */
   async open(chapterId?: string): Promise<void> {
     this.#hasLeft = false;
     this.#picked = chapterId;
-    void this.#loadComments();
+    void this.loadComments();
     try {
-      const elsewhere = await enterBook(this.#tools.request, this.bookId, () => this.show({ isFetching: true }));
+      const elsewhere = await enterBook(this.request, this.bookId, () => this.show({ isFetching: true }));
       this.show({ elsewhere, isFetching: false });
       await this.loadBook({ open: true });
     } catch (error) {
       if (this.#hasLeft) return;
-      this.#fail(error);
+      this.notifyOfError(error);
       this.#tools.goShelf();
       return;
     }
@@ -98,8 +83,8 @@ export class BookSession extends BookState {
   /** The screen goes away; its editor hands over its own last edits. */
   leave(): void {
     this.#hasLeft = true;
-    this.#picks++;
-    leaveBook(this.#tools.request, this.bookId);
+    this.#remain(); // what was typed for a chapter on its way goes into its file
+    leaveBook(this.request, this.bookId);
   }
 
   /** The writer has read that the book is open on another computer. */
@@ -121,24 +106,7 @@ export class BookSession extends BookState {
     return this.flushEditor();
   };
 
-  /** The file of a chapter holds this text now: what is known of it follows. */
-  readonly chapterSaved = (chapterId: string, md: string, words: number): void => {
-    this.#changedSince.add(chapterId);
-    const { book } = this.getView();
-    if (!book) return;
-    const isNews = this.#notePictures(chapterId, md);
-    const missing = book.missing.filter((id) => id !== chapterId);
-    this.showBook({ words: { ...book.words, [chapterId]: words }, missing }, { picturesMayDiffer: isNews });
-  };
-
-  #notePictures(chapterId: string, md: string): boolean {
-    const lines = (md.match(/!\[[^\]\n]*\]\([^)\n]*\)/g) ?? []).join('\n');
-    const isNews = lines !== this.#pictureLines.get(chapterId);
-    this.#pictureLines.set(chapterId, lines);
-    return isNews;
-  }
-
-  // Chapters
+  // The open chapter
 
   /** Another screen asks for a chapter of this book. */
   async requestChapter(id: string): Promise<void> {
@@ -149,13 +117,12 @@ export class BookSession extends BookState {
   /** Opens a chapter once the open one is saved, or none. Of several picked in quick succession, the last one opens. */
   async openChapter(
     id: string | undefined,
-    { skipFlush = false, typed, ...opening }: Opening & { skipFlush?: boolean; typed?: TypedAhead | undefined } = {},
+    { skipFlush = false, reveal }: { skipFlush?: boolean; reveal?: RevealRequest } = {},
   ): Promise<void> {
-    const pick = ++this.#picks;
-    this.#picked = id;
+    const pick = this.#pick(id);
     const { chapter } = this.getView();
     if (id && id === chapter?.id) {
-      if (opening.reveal) this.show({ chapter: { ...chapter, reveal: opening.reveal } });
+      if (reveal) this.show({ chapter: { ...chapter, reveal } });
       return;
     }
     const wasInText = this.#editor?.isInText();
@@ -167,25 +134,35 @@ export class BookSession extends BookState {
     }
     if (!this.getView().chapter) this.show({ isReading: true });
     try {
-      const { md } = await this.#readChapter(id);
+      const { md } = await this.readChapter(id);
       if (pick !== this.#picks) return;
       const { book, labels } = this.getView();
       const head = book && chapterHead(book.manifest, labels, id);
+      if (!head) {
+        this.#stay();
+        return;
+      }
+      const made = [...this.#adding.values()].find((adding) => adding.id === id);
+      if (made) this.#adding.delete(made.wish);
       // Who went to the text while this one was on its way means to write in this one.
-      const focus = !wasInText && this.#editor?.isInText() ? 'text' : undefined;
-      if (head) this.#replaceEditor({ id, md, head, focus, ...opening, typed: typed?.take() });
-      else this.#stay();
+      const focus = made?.focus ?? (!wasInText && this.#editor?.isInText() ? 'text' : undefined);
+      this.#replaceEditor({ id, md, head, reveal, focus, typed: made?.typed.take() });
     } catch (error) {
       if (pick !== this.#picks) return;
-      this.#fail(error);
+      this.notifyOfError(error);
       this.#stay();
     }
+  }
+
+  #pick(id: string | undefined): number {
+    this.#picked = id;
+    return ++this.#picks;
   }
 
   #replaceEditor(chapter: OpenedChapter | undefined): void {
     this.#editor?.leaveField(); // the writer may have gone on there while the other chapter was read
     this.#editor = null; // the new one comes with the drawing that follows
-    if (chapter) this.#notePictures(chapter.id, chapter.md);
+    if (chapter) this.notePictures(chapter.id, chapter.md);
     this.showChapter(chapter);
   }
 
@@ -196,16 +173,6 @@ export class BookSession extends BookState {
     this.#picked = isThere ? chapter.id : undefined;
     if (isThere) this.show({ isReading: false });
     else this.#replaceEditor(undefined);
-  }
-
-  /** Waits for the last edits of an editor just left, and reads again what changed while it was read. */
-  async #readChapter(id: string): Promise<ChapterText> {
-    for (;;) {
-      await chapterLeft(this.bookId, id);
-      this.#changedSince.delete(id);
-      const text = await this.#tools.request('chapter:read', this.bookId, id);
-      if (!this.#changedSince.has(id)) return text;
-    }
   }
 
   /** Shows one use of a picture in its chapter. */
@@ -221,46 +188,28 @@ export class BookSession extends BookState {
 
   /** The open chapter stays, whichever one was picked since. */
   #remain(): void {
-    this.#picks++;
-    this.#picked = this.getView().chapter?.id;
+    this.#pick(this.getView().chapter?.id);
   }
 
-  // The book's record
+  // The chapter tree
 
-  /** Reads the record anew. With `open`, files that other programs added or saved in older formats are taken in. */
-  loadBook({ open = false } = {}): Promise<OpenedBook> {
-    return this.#inTurn(async () => {
-      const book = await this.#tools.request(open ? 'book:open' : 'book:get', this.bookId);
-      this.showBook(book, { picturesMayDiffer: true });
-      if (book.adopted?.length) this.#tell(adoptedNotice(book.adopted));
-      if (book.converted?.length) this.#tell(convertedNotice(book.converted));
-      if (book.unsure?.length) this.#tell(unsureNotice(book.unsure));
-      return book;
-    });
+  override async applyStructureOp(op: StructureOp): Promise<StructureResult | undefined> {
+    // The file may be moved or renamed.
+    if (op.type === 'remove' || op.type === 'update') await this.flushEditor();
+    return super.applyStructureOp(op);
   }
 
-  #inTurn<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
-    const answer = this.#recordTurn.then(ask);
-    this.#recordTurn = answer.catch(() => {});
+  /** Gives a chapter or part another title; answers nothing when that failed, which the writer is told. */
+  async rename(id: string, title: string): Promise<StructureResult | undefined> {
+    this.#newTitles.set(id, title);
+    const answer = await this.applyStructureOp({ type: 'update', id, title });
+    if (this.#newTitles.get(id) === title) this.#newTitles.delete(id);
     return answer;
   }
 
-  /** Changes the chapter tree; answers nothing when that failed, which the writer is told. */
-  async applyStructureOp(op: StructureOp): Promise<StructureResult | undefined> {
-    try {
-      // The file may be moved or renamed.
-      if (op.type === 'remove' || op.type === 'update') await this.flushEditor();
-      return await this.#inTurn(async () => {
-        const answer = await this.#tools.request('book:structure', this.bookId, op);
-        this.showBook({ manifest: answer.manifest });
-        return answer;
-      });
-    } catch (error) {
-      this.#fail(error);
-      // It may have left the book, with only its file still in place.
-      if (op.type === 'remove') await this.loadBook().catch(() => {});
-      return undefined;
-    }
+  /** The title of a chapter or part as the writer last gave it, be it stored or not. */
+  titleOf({ id, title }: ChapterEntry | PartEntry): string {
+    return this.#newTitles.get(id) ?? textOf(title);
   }
 
   /** Adds a chapter and opens it. Until it is open, the same wish once more, as of a double click, adds no other. */
@@ -274,41 +223,29 @@ export class BookSession extends BookState {
     const wish = JSON.stringify(op);
     let adding = this.#adding.get(wish);
     if (!adding) {
-      const typed = this.#tools.typedAhead();
-      adding = { typed, added: trackSave(this.#add(op, typed)).finally(() => this.#adding.delete(wish)) };
+      const focus = this.getView().places.length ? 'text' : 'title';
+      const made: NewChapter = { wish, focus, typed: this.#tools.typedAhead(), pick: 0 };
+      adding = Object.assign(made, { added: trackSave(this.#add(op, made)) });
       this.#adding.set(wish, adding);
     }
+    adding.pick = this.#pick(BEING_MADE);
     adding.typed.listen();
     return adding.added;
   }
 
   /** The new chapter opens with what was typed for it, unless the writer has gone on to another one since. */
-  async #add(op: StructureOp, typed: TypedAhead): Promise<StructureResult | undefined> {
-    const focus = this.getView().places.length ? 'text' : 'title';
-    const pick = ++this.#picks;
-    this.#picked = BEING_MADE;
+  async #add(op: StructureOp, made: NewChapter): Promise<StructureResult | undefined> {
     const reply = await this.applyStructureOp(op);
-    const id = reply?.created?.id;
-    if (pick === this.#picks) {
-      if (id) await this.openChapter(id, { focus, typed });
-      else this.#stay();
-    }
-    const rest = typed.take().trim(); // the writer has gone on, or there is no new chapter
-    if (rest && !(await this.#writeNew(id, rest.replace(/\n+/g, '\n\n'))))
-      this.#tell([`What you typed for the new chapter could not be saved: ${rest}`, { kind: 'error', timeout: 0 }]);
+    made.id = reply?.created?.id;
+    const isAwaited = () => made.pick === this.#picks || this.#picked === made.id;
+    // Again, when it was wished for or picked once more while it was read.
+    while (made.id && isAwaited() && this.getView().chapter?.id !== made.id) await this.openChapter(made.id);
+    if (made.pick === this.#picks) this.#stay();
+    this.#adding.delete(made.wish);
+    const rest = made.typed.take().trim(); // the writer has gone on, or there is no new chapter
+    if (rest && !(made.id && (await this.writeNewChapter(made.id, rest.replace(/\n+/g, '\n\n')))))
+      this.notify([`What you typed for the new chapter could not be saved: ${rest}`, { kind: 'error', timeout: 0 }]);
     return reply;
-  }
-
-  /** Writes a chapter that was just made and is not open; answers whether it could. */
-  async #writeNew(id: string | undefined, md: string): Promise<boolean> {
-    if (!id) return false;
-    try {
-      const { words } = await this.#tools.request('chapter:write', this.bookId, id, md, { base: '' });
-      this.chapterSaved(id, md, words);
-      return true;
-    } catch {
-      return false;
-    }
   }
 
   /** Removes a chapter. Where it was the open one, the writer goes on with the one that took its place. */
@@ -340,12 +277,12 @@ export class BookSession extends BookState {
       if (flush) await this.flushEditor();
       await this.loadBook();
     } catch (error) {
-      this.#fail(error);
+      this.notifyOfError(error);
       return;
     }
     await this.#replaceGone();
     const id = this.getView().chapter?.id;
-    const text = id && (await this.#readChapter(id).catch(() => undefined));
+    const text = id && (await this.readChapter(id).catch(() => undefined));
     if (text && id === this.getView().chapter?.id) this.#editor?.externalUpdate(text.md, text);
   }
 
@@ -355,7 +292,7 @@ export class BookSession extends BookState {
     if (change.type === 'chapter') this.#takeChapter(change);
     else if (change.type === 'chapter-missing') this.#takeMissing(change.chapterId);
     else if (change.type === 'manifest') await this.#takeRecord(change.adopted ?? [], isEditingDetails);
-    else if (change.type === 'notes') await this.#loadComments();
+    else if (change.type === 'notes') await this.loadComments();
     else if (change.type === 'picture') {
       changedPictures.note(this.bookId, change.file);
       this.picturesChanged();
@@ -367,7 +304,7 @@ export class BookSession extends BookState {
     if (chapterId === this.getView().chapter?.id) this.#editor?.externalUpdate(md);
     if (!encoding || this.#toldOfFormat.has(unsure)) return;
     this.#toldOfFormat.add(unsure);
-    this.#tell(savedElsewhereNotice(this.getView().labels.get(chapterId)?.heading, unsure));
+    this.notify(savedElsewhereNotice(this.getView().labels.get(chapterId)?.heading, unsure));
   }
 
   #takeMissing(chapterId: string): void {
@@ -375,47 +312,23 @@ export class BookSession extends BookState {
     if (book && !book.missing.includes(chapterId)) this.showBook({ missing: [...book.missing, chapterId] });
     if (chapterId !== chapter?.id) return;
     this.#editor?.externalUpdate('', { missing: true });
-    this.#tell([
+    this.notify([
       'The file for this chapter was deleted on disk. It will be recreated the next time the chapter is saved.',
       { kind: 'error' },
     ]);
   }
 
   async #takeRecord(adopted: string[], isEditingDetails: boolean): Promise<void> {
-    const before = this.getView().book?.manifest;
-    const wasBroken = this.#isRecordBroken;
+    const { isOpen } = this.getView();
     try {
-      await this.loadBook();
-      this.#isRecordBroken = false;
+      const news = await this.loadBook();
+      // While the book opens, nothing is news yet; the dialog for its details takes changes in itself.
+      const notice = adopted.length ? adoptedNotice(adopted) : isOpen && !isEditingDetails && recordNotice(news);
+      if (notice) this.notify(notice);
     } catch (error) {
-      this.#isRecordBroken = true;
-      this.#fail(error);
+      this.notifyOfError(error);
       return;
-    }
-    if (adopted.length) this.#tell(adoptedNotice(adopted));
-    else if (before && !isEditingDetails) {
-      // The dialog takes changes in itself.
-      const news = recordNotice(before, this.getView().book!.manifest, wasBroken);
-      if (news) this.#tell(news);
     }
     await this.#replaceGone();
   }
-
-  /** What lies beside the chapters is worth no message when it cannot be read: what is known stays. */
-  async #loadComments(): Promise<void> {
-    const comments = await this.#tools.request('book:notes:get', this.bookId).catch(() => undefined);
-    if (comments) this.show({ comments });
-  }
-
-  /** Looks for diary entries that could become subheadings. */
-  async scanDates(): Promise<void> {
-    const found = await this.#tools.request('book:dates:scan', this.bookId).catch(() => undefined);
-    if (found) this.show({ bareDates: found.prompt && found.dates >= DATE_ENTRY_MIN ? found.dates : 0 });
-  }
-
-  /** The writer does not want to be asked about this book's dates again. */
-  readonly dismissDates = (): void => {
-    this.show({ bareDates: 0 });
-    this.#tools.request('book:dates:prompt', this.bookId, false).catch(() => {});
-  };
 }

@@ -6,19 +6,15 @@ import { Viewed } from '../kit/viewed.ts';
 import type { RevealRequest } from './chapterEditorProps.ts';
 import { type ChapterHead, chapterHead, type Labels } from './chapterHead.ts';
 
-/** How a chapter opens. */
-export interface Opening {
-  /** Where the cursor goes at once in a chapter just made; in others it waits for the writer. */
-  focus?: 'title' | 'text' | undefined;
-  reveal?: RevealRequest;
-}
-
 /** The chapter in the editor. */
-export interface OpenedChapter extends Opening {
+export interface OpenedChapter {
   id: string;
   /** The text as it was read. */
   md: string;
   head: ChapterHead;
+  reveal?: RevealRequest | undefined;
+  /** Where the writer means to go on at once; else the cursor waits for them. */
+  focus?: 'title' | 'text' | undefined;
   /** What the writer typed for it before it was there. */
   typed?: string | undefined;
 }

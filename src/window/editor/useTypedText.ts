@@ -1,8 +1,8 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 
 /**
- * The text of a field that is stored while the writer is in it. `committed` holds what was last given to be stored, in
- * the form that `tidy` gives it.
+ * The text of a field of one line that is stored while the writer is in it. `committed` holds what was last given to be
+ * stored, in the form that `tidy` gives it.
  */
 export function useTypedText(stored: string, tidy = (text: string) => text.trim()) {
   const [text, setText] = useState(stored);
@@ -17,5 +17,5 @@ export function useTypedText(stored: string, tidy = (text: string) => text.trim(
   useLayoutEffect(() => {
     committed.current = stored;
   }, [stored]);
-  return { text, setText, committed };
+  return { text, setText: (typed: string) => setText(typed.replace(/\s*\n\s*/g, ' ')), committed };
 }

@@ -36,6 +36,14 @@ test('whatever a writer and other programs do to a book, and whatever gets lost 
 
     const deeds = {
       type: async () => session.getView().chapter && addWord(book.text, book.type),
+      async add() {
+        const added = session.addChapter('body');
+        addWord(book.typedAhead, (text) => {
+          book.typedAhead = text;
+        });
+        await added;
+      },
+      typeOn: async () => session.typesOn(),
       open: () => session.openChapter(anyChapter().id),
       save: () => session.flushEditor(),
       reload: () => session.reload({ flush: oneOf([true, false]) }),
@@ -72,7 +80,7 @@ test('whatever a writer and other programs do to a book, and whatever gets lost 
     await session.openChapter(undefined);
     for (const id of opened) await chapterLeft('tide', id);
     const files = await snapshot(dirname(program.library.root()));
-    const found = [...Object.values(files), ...book.clipboard].join('\n');
+    const found = [...Object.values(files), ...book.clipboard, ...book.told].join('\n');
     assert.deepEqual(
       words.filter((word) => !found.includes(word)),
       [],

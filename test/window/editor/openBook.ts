@@ -111,6 +111,7 @@ export async function openBook(
       externalUpdate: (md, options) => live.applyExternalChange(md, options),
       isDirty: () => live.isDirty(),
     } as ChapterEditorHandle);
+    if (chapter.typed) stage.type(`${chapter.md}${chapter.typed}`);
   });
   t.after(async () => {
     await session.flushEditor();

@@ -114,3 +114,12 @@ test('before something is deleted the writer reads what it is', async (t) => {
     ['keep'],
   );
 });
+
+test('“Rename…” begins with the title that the writer has just given, although it is not stored yet', async (t) => {
+  const { book, menus, choose, questions } = await openRail(t, '| a |');
+  const renaming = book.session.rename('a', 'Dawn');
+  await choose(menus.chapter('a'), 'Rename…', 'Dawn');
+  await renaming;
+  assert.equal(questions.at(-1)!.value, 'Dawn');
+  assert.equal(await book.record(), '| a=Dawn |');
+});

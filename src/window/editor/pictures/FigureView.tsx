@@ -102,7 +102,7 @@ export function FigureView(props: FigureViewProps) {
           onFocus={() => {
             run.current = {};
           }}
-          onChange={(event) => typeCaption(event.target.value.replace(/\s*[\r\n]\s*/g, ' '))}
+          onChange={(event) => typeCaption(event.target.value)}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
             event.preventDefault();

@@ -1,5 +1,4 @@
 import type { ChapterEntry, PartEntry } from '../../../shared/book/types.ts';
-import { textOf } from '../../../shared/book/values.ts';
 import { countOf, formatCount } from '../../app/format.ts';
 import type { DialogService } from '../../kit/dialogService.ts';
 import type { Toast } from '../../kit/toast.ts';
@@ -55,16 +54,16 @@ export class RailActions {
       });
   }
 
-  async rename({ type, id, title }: ChapterEntry | PartEntry): Promise<void> {
-    const value = textOf(title);
+  async rename(item: ChapterEntry | PartEntry): Promise<void> {
+    const value = this.session.titleOf(item);
     const answer = await this.#dialogs.prompt({
-      title: `Rename ${type}`,
+      title: `Rename ${item.type}`,
       label: 'Title',
       value,
       allowEmpty: true,
       confirmLabel: 'Rename',
     });
-    if (answer !== null && answer !== value) await this.session.applyStructureOp({ type: 'update', id, title: answer });
+    if (answer !== null && answer !== value) await this.session.rename(item.id, answer);
   }
 
   async deleteChapter({ id }: ChapterEntry): Promise<void> {

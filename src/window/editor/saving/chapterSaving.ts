@@ -15,12 +15,22 @@ const RETRY_MS = 10_000;
 /** How long something typed may wait until it is saved by itself. */
 export const autosaveMs = (seconds: number): number => Math.max(1, Number(seconds) || AUTOSAVE_SECONDS) * 1000;
 
-/** The last saves of editors that are gone, by "book:chapter". */
-const leaving = new Map<string, Promise<unknown>>();
+/** The last saves of chapters that no editor holds any more, by "book:chapter". */
+const lastSaves = new Map<string, Promise<unknown>>();
 
 /** Settles once the last edits of a chapter that was left are on disk or kept elsewhere. Wait for it before reading. */
 export async function chapterLeft(bookId: string, chapterId: string): Promise<void> {
-  await leaving.get(`${bookId}:${chapterId}`);
+  await lastSaves.get(`${bookId}:${chapterId}`);
+}
+
+/** Has `chapterLeft`, and whoever closes the window, wait for a save that never fails; answers that very save. */
+export function noteLastSave<Save extends Promise<unknown>>(bookId: string, chapterId: string, save: Save): Save {
+  const key = `${bookId}:${chapterId}`;
+  lastSaves.set(key, save);
+  void save.then(() => {
+    if (lastSaves.get(key) === save) lastSaves.delete(key);
+  });
+  return trackSave(save);
 }
 
 /**
@@ -314,11 +324,8 @@ export class ChapterSaving extends Viewed<SavingView> {
   leave(): void {
     this.#cancelAutosave();
     this.#hasLeft = true;
-    const done = trackSave(this.#handOver(this.#options.text.snapshot()));
-    leaving.set(this.#key, done);
-    void done.then(() => {
-      if (leaving.get(this.#key) === done) leaving.delete(this.#key);
-    });
+    const { bookId, chapterId, text } = this.#options;
+    void noteLastSave(bookId, chapterId, this.#handOver(text.snapshot()));
   }
 
   async #handOver(text: () => string): Promise<void> {
