@@ -8,7 +8,7 @@ import { addPage, type Ink, inkOf, newDocument } from '../conformance.ts';
 import { fillContents } from '../contents.ts';
 import { assignFolios } from '../folios.ts';
 import { type LayoutContext, type LayoutRun, registerBookFonts, runLayout } from '../layoutRun.ts';
-import type { LayoutPage } from '../pages.ts';
+import type { DrawOp, LayoutPage } from '../pages.ts';
 import { type DecodePicture, type EncodeJpeg, picturePainter } from '../picturePainter.ts';
 import { PT } from '../text/index.ts';
 import { drawCover } from './cover.ts';
@@ -60,7 +60,7 @@ export async function buildPdf(
   const inside = (insideIn + gutterIn) * PT;
   for (const [at, page] of L.pages.entries()) {
     // While one page waits for its pictures, those of the next are decoded.
-    for (const op of L.pages[at + 1]?.ops ?? []) if (op.t === 'image') canvas.pictures.prepare(op);
+    preparePictures(canvas, L.pages[at + 1]?.ops);
     addPage(doc, o, W, H);
     if (page.role === 'cover') {
       if (coverPath) await drawCover(canvas, coverPath, decodePicture, encodeJpeg);
@@ -115,6 +115,10 @@ function newCanvas(
     border: border ? { width: border.width, ink: borderInk(border.color, o.output, ink(100)) as Ink } : undefined,
     missingImages: new Set(),
   };
+}
+
+function preparePictures({ pictures }: Canvas, ops: readonly DrawOp[] = []): void {
+  for (const op of ops) if (op.t === 'image') pictures.prepare(op);
 }
 
 async function drawPage(canvas: Canvas, page: LayoutPage, side: PageSide, label: string): Promise<void> {

@@ -30,7 +30,9 @@ export interface PageSide {
 
 /** Draws the operations of a page onto the current one. */
 export async function drawOps(canvas: Canvas, ops: readonly DrawOp[], side: PageSide): Promise<void> {
-  for (const op of ops) {
+  // In an async function, an iterator would make an object for each of a book's 200,000 words.
+  for (let at = 0; at < ops.length; at++) {
+    const op = ops[at]!;
     if (op.t === 'image') await drawPicture(canvas, op, side);
     else drawOp(canvas, op, side);
   }

@@ -74,8 +74,7 @@ export function hyphenSplit(
   const piece = word.pieces[0];
   if (!hyphenate || !piece || piece.noHyphen || word.pieces.length > 1) return undefined;
   const [, lead = '', core, trail = ''] = splittable.exec(piece.text) ?? [];
-  // Many a room is too narrow for any part of the word.
-  if (!core || M.width(piece.font, piece.size, lead + core.slice(0, LEAST), piece.cs) > avail) return undefined;
+  if (!core) return undefined;
   const parts = partsOf(core, hyphenate);
   let cut = core.length;
   for (const part of parts.toReversed().slice(0, -1)) {
