@@ -35,10 +35,12 @@ export interface RecordNews {
 /** Another program wrote the book's record. That is no news when it says what it said before, and could be read then. */
 export function recordNotice({ before, after, wasBroken }: RecordNews): Notice | undefined {
   const treeOf = ({ front, body, back }: Manifest) => [front, body, back];
+  // A record without dates gets new ones each time it is read.
+  const contentOf = ({ created, modified, ...content }: Manifest) => content;
   if (!before) return undefined;
   if (!same(treeOf(before), treeOf(after)))
     return ['The book structure was changed on disk and has been reloaded.', {}];
-  if (!wasBroken && same(before, after)) return undefined;
+  if (!wasBroken && same(contentOf(before), contentOf(after))) return undefined;
   return ['This book was changed outside Marrowleaf and has been reloaded.', {}];
 }
 

@@ -71,6 +71,14 @@ test('a chapter’s file follows its title, and takes the place of no other', as
   assert.deepEqual([a.title, a.file, c.file], ['New', 'chapters/a.md', 'chapters/the-end--c-2.md']);
 });
 
+test('a chapter that is read while its file gets another name reads with its text', async (t) => {
+  const { library, files } = await withBook(t, [chapter('a')], { 'Tide/chapters/a.md': 'A' });
+  const retitling = library.structureOp('b1', { type: 'update', id: 'a', title: 'New' });
+  while ((await files()).includes('a.md'));
+  assert.equal((await library.readChapter('b1', 'a')).md, 'A');
+  await retitling;
+});
+
 test('a retitled chapter opens with its text, though the list of chapters cannot be written', async (t) => {
   t.mock.method(console, 'error', () => {});
   const { library } = await withBook(t, [chapter('a')], { 'Tide/chapters/a.md': 'A', 'Tide/_contents.md/x': '' });

@@ -196,8 +196,6 @@ test('another program takes the open chapter out of the book: its edits are kept
 
 test('a record that another program writes as it was is no news, unless the writer heard that it was broken', async (t) => {
   const book = await openBook(t, '| a |');
-  await book.program.library.updateMeta('tide', { author: 'Bea' });
-  await book.session.reload();
   const file = join(book.folder, 'book.json');
   const record = await readFile(file, 'utf8');
   const theyWrite = async (text: string) => {

@@ -40,7 +40,14 @@ export async function readChapterFile(file: string, options: DecodeOptions): Pro
 }
 
 /** A chapter whose file is missing reads as empty; the first save writes the file. */
-export const readChapter = (library: Library, id: string, chapterId: string): Promise<ChapterText> =>
+export async function readChapter(library: Library, id: string, chapterId: string): Promise<ChapterText> {
+  const text = await readOnce(library, id, chapterId);
+  if (!text.missing) return text;
+  await library.serial(() => {}); // its file may be getting another name, which the record says only afterwards
+  return readOnce(library, id, chapterId);
+}
+
+const readOnce = (library: Library, id: string, chapterId: string): Promise<ChapterText> =>
   readBook(library, id, async ({ dir, m }) => {
     const file = chapterPath(dir, m, chapterId);
     const disk = await readChapterFile(file, decodeOptions(m));
