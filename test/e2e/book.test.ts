@@ -149,11 +149,11 @@ test('a book without chapters is begun with Enter', async () => {
 
 test('a fault in a screen costs no word, and the bookshelf is one step away', async () => {
   await page.keyboard.press('Enter');
-  await page.keyboard.type('Written just befor');
+  await page.keyboard.type('Written just before');
   const numbers = `Object.defineProperty(Intl.NumberFormat.prototype, 'format', `;
   await page.evaluate(`globalThis.numbers = Object.getOwnPropertyDescriptor(Intl.NumberFormat.prototype, 'format');
     ${numbers} { configurable: true, get() { throw new Error('a fault made by this test'); } })`);
-  await page.keyboard.type('e');
+  await page.keyboard.type('.'); // when what was typed before has not yet brought the fault about
   await page.getByText('This screen could not be shown').waitFor();
   await page.evaluate(`${numbers} globalThis.numbers)`);
   await page.keyboard.press('Enter');
