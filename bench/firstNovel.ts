@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
-import { typeset } from '../src/main/pdf/typesetJob.ts';
+import { typeset } from '../src/main/pdf/threads/typesetJob.ts';
 import { novel } from '../test/fixtures/novel.ts';
 import { typstSource } from './typstSource.ts';
 

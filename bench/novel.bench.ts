@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { typeset } from '../src/main/pdf/typesetJob.ts';
+import { typeset } from '../src/main/pdf/threads/typesetJob.ts';
 import { type Novel, novel } from '../test/fixtures/novel.ts';
 import { compare } from './compare.ts';
 import { typst } from './typst.ts';

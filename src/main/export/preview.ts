@@ -9,7 +9,7 @@ import type { Manifest, PdfOptions } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import { type ExportPreview, FORMATS } from '../../shared/export/types.ts';
 import type { Program } from '../app/program.ts';
-import { fontAvailability } from '../pdf/fonts.ts';
+import { fontAvailability } from '../pdf/fonts/fonts.ts';
 import { documentsDir } from '../settings/paths.ts';
 import { controlNumber, exportName } from './controlNumber.ts';
 import { seriesPageInfo, seriesTextFor } from './series.ts';

@@ -16,13 +16,13 @@ import { numberOr } from '../../shared/book/values.ts';
 import type { IndexTerm } from '../../shared/pdf/types.ts';
 import type { BookReferences } from '../../shared/references/bookReferences.ts';
 import { LibraryError } from '../libraryError.ts';
-import { type BookLayout, type BookLayoutOptions, type IndexRequest, layoutBook } from './assembly.ts';
-import { embeddableFamily, registerFamily, shapeAhead } from './faces.ts';
 import { assignFolios } from './folios.ts';
-import type { FontFamily } from './fonts.ts';
+import { embeddableFamily, registerFamily, shapeAhead } from './fonts/faces.ts';
+import type { FontFamily } from './fonts/fonts.ts';
 import type { LayoutOptions } from './layout/index.ts';
-import { fixPageMarkers, pageMarkers } from './pageMarkers.ts';
+import { fixPageMarkers, pageMarkers } from './layout/pageMarkers.ts';
 import type { LayoutPage, PageGeometry } from './pages.ts';
+import { type BookLayout, type BookLayoutOptions, type IndexRequest, layoutBook } from './sections/assembly.ts';
 import { Measurer, PT } from './text/index.ts';
 
 export type BuildStage = 'layout' | 'relayout' | 'render';

@@ -1,29 +1,30 @@
 /** The print PDF: what turns a book into pages, and pages into a file. */
-export {
-  type BookLayout,
-  type ContentsEntry,
-  type ContentsSlot,
-  layoutBook,
-} from './assembly.ts';
+
 export { markPdfX, srgb } from './conformance.ts';
-export { canEmbed, registerFamily } from './faces.ts';
 export { assignFolios, type Folios, runningText } from './folios.ts';
+export { canEmbed, registerFamily } from './fonts/faces.ts';
 export { caseText, Layout, takeLines } from './layout/index.ts';
+export { fixPageMarkers, pageMarkers } from './layout/pageMarkers.ts';
 export {
   type LaidOutPages,
   type LayoutRun,
   layoutPages,
   runLayout,
 } from './layoutRun.ts';
-export { fixPageMarkers, pageMarkers } from './pageMarkers.ts';
 export type * from './pages.ts';
 export {
   type DecodePicture,
   type EncodeJpeg,
   type PicturePainter,
   picturePainter,
-} from './picturePainter.ts';
-export { pictureResolution } from './pictureResolution.ts';
+} from './pictures/picturePainter.ts';
+export { pictureResolution } from './pictures/pictureResolution.ts';
 export { buildPdf, type PdfBuildOptions, type PdfBuildResult, referenceCounts } from './render/index.ts';
-export { type PrintSection, sections } from './sections.ts';
+export {
+  type BookLayout,
+  type ContentsEntry,
+  type ContentsSlot,
+  layoutBook,
+} from './sections/assembly.ts';
+export { type PrintSection, sections } from './sections/sections.ts';
 export * from './text/index.ts';

@@ -3,8 +3,8 @@ import { type Program, send } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
 import { PdfBuilds } from '../export/pdfBuilds.ts';
 import { exportPreview } from '../export/preview.ts';
-import { fontAvailability, fontData } from '../pdf/fonts.ts';
-import { typeset } from '../pdf/typesetJob.ts';
+import { fontAvailability, fontData } from '../pdf/fonts/fonts.ts';
+import { typeset } from '../pdf/threads/typesetJob.ts';
 
 /** Exports, the print PDF with its fonts, and the index. */
 export function exportHandlers(program: Program): Handlers<keyof typeof exportRequests> {
@@ -25,7 +25,7 @@ export function exportHandlers(program: Program): Handlers<keyof typeof exportRe
     },
 
     async 'pdf:picturePreview'(id, src, settings) {
-      const { picturePreview } = await import('../pdf/picturePreview.ts');
+      const { picturePreview } = await import('../pdf/pictures/picturePreview.ts');
       return picturePreview(await library.imageFile(id, src), settings);
     },
     async 'pdf:pictureResolution'(id, options) {

@@ -1,7 +1,7 @@
 import { type Program, stopAiWork } from '../app/program.ts';
 import { EXIT_SYNC_MS, isActive } from '../cloud/cloudSync.ts';
 import { messageOf } from '../libraryError.ts';
-import { setCustomFonts } from '../pdf/fonts.ts';
+import { setCustomFonts } from '../pdf/fonts/fonts.ts';
 import { fontsDir } from '../settings/paths.ts';
 
 /** Makes the open bookshelf's folder ready and starts what works on it. Answers why the folder is not ready. */

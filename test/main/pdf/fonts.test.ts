@@ -3,8 +3,8 @@ import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSy
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { embeddableFamily } from '../../../src/main/pdf/faces.ts';
-import { fontAvailability, resolveFontFamily, setCustomFonts } from '../../../src/main/pdf/fonts.ts';
+import { embeddableFamily } from '../../../src/main/pdf/fonts/faces.ts';
+import { fontAvailability, resolveFontFamily, setCustomFonts } from '../../../src/main/pdf/fonts/fonts.ts';
 
 test('an added font is one that its bookshelf holds, and nothing else that its settings name', (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'marrowleaf-fonts-'));

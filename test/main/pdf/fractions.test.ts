@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import PDFDocument from 'pdfkit';
-import { drawsFraction, textWithFractions, widthWithFractions } from '../../../src/main/pdf/fractions.ts';
+import { drawsFraction, textWithFractions, widthWithFractions } from '../../../src/main/pdf/fonts/fractions.ts';
 
 interface FakeFont {
   /** Character to glyph: advance, left and right ink edge, bottom and top, in thousandths of an em. */

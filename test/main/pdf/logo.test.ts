@@ -4,7 +4,7 @@ import { test } from 'node:test';
 import PDFDocument from 'pdfkit';
 import sharp from 'sharp';
 import { loadBanner } from '../../../src/main/export/banner.ts';
-import { drawLogo } from '../../../src/main/pdf/logo.ts';
+import { drawLogo } from '../../../src/main/pdf/render/logo.ts';
 import { printed } from './printed.ts';
 
 test('the mark stays in its square and prints in five shades of black', async () => {

@@ -6,7 +6,7 @@ import { after, before, test } from 'node:test';
 import { PDFName } from 'pdf-lib';
 import sharp, { type Sharp } from 'sharp';
 import { decodePicture, encodeJpeg } from '../../../src/main/library/pictures/pictureCodec.ts';
-import { picturePreview } from '../../../src/main/pdf/picturePreview.ts';
+import { picturePreview } from '../../../src/main/pdf/pictures/picturePreview.ts';
 import { buildPdf, runLayout } from '../../../src/main/pdf/typeset.ts';
 import { printed } from './printed.ts';
 import { manifest } from './proof.ts';

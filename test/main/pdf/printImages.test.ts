@@ -14,7 +14,7 @@ import {
   toneCurve,
   toRgb,
   upsample,
-} from '../../../src/main/pdf/printImages/index.ts';
+} from '../../../src/main/pdf/pictures/printImages/index.ts';
 
 const gray = (width: number, height: number, level: (x: number, y: number) => number): ConvertedPixels => ({
   width,

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import sharp from 'sharp';
-import { typeset } from '../../../src/main/pdf/typesetJob.ts';
+import { typeset } from '../../../src/main/pdf/threads/typesetJob.ts';
 import { printed } from './printed.ts';
 import { manifest } from './proof.ts';
 

@@ -1,4 +1,4 @@
-import { BackMatterPages } from '../backMatter.ts';
+import { BackMatterPages } from './backMatter.ts';
 
 /**
  * Lays a book out into pages of drawing operations, section by section; one `Layout` serves one pass. Its layers, from

@@ -1,7 +1,7 @@
 import type { Run } from '../../../shared/book/types.ts';
-import { NotePages } from '../footnotes.ts';
 import type { LayoutLine, LayoutWord } from '../pages.ts';
 import { type Align, breakLines, tokenize } from '../text/index.ts';
+import { NotePages } from './footnotes.ts';
 
 export interface LineOptions {
   /** The paragraph opens a passage: no first-line indent. */

@@ -1,7 +1,7 @@
 import type { Block, HeadingBlock, Run, TextRun } from '../../../shared/book/types.ts';
-import { FigurePages } from '../figures.ts';
 import type { LayoutLine, LayoutWord } from '../pages.ts';
 import { type Align, type BreakOptions, breakLines, familyOf, inFace, tokenize } from '../text/index.ts';
+import { FigurePages } from './figures.ts';
 import { takeLines } from './lines.ts';
 
 export interface ParagraphOptions {

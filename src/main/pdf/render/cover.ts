@@ -1,9 +1,9 @@
 import { basename } from 'node:path';
 import { jpegOrientation } from '../../../shared/book/images/index.ts';
 import { openPicture } from '../conformance.ts';
-import { isReadyForPdf, readPicture } from '../pictureFile.ts';
-import type { DecodePicture, EncodeJpeg } from '../picturePainter.ts';
-import { pngFile, toRgb } from '../printImages/index.ts';
+import { isReadyForPdf, readPicture } from '../pictures/pictureFile.ts';
+import type { DecodePicture, EncodeJpeg } from '../pictures/picturePainter.ts';
+import { pngFile, toRgb } from '../pictures/printImages/index.ts';
 import type { Canvas } from './operations.ts';
 
 /** Fills the current page with the cover, its middle in the middle. One that cannot be drawn leaves the page empty. */

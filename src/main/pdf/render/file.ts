@@ -1,6 +1,6 @@
 import { once } from 'node:events';
-import { assistant } from '../assistant.ts';
-import { join, split } from '../joined.ts';
+import { assistant } from '../threads/assistant.ts';
+import { join, split } from '../threads/joined.ts';
 
 /** What the PDF writer has gathered of a page's content. */
 interface PageContent {

@@ -1,9 +1,9 @@
 import type { Manifest, PdfOptions } from '../../../shared/book/types.ts';
 import { textOf } from '../../../shared/book/values.ts';
-import { shortened } from '../contents.ts';
 import { runningText } from '../folios.ts';
 import type { LayoutRun } from '../layoutRun.ts';
 import type { LayoutPage } from '../pages.ts';
+import { shortened } from '../sections/contents.ts';
 import type { SetText } from './text.ts';
 
 /** A text of a running head or a page number, `x` from the text block's left edge. */

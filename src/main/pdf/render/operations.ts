@@ -3,9 +3,9 @@ import type { Manifest } from '../../../shared/book/types.ts';
 import { cutText, oneLine, textOf } from '../../../shared/book/values.ts';
 import type { Ink } from '../conformance.ts';
 import type { LayoutRun } from '../layoutRun.ts';
-import { drawLogo } from '../logo.ts';
 import type { BannerOp, CommentOp, DrawOp, ImageOp, PageComment, RuleOp, TextOp } from '../pages.ts';
-import type { PicturePainter } from '../picturePainter.ts';
+import type { PicturePainter } from '../pictures/picturePainter.ts';
+import { drawLogo } from './logo.ts';
 import type { TextPainter } from './text.ts';
 
 /** A document that a laid-out book is drawn into. */

@@ -1,9 +1,9 @@
-import { MISSING } from '../documentFont.ts';
-import { currentFont, isFace, letterSpacing } from '../faces.ts';
-import { drawsFraction, textWithFractions } from '../fractions.ts';
-import { GlyphWriter } from '../glyphWriter.ts';
+import { currentFont, isFace, letterSpacing } from '../fonts/faces.ts';
+import { drawsFraction, textWithFractions } from '../fonts/fractions.ts';
+import { glyphsOf } from '../fonts/shapedText.ts';
 import type { TextOp } from '../pages.ts';
-import { glyphsOf } from '../shapedText.ts';
+import { MISSING } from './documentFont.ts';
+import { GlyphWriter } from './glyphWriter.ts';
 
 export type SetText = Pick<TextOp, 'font' | 'size' | 'text' | 'cs'>;
 

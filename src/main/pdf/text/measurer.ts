@@ -1,5 +1,5 @@
-import { textWidth } from '../faces.ts';
-import { widthWithFractions } from '../fractions.ts';
+import { textWidth } from '../fonts/faces.ts';
+import { widthWithFractions } from '../fonts/fractions.ts';
 import type { FontKey } from '../pages.ts';
 
 /**

@@ -1,6 +1,6 @@
+import { currentFont, isFace, spacingOf } from '../fonts/faces.ts';
+import type { FontKey, TextOp } from '../pages.ts';
 import { DocumentFont, type EmbeddedFont, round, type ShownText } from './documentFont.ts';
-import { currentFont, isFace, spacingOf } from './faces.ts';
-import type { FontKey, TextOp } from './pages.ts';
 
 /** The font, size, letter spacing and baseline of a line of text, and where its last glyph ends. */
 interface Pen {

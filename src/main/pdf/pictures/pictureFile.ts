@@ -1,6 +1,6 @@
-import { imageSize } from '../../shared/book/images/index.ts';
-import type { PdfOptions } from '../../shared/book/types.ts';
-import { readWhole } from '../disk.ts';
+import { imageSize } from '../../../shared/book/images/index.ts';
+import type { PdfOptions } from '../../../shared/book/types.ts';
+import { readWhole } from '../../disk.ts';
 import { isWholeJpeg, jpegFrame } from './printImages/index.ts';
 
 /** The bytes of a picture's file. A JPEG that was cut short would print in half, so it counts as damaged. */

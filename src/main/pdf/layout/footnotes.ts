@@ -1,7 +1,7 @@
-import type { ReferenceNote } from '../../shared/references/bookReferences.ts';
-import { PageGrid } from './layout/grid.ts';
-import type { FootItem, LayoutLine, LayoutPage, PageRole } from './pages.ts';
-import { breakLines, noteLabel, tokenize } from './text/index.ts';
+import type { ReferenceNote } from '../../../shared/references/bookReferences.ts';
+import type { FootItem, LayoutLine, LayoutPage, PageRole } from '../pages.ts';
+import { breakLines, noteLabel, tokenize } from '../text/index.ts';
+import { PageGrid } from './grid.ts';
 
 /** What placing a text line does with the notes that its markers bring. */
 export interface NotePlan {

@@ -1,16 +1,16 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { hasCopyrightInfo } from '../../shared/book/copyright.ts';
-import { bookLanguage } from '../../shared/book/languages.ts';
-import { computeLabels } from '../../shared/book/structure/index.ts';
-import type { BookNotes, CaptionStyle, Manifest, PdfOptions } from '../../shared/book/types.ts';
-import type { IndexTerm } from '../../shared/pdf/types.ts';
-import type { BookReferences } from '../../shared/references/bookReferences.ts';
-import { assignFolios } from './folios.ts';
+import { hasCopyrightInfo } from '../../../shared/book/copyright.ts';
+import { bookLanguage } from '../../../shared/book/languages.ts';
+import { computeLabels } from '../../../shared/book/structure/index.ts';
+import type { BookNotes, CaptionStyle, Manifest, PdfOptions } from '../../../shared/book/types.ts';
+import type { IndexTerm } from '../../../shared/pdf/types.ts';
+import type { BookReferences } from '../../../shared/references/bookReferences.ts';
+import { assignFolios } from '../folios.ts';
+import { Layout, type LayoutOptions } from '../layout/index.ts';
+import type { LayoutPage, PageGeometry } from '../pages.ts';
+import { hyphenatorFor, type Measurer } from '../text/index.ts';
 import { buildIndex } from './indexRefs.ts';
-import { Layout, type LayoutOptions } from './layout/index.ts';
-import type { LayoutPage, PageGeometry } from './pages.ts';
 import { type BackSection, type ChapterSection, type FrontSection, type PrintSection, sections } from './sections.ts';
-import { hyphenatorFor, type Measurer } from './text/index.ts';
 
 /** One line of the contents. */
 export interface ContentsEntry {

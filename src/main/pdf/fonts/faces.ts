@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { create, type Font, type GlyphRun } from 'fontkit';
 import PDFDocument from 'pdfkit';
-import { assistant } from './assistant.ts';
-import { wordsAcross } from './direction.ts';
+import { wordsAcross } from '../direction.ts';
+import type { FontKey } from '../pages.ts';
+import { assistant } from '../threads/assistant.ts';
 import { CUSTOM_FONT_ID, completeFamily, type FontFace, type FontFamily, resolveFontFamily } from './fonts.ts';
-import type { FontKey } from './pages.ts';
 import { advanceAt, glyphsOf, joinTexts, type ShapedText, unpackWords } from './shapedText.ts';
 import { type Features, shaperOf } from './shaper.ts';
 

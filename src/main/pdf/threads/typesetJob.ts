@@ -1,12 +1,12 @@
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
-import type { Manifest, PictureResolution } from '../../shared/book/types.ts';
-import type { CustomFont } from '../../shared/pdf/types.ts';
-import { LibraryError } from '../libraryError.ts';
-import { userData } from '../settings/paths.ts';
-import { customFonts } from './fonts.ts';
-import type { BuildStage, LaidOutPages, LayoutContext } from './layoutRun.ts';
-import type { PdfBuildResult } from './render/index.ts';
+import type { Manifest, PictureResolution } from '../../../shared/book/types.ts';
+import type { CustomFont } from '../../../shared/pdf/types.ts';
+import { LibraryError } from '../../libraryError.ts';
+import { userData } from '../../settings/paths.ts';
+import { customFonts } from '../fonts/fonts.ts';
+import type { BuildStage, LaidOutPages, LayoutContext } from '../layoutRun.ts';
+import type { PdfBuildResult } from '../render/index.ts';
 
 /** What a typesetting job is given: plain data, since it goes to another thread. */
 export interface TypesetJob {

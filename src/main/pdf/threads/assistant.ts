@@ -1,6 +1,6 @@
 import { Worker } from 'node:worker_threads';
+import type { ShapedWords } from '../fonts/shapedText.ts';
 import type { Joined } from './joined.ts';
-import type { ShapedWords } from './shapedText.ts';
 
 export type ToAssistant = { font: string; texts: readonly string[] } | { pages: Joined };
 export type FromAssistant = { font: string; shaped: ShapedWords; isLast: boolean } | { compressed: Joined };

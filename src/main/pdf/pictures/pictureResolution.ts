@@ -1,6 +1,6 @@
-import type { Manifest, PictureResolution } from '../../shared/book/types.ts';
-import { type LayoutContext, runLayout, withoutIndex } from './layoutRun.ts';
-import type { ImageOp } from './pages.ts';
+import type { Manifest, PictureResolution } from '../../../shared/book/types.ts';
+import { type LayoutContext, runLayout, withoutIndex } from '../layoutRun.ts';
+import type { ImageOp } from '../pages.ts';
 import { effectivePpi } from './printImages/index.ts';
 import { type StoredSize, storedSize } from './storedSize.ts';
 

@@ -1,6 +1,6 @@
-import { isRightToLeft } from './direction.ts';
-import { codePoints, type Face, SPACED } from './faces.ts';
-import { advanceAt, clustersOf, type Glyphs, glyphAt } from './shapedText.ts';
+import { isRightToLeft } from '../direction.ts';
+import { codePoints, type Face, SPACED } from '../fonts/faces.ts';
+import { advanceAt, clustersOf, type Glyphs, glyphAt } from '../fonts/shapedText.ts';
 
 /** What the PDF writer keeps of a font that a document embeds. */
 export interface EmbeddedFont {

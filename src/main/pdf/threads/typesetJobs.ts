@@ -1,13 +1,13 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { parentPort } from 'node:worker_threads';
-import { prepareReferences } from '../../shared/references/prepare.ts';
-import { decodePicture, encodeJpeg } from '../library/pictures/pictureCodec.ts';
-import { codeOf } from '../libraryError.ts';
-import { setCustomFonts } from './fonts.ts';
-import { type BuildStage, type LayoutContext, layoutPages } from './layoutRun.ts';
-import { pictureResolution } from './pictureResolution.ts';
-import { buildPdf } from './render/index.ts';
+import { prepareReferences } from '../../../shared/references/prepare.ts';
+import { decodePicture, encodeJpeg } from '../../library/pictures/pictureCodec.ts';
+import { codeOf } from '../../libraryError.ts';
+import { setCustomFonts } from '../fonts/fonts.ts';
+import { type BuildStage, type LayoutContext, layoutPages } from '../layoutRun.ts';
+import { pictureResolution } from '../pictures/pictureResolution.ts';
+import { buildPdf } from '../render/index.ts';
 import type { FromWorker, ToWorker, TypesetJob, TypesetResults } from './typesetJob.ts';
 
 const jobs: { [Kind in keyof TypesetResults]: (job: TypesetJob) => Promise<TypesetResults[Kind]> } = {

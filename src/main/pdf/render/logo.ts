@@ -1,4 +1,4 @@
-import type { Ink } from './conformance.ts';
+import type { Ink } from '../conformance.ts';
 
 /** The side of the square that the mark is designed on; everything below is in its units. */
 const GRID = 64;

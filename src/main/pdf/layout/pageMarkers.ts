@@ -1,7 +1,7 @@
-import { noteMarker } from '../../shared/book/references/numbering.ts';
-import type { BookReferences } from '../../shared/references/bookReferences.ts';
-import type { LayoutPage } from './pages.ts';
-import { noteLabel } from './text/index.ts';
+import { noteMarker } from '../../../shared/book/references/numbering.ts';
+import type { BookReferences } from '../../../shared/references/bookReferences.ts';
+import type { LayoutPage } from '../pages.ts';
+import { noteLabel } from '../text/index.ts';
 
 /** The markers of the notes that are numbered again on each page, from the pages that they came to stand on. */
 export function pageMarkers(pages: readonly LayoutPage[], refs: BookReferences): Map<string, string> {

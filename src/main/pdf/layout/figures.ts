@@ -1,10 +1,10 @@
-import { captionFace, captionTurn, type FigureBox, figureBox } from '../../shared/book/images/index.ts';
-import type { Figure } from '../../shared/book/types.ts';
-import { pathInside } from '../library/pathInside.ts';
-import { LinePages } from './layout/lines.ts';
-import type { FontKey, LayoutLine, LayoutPage } from './pages.ts';
-import { storedSize } from './storedSize.ts';
-import { breakLines, familyOf, inFace, SMALL_CAPS, tokenize } from './text/index.ts';
+import { captionFace, captionTurn, type FigureBox, figureBox } from '../../../shared/book/images/index.ts';
+import type { Figure } from '../../../shared/book/types.ts';
+import { pathInside } from '../../library/pathInside.ts';
+import type { FontKey, LayoutLine, LayoutPage } from '../pages.ts';
+import { storedSize } from '../pictures/storedSize.ts';
+import { breakLines, familyOf, inFace, SMALL_CAPS, tokenize } from '../text/index.ts';
+import { LinePages } from './lines.ts';
 
 /** A picture's file and its size in pixels, upright. */
 export interface PictureInfo {

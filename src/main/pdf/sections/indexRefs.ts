@@ -1,7 +1,7 @@
-import type { Run } from '../../shared/book/types.ts';
-import type { IndexTerm } from '../../shared/pdf/types.ts';
-import { isRightToLeft, LEFT_TO_RIGHT_MARK } from './direction.ts';
-import type { LayoutPage } from './pages.ts';
+import type { Run } from '../../../shared/book/types.ts';
+import type { IndexTerm } from '../../../shared/pdf/types.ts';
+import { isRightToLeft, LEFT_TO_RIGHT_MARK } from '../direction.ts';
+import type { LayoutPage } from '../pages.ts';
 
 /** Finds the pages of a book's index terms in its laid-out pages. The terms say what to look for, never where. */
 

@@ -1,14 +1,14 @@
-import { attachNotes } from '../../shared/book/comments.ts';
-import { mdToBlocks } from '../../shared/book/markdown/index.ts';
-import type { Block, BookNotes, ChapterEntry, ChapterLabel, Manifest, PdfOptions } from '../../shared/book/types.ts';
-import { textOf } from '../../shared/book/values.ts';
+import { attachNotes } from '../../../shared/book/comments.ts';
+import { mdToBlocks } from '../../../shared/book/markdown/index.ts';
+import type { Block, BookNotes, ChapterEntry, ChapterLabel, Manifest, PdfOptions } from '../../../shared/book/types.ts';
+import { textOf } from '../../../shared/book/values.ts';
 import {
   type BackNotes,
   type BookReferences,
   type SourceList,
   withReferenceSections,
-} from '../../shared/references/bookReferences.ts';
-import type { PartInfo } from './pages.ts';
+} from '../../../shared/references/bookReferences.ts';
+import type { PartInfo } from '../pages.ts';
 
 interface MatterSection {
   id: string;

@@ -1,5 +1,5 @@
-import { PICTURE_PPI, PPI_SLACK } from '../../../shared/book/images/resolution.ts';
-import { PT } from '../text/index.ts';
+import { PICTURE_PPI, PPI_SLACK } from '../../../../shared/book/images/resolution.ts';
+import { PT } from '../../text/index.ts';
 import type { ConvertedPixels } from './pixels.ts';
 
 /** The resolution that pictures are brought to for print, in pixels per inch. */

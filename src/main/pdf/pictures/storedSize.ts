@@ -1,5 +1,5 @@
 import { closeSync, openSync, readFileSync, readSync } from 'node:fs';
-import { type ImageSize, imageSize, jpegOrientation } from '../../shared/book/images/index.ts';
+import { type ImageSize, imageSize, jpegOrientation } from '../../../shared/book/images/index.ts';
 
 /** A picture as its file stores it, and whether it lies on its side there, as phones leave it. */
 export interface StoredSize extends ImageSize {

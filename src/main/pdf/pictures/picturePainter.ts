@@ -1,9 +1,14 @@
-import { type ImageSize, imageSize, jpegOrientation } from '../../shared/book/images/index.ts';
-import { PPI_SLACK } from '../../shared/book/images/resolution.ts';
-import { pictureMode, pictureSettings, reducesPictures, upscalesPictures } from '../../shared/book/pdfOptions/index.ts';
-import type { PdfOptions } from '../../shared/book/types.ts';
-import { newObject, openPicture, type PdfObject, srgb } from './conformance.ts';
-import type { ImageOp } from './pages.ts';
+import { type ImageSize, imageSize, jpegOrientation } from '../../../shared/book/images/index.ts';
+import { PPI_SLACK } from '../../../shared/book/images/resolution.ts';
+import {
+  pictureMode,
+  pictureSettings,
+  reducesPictures,
+  upscalesPictures,
+} from '../../../shared/book/pdfOptions/index.ts';
+import type { PdfOptions } from '../../../shared/book/types.ts';
+import { newObject, openPicture, type PdfObject, srgb } from '../conformance.ts';
+import type { ImageOp } from '../pages.ts';
 import { isReadyForPdf, readPicture } from './pictureFile.ts';
 import {
   type ColorSpace,

@@ -1,10 +1,10 @@
-import type { Run } from '../../shared/book/types.ts';
-import type { BackNotes, SourceList } from '../../shared/references/bookReferences.ts';
+import type { Run } from '../../../shared/book/types.ts';
+import type { BackNotes, SourceList } from '../../../shared/references/bookReferences.ts';
+import { LinePiece } from '../linePiece.ts';
+import type { LayoutLine, LayoutPage } from '../pages.ts';
+import type { IndexGroup } from '../sections/indexRefs.ts';
+import { breakLines, tokenize } from '../text/index.ts';
 import { DisplayPages } from './displayPages.ts';
-import type { IndexGroup } from './indexRefs.ts';
-import { LinePiece } from './linePiece.ts';
-import type { LayoutLine, LayoutPage } from './pages.ts';
-import { breakLines, tokenize } from './text/index.ts';
 
 /** What rounding may do to a position on the page. */
 const TOLERANCE = 0.01;

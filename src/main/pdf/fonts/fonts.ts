@@ -2,11 +2,11 @@ import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { isAbsolute, join } from 'node:path';
-import { PDF_FONTS } from '../../shared/book/pdfOptions/index.ts';
-import { isRecord } from '../../shared/book/values.ts';
-import type { CustomFont, FontChoice, FontData, FontStyleKey } from '../../shared/pdf/types.ts';
-import { readWhole } from '../disk.ts';
-import { pathInside } from '../library/pathInside.ts';
+import { PDF_FONTS } from '../../../shared/book/pdfOptions/index.ts';
+import { isRecord } from '../../../shared/book/values.ts';
+import type { CustomFont, FontChoice, FontData, FontStyleKey } from '../../../shared/pdf/types.ts';
+import { readWhole } from '../../disk.ts';
+import { pathInside } from '../../library/pathInside.ts';
 import { isFontFile } from './fontFile.ts';
 
 /** A face's file, and which face it is inside a font collection. */

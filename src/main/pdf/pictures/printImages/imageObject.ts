@@ -1,4 +1,4 @@
-import { addPictureToPage, newObject, type PdfObject } from '../conformance.ts';
+import { addPictureToPage, newObject, type PdfObject } from '../../conformance.ts';
 import type { ConvertedPixels } from './pixels.ts';
 import { encodeRows } from './png.ts';
 

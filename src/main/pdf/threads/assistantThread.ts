@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { parentPort } from 'node:worker_threads';
 import { deflateSync } from 'node:zlib';
+import { packWords, type ShapedText } from '../fonts/shapedText.ts';
+import { shaperOf } from '../fonts/shaper.ts';
 import type { FromAssistant, ToAssistant } from './assistant.ts';
 import { join, split } from './joined.ts';
-import { packWords, type ShapedText } from './shapedText.ts';
-import { shaperOf } from './shaper.ts';
 
 // The assistant's own thread.
 

@@ -1,10 +1,10 @@
-import { authorLine, copyrightBlocks } from '../../shared/book/copyright.ts';
-import { COPYRIGHT_SIZE } from '../../shared/book/pdfOptions/index.ts';
-import type { Block, Manifest } from '../../shared/book/types.ts';
-import { numberOr, textOf } from '../../shared/book/values.ts';
-import { caseText, TextPages } from './layout/paragraphs.ts';
-import type { FontKey, LayoutLine, PageRole } from './pages.ts';
-import { breakLines, tokenize } from './text/index.ts';
+import { authorLine, copyrightBlocks } from '../../../shared/book/copyright.ts';
+import { COPYRIGHT_SIZE } from '../../../shared/book/pdfOptions/index.ts';
+import type { Block, Manifest } from '../../../shared/book/types.ts';
+import { numberOr, textOf } from '../../../shared/book/values.ts';
+import type { FontKey, LayoutLine, PageRole } from '../pages.ts';
+import { breakLines, tokenize } from '../text/index.ts';
+import { caseText, TextPages } from './paragraphs.ts';
 
 export interface OpenerOptions {
   role?: PageRole;

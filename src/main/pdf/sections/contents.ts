@@ -1,7 +1,7 @@
-import type { PdfOptions } from '../../shared/book/types.ts';
-import { cutText } from '../../shared/book/values.ts';
+import type { PdfOptions } from '../../../shared/book/types.ts';
+import { cutText } from '../../../shared/book/values.ts';
+import type { Measurer } from '../text/index.ts';
 import { type BookLayout, type ContentsEntry, INDEX_ID } from './assembly.ts';
-import type { Measurer } from './text/index.ts';
 
 /** Entries inside a part are set in by so many type sizes. */
 const INDENT = 1.5;
