@@ -70,6 +70,7 @@ export function BookScreen({ bookId, requested }: BookScreenProps) {
       {chapter ? (
         <ChapterEditor
           ref={session.holdEditor}
+          session={session}
           bookId={bookId}
           chapterId={chapter.id}
           initialMd={chapter.md}

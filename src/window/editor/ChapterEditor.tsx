@@ -5,15 +5,16 @@ import { ChapterSheet } from './ChapterSheet.tsx';
 import { type ChapterContext, ChapterContextValue } from './chapterContext.ts';
 import type { ChapterEditorProps } from './chapterEditorProps.ts';
 import type { EditorCounts } from './counts.ts';
+import { Hosted } from './Hosted.tsx';
 import { hostedParts } from './hostedParts.ts';
 import type { OpenChapter } from './openChapter.ts';
 import { StatusBar } from './StatusBar.tsx';
 import type { ChapterEditorHandle } from './saving/chapterSaving.ts';
 import { useSaveKey } from './saving/useSaveKey.ts';
 import { useSaveOnTurning } from './saving/useSaveOnTurning.ts';
+import { SidePanel } from './sidePanel/SidePanel.tsx';
 import { Toolbar } from './Toolbar.tsx';
 
-const { Bars, SidePanel, Layers } = hostedParts;
 const NOT_COUNTED: EditorCounts = { words: 0, chars: 0, selWords: 0, selChars: 0 };
 
 /** The open chapter: tools, page and status. The rail stays as it is while one chapter gives way to another. */
@@ -36,10 +37,10 @@ export function ChapterEditor({ ref, ...props }: ChapterEditorProps) {
   return (
     <ChapterContextValue value={context}>
       {context && <Toolbar />}
-      {context && Bars && <Bars />}
+      {context && <Hosted parts={hostedParts.bars} props={{}} />}
       {context && <ChapterBanners />}
       <main className="writing">
-        {context && SidePanel && <SidePanel />}
+        {context && <SidePanel />}
         {/* biome-ignore lint/a11y/noStaticElementInteractions: a press beside the page only moves the cursor */}
         <div className="desk" onMouseDown={pressDesk}>
           <ChapterSheet key={props.chapterId} {...props} onOpen={setChapter} onCounts={setCounts} />
@@ -47,7 +48,7 @@ export function ChapterEditor({ ref, ...props }: ChapterEditorProps) {
         </div>
       </main>
       {context && <StatusBar />}
-      {context && Layers && <Layers />}
+      {context && <Hosted parts={hostedParts.layers} props={{}} />}
     </ChapterContextValue>
   );
 }

@@ -4,6 +4,7 @@ import { ipcInvoke } from '../app/request.ts';
 import { useToast } from '../kit/toast.ts';
 import { ChapterTitle } from './ChapterTitle.tsx';
 import type { ChapterEditorProps } from './chapterEditorProps.ts';
+import { chapterTools } from './chapterTools.ts';
 import type { EditorCounts } from './counts.ts';
 import { type OpenChapter, openChapter } from './openChapter.ts';
 import { captionStyleVars } from './pictures/captionStyleVars.ts';
@@ -34,6 +35,8 @@ export function ChapterSheet({ reveal, figureInfo, onOpen, onCounts, ...props }:
   const open = useEffectEvent(() =>
     openChapter({
       element: surface.current!,
+      session: props.session,
+      tools: chapterTools,
       bookId: props.bookId,
       chapterId: props.chapterId,
       initialMd: props.initialMd,

@@ -3,10 +3,11 @@ import { formatCount } from '../app/format.ts';
 import { Icon } from '../kit/Icon.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useChapter } from './chapterContext.ts';
+import { Hosted } from './Hosted.tsx';
 import { hostedParts } from './hostedParts.ts';
 import type { SavingView } from './saving/savingTypes.ts';
 
-const { TextStatus } = hostedParts;
+const { textStatus, textJudgement } = hostedParts;
 
 /** The line below the page: how long the text is, and whether it is on disk. */
 export function StatusBar() {
@@ -23,8 +24,9 @@ export function StatusBar() {
           Selection: {formatCount(selWords)} words · {formatCount(selChars)} characters
         </span>
       )}
-      {TextStatus && <TextStatus />}
+      <Hosted parts={textStatus} props={{}} />
       <span className="gap" />
+      <Hosted parts={textJudgement} props={{}} />
       <span>Book: {formatCount(otherWords + words)} words</span>
       <span className={`saved ${view.state}`} role="status">
         <SaveStatus {...view} />

@@ -1,11 +1,12 @@
 import type { Editor } from '@tiptap/core';
 import { redoDepth, undoDepth } from '@tiptap/pm/history';
-import { type ChangeEvent, type ReactNode, useCallback, useRef, useSyncExternalStore } from 'react';
+import { type ChangeEvent, type ComponentType, type ReactNode, useCallback, useRef, useSyncExternalStore } from 'react';
 import { Icon } from '../kit/Icon.tsx';
 import { useChapter } from './chapterContext.ts';
+import { Hosted } from './Hosted.tsx';
 import { hostedParts } from './hostedParts.ts';
 
-const { TextTools, SearchTools, BarSwitches } = hostedParts;
+const { textTools, searchTools, barSwitches } = hostedParts;
 
 interface Tool {
   label: string;
@@ -134,13 +135,20 @@ export function Toolbar() {
         {BLOCKS.map(button)}
         <PictureButton />
       </div>
-      {TextTools && <TextTools />}
-      {SearchTools && <SearchTools />}
+      <ToolGroup parts={textTools} />
+      <ToolGroup parts={searchTools} />
       <span className="gap" />
-      {BarSwitches && <BarSwitches />}
+      <ToolGroup parts={barSwitches} />
     </div>
   );
 }
+
+const ToolGroup = ({ parts }: { parts: readonly ComponentType[] }) =>
+  parts.length > 0 && (
+    <div>
+      <Hosted parts={parts} props={{}} />
+    </div>
+  );
 
 function PictureButton() {
   const { addPictures } = useChapter();

@@ -1,5 +1,6 @@
 import type { ReactNode, Ref } from 'react';
 import type { CaptionStyle } from '../../shared/book/types.ts';
+import type { BookSession } from './bookSession.ts';
 import type { ChapterEditorHandle } from './saving/chapterSaving.ts';
 
 /** How the print PDF sets pictures and captions, as far as the editor shows it. */
@@ -27,6 +28,8 @@ export interface RevealRequest {
  * in it.
  */
 export interface ChapterEditorProps {
+  /** The open book. */
+  session: BookSession;
   bookId: string;
   chapterId: string;
   /** The text as `chapter:read` gave it. */

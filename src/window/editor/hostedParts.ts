@@ -1,22 +1,35 @@
 import type { ComponentType } from 'react';
 
-/** Where a chapter's screen takes in what is built apart from it. Each part finds its chapter with `useChapter`. */
+type Parts<Props = object> = readonly ComponentType<Props>[];
+
+/**
+ * Where a chapter's screen takes in what is built apart from it, each place in its fixed order. A part finds its chapter
+ * with `useChapter`, and decides itself whether it shows anything.
+ */
 interface HostedParts {
   /** In the toolbar, from left to right: what is attached to the text, what searches it, what shows more bars. */
-  TextTools: ComponentType;
-  SearchTools: ComponentType;
-  BarSwitches: ComponentType;
+  textTools: Parts;
+  searchTools: Parts;
+  barSwitches: Parts;
   /** Rows under the toolbar. */
-  Bars: ComponentType;
-  /** Beside the page. */
-  SidePanel: ComponentType;
+  bars: Parts;
   /** In the line at the bottom, after the counts and before the book's total. */
-  TextStatus: ComponentType;
+  textStatus: Parts;
+  /** In the line at the bottom, after that and right before the book's total. */
+  textJudgement: Parts;
   /** In a chapter's row of the rail: how work on it stands. The chapter need not be the open one. */
-  ChapterMarks: ComponentType<{ bookId: string; chapterId: string }>;
+  chapterMarks: Parts<{ bookId: string; chapterId: string }>;
   /** Pop-overs and dialogs of the text. */
-  Layers: ComponentType;
+  layers: Parts;
 }
 
-/** The parts that stand. */
-export const hostedParts: Partial<HostedParts> = {};
+export const hostedParts: HostedParts = {
+  textTools: [],
+  searchTools: [],
+  barSwitches: [],
+  bars: [],
+  textStatus: [],
+  textJudgement: [],
+  chapterMarks: [],
+  layers: [],
+};

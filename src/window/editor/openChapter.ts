@@ -2,12 +2,15 @@ import { Editor, type JSONContent, type NodeViewRenderer } from '@tiptap/core';
 import { Placeholder } from '@tiptap/extensions';
 import type { Fragment, Node as PmNode } from '@tiptap/pm/model';
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import type { BookSession } from './bookSession.ts';
+import { type ChapterTool, ToolsAtWork } from './chapterTools.ts';
 import { type EditorCounts, rangeCounts } from './counts.ts';
 import { addPictures } from './pictures/addPictures.ts';
 import type { FigureOptions } from './pictures/figure.ts';
 import { pictureIntake } from './pictures/pictureIntake.ts';
 import { ChapterSaving } from './saving/chapterSaving.ts';
 import type { ChapterSavingOptions, LiveText } from './saving/savingTypes.ts';
+import { ChapterPanel } from './sidePanel/panelState.ts';
 import { blankLines, outerEdge } from './text/blankLines.ts';
 import { editorKeys } from './text/editorKeys.ts';
 import { parseChapter } from './text/fromMarkdown.ts';
@@ -16,7 +19,10 @@ import { sceneBreak } from './text/sceneBreak.ts';
 import { editorExtensions } from './text/schema.ts';
 import { docToMarkdown } from './text/toMarkdown.ts';
 
-interface OpenChapterOptions extends Omit<ChapterSavingOptions, 'text'> {
+interface OpenChapterOptions extends Omit<ChapterSavingOptions, 'text' | 'layers'> {
+  session: BookSession;
+  /** What works over the text. */
+  tools: readonly ChapterTool[];
   /** Where the text is written. */
   element: HTMLElement;
   autoFocus: boolean;
@@ -30,6 +36,10 @@ interface OpenChapterOptions extends Omit<ChapterSavingOptions, 'text'> {
 export interface OpenChapter {
   editor: Editor;
   saving: ChapterSaving;
+  /** The column beside the page. */
+  panel: ChapterPanel;
+  /** The tools at work on this chapter. */
+  toolOf: ToolsAtWork['toolOf'];
   /** Puts pictures into the chapter: at a position, or at the cursor. */
   addPictures(files: readonly File[], position?: number): Promise<void>;
   /** Hands the last edits over and takes the editor away. */
@@ -46,6 +56,7 @@ const LONGEST_WAIT_MS = 1000;
 const EXTERNAL = 'external';
 
 export function openChapter(options: OpenChapterOptions): OpenChapter {
+  const tools = new ToolsAtWork(options.tools);
   const add = (files: readonly File[], position?: number) => addPictures({ ...options, editor }, files, position);
   // Built outside the page: there the browser would lay the text out at every step.
   const editor = new Editor({
@@ -55,6 +66,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       blankLines,
       sceneBreak,
       editorKeys.configure({ save: () => void saving.saveChapter(true) }),
+      ...tools.extensions(),
     ],
     enableCoreExtensions: { delete: false }, // it would look at each change a second time
     editorProps: {
@@ -76,8 +88,10 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
     editor.view.dispatch(externalChange(editor).setSelection(Selection.atEnd(editor.state.doc)));
     editor.view.focus();
   } else showFirstScreen(options.element); // which would have to be drawn before it can be typed into
+  tools.open({ ...options, editor });
   const saving = new ChapterSaving({
     ...options,
+    layers: tools.layers(),
     text: liveText(editor),
     whenIdle: (save) => requestIdleCallback(save, { timeout: LONGEST_WAIT_MS }),
   });
@@ -89,10 +103,13 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
   return {
     editor,
     saving,
+    panel: new ChapterPanel(options.bookId, options.chapterId),
+    toolOf: (tool) => tools.toolOf(tool),
     addPictures: add,
     close() {
       stopCounting();
       saving.leave();
+      tools.close();
       editor.destroy();
     },
   };

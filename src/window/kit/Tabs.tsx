@@ -1,12 +1,15 @@
 import type { KeyboardEvent, ReactNode, Ref } from 'react';
 import { Icon } from './Icon.tsx';
 import type { IconName } from './icons.ts';
+import { Spinner } from './Spinner.tsx';
 
 export interface TabItem<Id extends string> {
   id: Id;
   label: string;
   icon?: IconName;
   count?: number;
+  /** Its work is under way. */
+  isBusy?: boolean | undefined;
 }
 
 interface TabsProps<Id extends string> {
@@ -15,10 +18,12 @@ interface TabsProps<Id extends string> {
   tabs: readonly TabItem<Id>[];
   chosen: Id;
   onChoose: (id: Id) => void;
+  /** There is little room: only the chosen tab shows its words. The others need an icon. */
+  isTight?: boolean;
 }
 
 /** A row of tabs: one stop for Tab, and the arrow keys move the choice. Each shows a `TabPanel` of its id. */
-export function Tabs<Id extends string>({ label, tabs, chosen, onChoose }: TabsProps<Id>) {
+export function Tabs<Id extends string>({ label, tabs, chosen, onChoose, isTight }: TabsProps<Id>) {
   const steer = (event: KeyboardEvent<HTMLElement>) => {
     const at = tabs.findIndex((tab) => tab.id === chosen);
     const next = { ArrowRight: at + 1, ArrowLeft: at - 1, Home: 0, End: -1 }[event.key];
@@ -30,7 +35,7 @@ export function Tabs<Id extends string>({ label, tabs, chosen, onChoose }: TabsP
   };
   return (
     <div className="tabs" role="tablist" aria-label={label} onKeyDown={steer}>
-      {tabs.map(({ id, label, icon, count }) => (
+      {tabs.map(({ id, label, icon, count, isBusy }) => (
         <button
           key={id}
           id={`tab-${id}`}
@@ -38,12 +43,14 @@ export function Tabs<Id extends string>({ label, tabs, chosen, onChoose }: TabsP
           role="tab"
           className="tab"
           aria-selected={id === chosen}
+          title={isTight ? label : undefined}
+          aria-label={isTight && id !== chosen ? [label, count].filter(Boolean).join(', ') : undefined}
           tabIndex={id === chosen ? 0 : -1}
           onClick={() => onChoose(id)}
         >
-          {icon && <Icon name={icon} />}
-          <span data-label={label}>{label}</span>
-          {count !== undefined && <span className="count">{count}</span>}
+          {isBusy ? <Spinner size={14} /> : icon && <Icon name={icon} />}
+          {(!isTight || id === chosen) && <span data-label={label}>{label}</span>}
+          {count !== undefined && <span className={isTight && id === chosen ? 'badge' : 'count'}>{count}</span>}
         </button>
       ))}
     </div>

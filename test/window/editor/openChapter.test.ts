@@ -13,6 +13,8 @@ before(() =>
     const open = (initialMd: string) =>
       subject.openChapter({
         element: document.body.appendChild(document.createElement('div')),
+        session: {} as never, // no tool asks for it
+        tools: [],
         bookId: 'book',
         chapterId: 'chapter',
         initialMd,

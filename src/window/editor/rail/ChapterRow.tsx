@@ -5,6 +5,7 @@ import { countOf, formatCount } from '../../app/format.ts';
 import { DropdownMenu } from '../../kit/DropdownMenu.tsx';
 import { Icon } from '../../kit/Icon.tsx';
 import { Menu } from '../../kit/Menu.tsx';
+import { Hosted } from '../Hosted.tsx';
 import { hostedParts } from '../hostedParts.ts';
 import type { RailActions } from './railActions.ts';
 import { chapterMenu } from './railMenus.ts';
@@ -20,7 +21,6 @@ interface ChapterRowProps {
   onKeyboardPick: (id: string) => void;
 }
 
-const { ChapterMarks } = hostedParts;
 const RIGHT_BUTTON = 2;
 
 /** One chapter or page of the rail: a tab on the edge of the sheet. */
@@ -60,7 +60,7 @@ export const ChapterRow = memo(({ chapter, label, actions, ...row }: ChapterRowP
         {isBody && (label.unnumbered ? <b title="Not numbered">–</b> : <b>{label.number}</b>)}
         <span className="cut">{title}</span>
       </button>
-      {ChapterMarks && <ChapterMarks bookId={session.bookId} chapterId={id} />}
+      <Hosted parts={hostedParts.chapterMarks} props={{ bookId: session.bookId, chapterId: id }} />
       {row.openComments > 0 && <i title={countOf(row.openComments, 'open comment')}>{row.openComments}</i>}
       <DropdownMenu className="rail-more" title="Chapter actions" items={menu}>
         <Icon name="dots" size={14} />
