@@ -30,7 +30,10 @@ function stage(answers: Record<string, unknown>, options: SwitchOptions & { decl
     showError: (error: unknown) => void log.push((error as Error).message),
     showBusy: (title: string) => void log.push(title),
     hideBusy: () => void log.push('free'),
-    flush: async () => void log.push('flushed'),
+    async flush() {
+      log.push('flushed');
+      return [];
+    },
     reloadPage: () => void log.push('reloaded'),
     latest: () => ({ ...options, libraryPath: '/old' }),
   };

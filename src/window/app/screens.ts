@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { OpenElsewhereInfo } from '../../shared/cloud/types.ts';
 import type { BookSummary } from '../../shared/library/types.ts';
 import type { BookDetailsDialogProps } from '../details/BookDetailsDialog.tsx';
+import type { Unsaved } from './flush.ts';
 import { later } from './later.ts';
 
 interface Closable {
@@ -11,7 +12,7 @@ interface Closable {
 /** A dialog that changes many chapters at once: before it reads them they are saved, and afterwards read again. */
 interface FixUp extends Closable {
   bookId: string;
-  beforeScan: () => Promise<void>;
+  beforeScan: () => Promise<readonly Unsaved[]>;
   afterChange: () => Promise<void>;
 }
 
@@ -41,7 +42,7 @@ interface Screens {
   /** Without a book: the series of the whole bookshelf. */
   SeriesDialog: ComponentType<Closable & { bookId?: string | undefined; onChanged: () => Promise<void> }>;
   /** What it waits for before it reads the book. */
-  ExportDialog: ComponentType<Closable & { bookId: string; beforeExport?: () => Promise<void> }>;
+  ExportDialog: ComponentType<Closable & { bookId: string; beforeExport?: () => Promise<readonly Unsaved[]> }>;
   SceneBreaksDialog: ComponentType<FixUp>;
   DiaryDatesDialog: ComponentType<FixUp>;
 

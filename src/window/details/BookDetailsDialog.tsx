@@ -87,7 +87,10 @@ function DetailsWindow({ details, bookId, step, onSaved, onClose }: BookDetailsD
   const { state, tab, error, isSaving } = view;
   useIpcEvent('book:changed', (change) => details.bookChanged(change));
   useEffect(() => {
-    const stopKeeping = registerFlush(async () => keepDetails(bookId, details.getView().state));
+    const stopKeeping = registerFlush(async () => {
+      keepDetails(bookId, details.getView().state);
+      return undefined;
+    });
     return () => {
       stopKeeping();
       forgetDetails(bookId);

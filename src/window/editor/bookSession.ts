@@ -3,7 +3,7 @@ import { findItem } from '../../shared/book/structure/index.ts';
 import type { ChapterEntry, ChapterPlace, PartEntry, Section } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { BookChange, StructureOp, StructureResult } from '../../shared/library/types.ts';
-import { trackSave } from '../app/flush.ts';
+import { trackSave, type Unsaved } from '../app/flush.ts';
 import { adoptedNotice, recordNotice, savedElsewhereNotice } from './bookNotices.ts';
 import { BookOnDisk, type DiskTools } from './bookOnDisk.ts';
 import type { OpenedChapter } from './bookView.ts';
@@ -95,13 +95,11 @@ export class BookSession extends BookOnDisk {
     this.#editor = editor;
   };
 
-  /** Saves the open chapter, or keeps its text elsewhere. */
-  readonly flushEditor = async (): Promise<void> => {
-    await this.#editor?.flush();
-  };
+  /** Saves the open chapter, or keeps its text elsewhere; answers what is not in its file. */
+  readonly flushEditor = async (): Promise<Unsaved[]> => (await this.#editor?.flush()) ?? [];
 
   /** The book is left: a new chapter that is on its way stays closed, and what was typed for it is written to its file. */
-  readonly flushBook = (): Promise<void> => {
+  readonly flushBook = (): Promise<Unsaved[]> => {
     if (this.#adding.size) this.#remain();
     return this.flushEditor();
   };

@@ -258,7 +258,7 @@ for (const isAnswer of [false, true]) {
       const story: string[] = [];
       const others = (word: string) => appendFile(file, `\n${word}\n`);
       const write = (word: string) => type(`${chapter.text}\n${word}\n`);
-      const step = async (name: string, doing: Promise<void>) => {
+      const step = async (name: string, doing: Promise<unknown>) => {
         await doing;
         story.push(`${name}: ${chapter.state()}`);
         if (chapter.state() === 'saved') assert.equal(await chapter.onDisk(), chapter.text, story.join('\n'));

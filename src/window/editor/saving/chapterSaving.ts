@@ -1,6 +1,6 @@
 import { normalizeMd, unkeptMarkdown } from '../../../shared/book/markdown/index.ts';
 import type { ChapterSaveResult, ChapterText } from '../../../shared/library/types.ts';
-import { trackSave } from '../../app/flush.ts';
+import { trackSave, type Unsaved } from '../../app/flush.ts';
 import { IpcError, messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import type { ChapterSavingOptions, ExternalUpdateOptions, SavingView } from './savingTypes.ts';
@@ -304,15 +304,21 @@ export class ChapterSaving extends Viewed<SavingView> {
     return request('chapter:read', bookId, chapterId).catch(() => undefined);
   }
 
-  /** Saves what is not saved; what cannot be saved is kept elsewhere, and the writer is told where. */
-  async flush(): Promise<void> {
+  /**
+   * Saves what is not saved; what cannot be saved is kept elsewhere, and the writer is told where. Answers what is not in
+   * the chapter's file.
+   */
+  async flush(): Promise<Unsaved[]> {
     const { text, layers } = this.#options;
     await layers?.flush?.().catch(() => {});
     do await this.saveChapter();
     while (this.#dirty && !this.#lastSaveFailed && !this.getView().conflict && !this.#hasLeft);
-    if (this.#hasLeft) return;
-    if (this.getView().conflict) await this.#keepMine(text.toMarkdown());
-    else if (this.#dirty) await this.#unsaved.keepUnsavedText(text.toMarkdown(), 'failed');
+    if (this.#hasLeft) return [];
+    const { conflict } = this.getView();
+    if (!conflict && !this.#dirty) return [];
+    const md = text.toMarkdown();
+    await (conflict ? this.#keepMine(md) : this.#unsaved.keepUnsavedText(md, 'failed'));
+    return [this.#unsaved.report(md)];
   }
 
   /** The editor's text in an unsettled conflict. Without edits it was on disk, and another program replaced it. */

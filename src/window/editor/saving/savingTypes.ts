@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core';
 import type { UnkeptFormat } from '../../../shared/book/markdown/index.ts';
+import type { Unsaved } from '../../app/flush.ts';
 import type { KeepingTools } from './unsavedText.ts';
 
 export type SaveState = 'saved' | 'dirty' | 'saving' | 'error' | 'conflict';
@@ -29,8 +30,8 @@ export interface ExternalUpdateOptions {
 
 /** What the book screen holds of the open chapter. */
 export interface ChapterEditorHandle {
-  /** Saves what is not saved, or keeps it elsewhere. Never fails. */
-  flush(): Promise<void>;
+  /** Saves what is not saved, or keeps it elsewhere; answers what is not in the chapter's file. Never fails. */
+  flush(): Promise<Unsaved[]>;
   /** Has the page's title or caption hand over what is typed there, as when the writer leaves it. */
   leaveField(): void;
   /** The cursor is in the text. */

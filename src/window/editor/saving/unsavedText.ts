@@ -1,3 +1,4 @@
+import type { Unsaved } from '../../app/flush.ts';
 import { type ipcInvoke, messageOf } from '../../app/request.ts';
 import type { Toast } from '../../kit/toast.ts';
 
@@ -19,7 +20,7 @@ const isAbsolute = (path: string) => /^(?:[a-z]:)?[\\/]/i.test(path);
 /** The texts of one chapter that could not be saved. A text counts as kept only when there is a copy of it. */
 export class UnsavedText {
   readonly #tools: KeepingTools;
-  #kept: string | undefined;
+  #kept: { text: string; path: string } | undefined;
   #keeping: { text: string; done: Promise<boolean> } | undefined;
 
   constructor(tools: KeepingTools) {
@@ -28,11 +29,17 @@ export class UnsavedText {
 
   /** Remembers that a copy of the text was made at `path`; without a path there is none. */
   noteCopy(text: string, path: string | undefined): void {
-    if (path) this.#kept = text;
+    if (path) this.#kept = { text, path };
   }
 
   isKept(text: string): boolean {
-    return !text.trim() || text === this.#kept;
+    return !text.trim() || text === this.#kept?.text;
+  }
+
+  /** What is to be said of a text that is not in the chapter's file. */
+  report(text: string): Unsaved {
+    const keptAt = text === this.#kept?.text ? this.#kept.path : undefined;
+    return { what: this.#tools.chapterLabel() || 'this chapter', keptAt };
   }
 
   /** Makes a copy among the chapter's versions without a word; answers whether there is one. */
@@ -48,7 +55,7 @@ export class UnsavedText {
    * Answers whether it is anywhere.
    */
   keepUnsavedText(text: string, why: 'conflict' | 'failed' = 'conflict'): Promise<boolean> {
-    if (text === this.#kept) return Promise.resolve(true);
+    if (text === this.#kept?.text) return Promise.resolve(true);
     if (this.#keeping?.text !== text) {
       const keeping = { text, done: this.#keep(text, why) };
       this.#keeping = keeping;
