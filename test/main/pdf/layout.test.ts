@@ -84,10 +84,11 @@ test('scene breaks, blank lines and page breaks keep to the grid', () => {
   assert.deepEqual([broken.pages.length, ...slotsOf(broken, 0)], [1, 0, 2]);
 });
 
-test('list items and quotations are set in from the margin, their first words with their marker', () => {
+test('list items and quotations are set in from the margin, an item’s first words with its marker', () => {
   const list = { ordered: true, index: 3, depth: 2 };
   const L = body([
     paragraph('item', { list }),
+    paragraph('more', { list: { ...list, continued: true } }),
     paragraph('quoted', { quote: true }),
     paragraph('plain'),
     paragraph('next'),
@@ -96,6 +97,7 @@ test('list items and quotations are set in from the margin, their first words wi
   const found = texts.map((op) => op.t === 'text' && [op.text, Number(op.x.toFixed(2))]);
   assert.deepEqual(found, [
     ['3.\u00a0', 32.2],
+    ['more', 53.8],
     ['quoted', 20.7],
     ['plain', 21.6],
     ['next', 21.6],

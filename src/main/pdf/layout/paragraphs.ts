@@ -92,9 +92,11 @@ export class TextPages extends FigurePages {
     const { list, quote, runs } = block;
     if (list) {
       const indent = 1.4 * this.size * list.depth;
+      const options: ParagraphOptions = { width: this.bw - indent, xOffset: indent, align: 'left' };
+      if (list.continued) return [runs, options];
       // The no-break space keeps the marker with the first word.
       const marker = { text: `${list.ordered ? `${list.index}.` : '•'}\u00a0` };
-      return [[marker, ...runs], { first: true, width: this.bw - indent, xOffset: indent, align: 'left' }];
+      return [[marker, ...runs], { ...options, first: true }];
     }
     if (quote) {
       const indent = 1.8 * this.size;

@@ -13,7 +13,7 @@ const BREAK_BLOCKS = { hr: 'hr', page_break: 'pagebreak', blank_line: 'blank' } 
 /** Chapter text as its flat list of blocks, in text order. */
 export function mdToBlocks(source: string | null | undefined, { refs = false }: ReadOptions = {}): Block[] {
   const blocks: Block[] = [];
-  const lists: Pick<ListPlace, 'ordered' | 'index'>[] = [];
+  const lists: Omit<ListPlace, 'depth'>[] = [];
   let quotes = 0;
   let level: number | undefined;
   for (const token of parse(source)) {
@@ -34,9 +34,11 @@ export function mdToBlocks(source: string | null | undefined, { refs = false }: 
       case 'ordered_list_close':
         lists.pop();
         break;
-      case 'list_item_open':
-        lists.at(-1)!.index++;
+      case 'list_item_open': {
+        const { ordered, index } = lists.pop()!;
+        lists.push({ ordered, index: index + 1 });
         break;
+      }
       case 'heading_open':
         level = Number(token.tag.slice(1));
         break;
@@ -48,6 +50,7 @@ export function mdToBlocks(source: string | null | undefined, { refs = false }: 
           ...(list && { list: { ...list, depth: lists.length } }),
           runs: tokensToRuns(token.children ?? [], refs),
         });
+        if (list && !level) list.continued = true;
         level = undefined;
         break;
       }

@@ -92,6 +92,8 @@ export interface ListPlace {
   index: number;
   /** How many lists enclose the block; 1 for a list at the top. */
   depth: number;
+  /** A paragraph of the same item stands before the block, and has the item's mark. */
+  continued?: true;
 }
 
 interface BlockBase {

@@ -16,10 +16,12 @@ function showRun({ text, br, note, cite, b, i, s }: Run): string {
   return marks ? `${marks}:${content}` : `${content}`;
 }
 
-/** A block as one line: its type, whether it is quoted, its list place, its runs between bars. */
+/** A block as one line: its type, whether it is quoted, its list place (+ for more of an item), its runs between bars. */
 function show(block: Block): string {
   const { type, quote, list, runs } = block;
-  const place = list ? ` ${list.ordered ? `${list.index}.` : `-${list.index}`}/${list.depth}` : '';
+  const place = list
+    ? ` ${list.ordered ? `${list.index}.` : `-${list.index}`}/${list.depth}${list.continued ? '+' : ''}`
+    : '';
   const content = type === 'figure' ? JSON.stringify(block.figure) : runs.map(showRun).join('|');
   return `${type}${type === 'h' ? block.level : ''}${quote ? '>' : ''}${place} ${content}`.replace(/ $/, '');
 }
@@ -45,8 +47,9 @@ test('a chapter reads as its blocks', () => {
     ['&nbsp;&nbsp;\n\n&#xa0;\n\n\\&nbsp;\n\n> &nbsp;', 'p \u00a0\u00a0', 'p \u00a0', 'p &nbsp;', 'p> \u00a0'],
     ['\\newpage here\n\n\\\\newpage\n\n- \\newpage', 'p \\newpage here', 'p \\newpage', 'p -1/1 \\newpage'],
     // Lists.
-    ['0. a\n1. b\n\n   more\n\n- c\n  - d', 'p 0./1 a', 'p 1./1 b', 'p 1./1 more', 'p -1/1 c', 'p -1/2 d'],
-    ['- a\n\n  * * *\n\n  ## b', 'p -1/1 a', 'hr', 'h2 -1/1 b'],
+    ['0. a\n1. b\n\n   more\n\n- c\n  - d', 'p 0./1 a', 'p 1./1 b', 'p 1./1+ more', 'p -1/1 c', 'p -1/2 d'],
+    ['- a\n\n  * * *\n\n  ## b', 'p -1/1 a', 'hr', 'h2 -1/1+ b'],
+    ['- ## a\n\n  b\n  - c\n\n  d\n- e', 'h2 -1/1 a', 'p -1/1 b', 'p -1/2 c', 'p -1/1+ d', 'p -2/1 e'],
     // Links leave their words, pictures inside text their description.
     ['a [*b* c](d) <http://e.f> ![g *h*](i)', 'p a |i:b| c| |http://e.f| |g *h*'],
     ['> ![Map](map.png)', 'p> Map'],
