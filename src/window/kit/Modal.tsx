@@ -14,6 +14,9 @@ import { useEscape } from './escape.ts';
 import { Icon } from './Icon.tsx';
 import { pushModal } from './modals.ts';
 
+/** So long it takes to see that a window has opened by itself. */
+const SURPRISE_MS = 700;
+
 export interface ModalProps {
   title?: ReactNode;
   /** Called to close the window. Without it the window cannot be closed from inside. */
@@ -25,6 +28,20 @@ export interface ModalProps {
   closeOnOverlay?: boolean;
   /** Whether there are unsaved changes. When absent, any input inside the window counts as one. */
   dirty?: boolean;
+  /** It opens by itself, behind the gate of `unasked.ts`: a key that was meant for the page presses nothing in it. */
+  unasked?: boolean;
+}
+
+/** For a moment no key does anything: it was on its way to the page. Answers how to end that. */
+function holdKeys(): () => void {
+  const hold = (event: KeyboardEvent) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  const stop = () => window.removeEventListener('keydown', hold, { capture: true });
+  window.addEventListener('keydown', hold, { capture: true });
+  setTimeout(stop, SURPRISE_MS);
+  return stop;
 }
 
 /**
@@ -40,6 +57,7 @@ export function Modal({
   className = '',
   closeOnOverlay = true,
   dirty,
+  unasked = false,
 }: ModalProps) {
   const dialogs = useContext(DialogContext);
   const heading = useId();
@@ -77,8 +95,13 @@ export function Modal({
     };
     modal.addEventListener('input', touch);
     modal.addEventListener('change', touch);
-    return pushModal(modal, opener);
-  }, [opener]);
+    const close = pushModal(modal, opener, { takesFocus: unasked });
+    const stopHolding = unasked ? holdKeys() : undefined;
+    return () => {
+      stopHolding?.();
+      close();
+    };
+  }, [opener, unasked]);
 
   // Who opens the window with a double click has not seen it yet: the second half would close it, or press a button of it.
   const isSeen = useRef(false);

@@ -34,13 +34,16 @@ export function focusableIn(container: Element): HTMLElement[] {
   );
 }
 
-/** Takes the modal window in, moves the focus into it, and answers how to let it go again. */
-export function pushModal(modal: HTMLElement, opener: Element | null): () => void {
+/**
+ * Takes the modal window in, moves the focus into it, and answers how to let it go again. With `takesFocus` the window has
+ * the focus itself, and none of its buttons.
+ */
+export function pushModal(modal: HTMLElement, opener: Element | null, { takesFocus = false } = {}): () => void {
   openers.set(modal, opener);
   open.push(modal);
   tell();
   if (!modal.contains(document.activeElement))
-    (modal.querySelector<HTMLElement>('[data-autofocus]') ?? modal).focus({ preventScroll: true });
+    ((!takesFocus && modal.querySelector<HTMLElement>('[data-autofocus]')) || modal).focus({ preventScroll: true });
   return () => {
     open.splice(open.lastIndexOf(modal), 1);
     tell();

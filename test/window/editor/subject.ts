@@ -2,7 +2,7 @@ import { Editor } from '@tiptap/core';
 import { parseChapter } from '../../../src/window/editor/text/fromMarkdown.ts';
 import { editorExtensions } from '../../../src/window/editor/text/schema.ts';
 
-/** What the tests use of the editor inside a page. */
+/** What the tests use of the window inside a page. */
 export { TextSelection } from '@tiptap/pm/state';
 export * from '../../../src/window/editor/openChapter.ts';
 export * from '../../../src/window/editor/pictures/addPictures.ts';
@@ -11,6 +11,8 @@ export * from '../../../src/window/editor/text/fromMarkdown.ts';
 export * from '../../../src/window/editor/text/replaceStructured.ts';
 export * from '../../../src/window/editor/text/textMap.ts';
 export * from '../../../src/window/editor/text/toMarkdown.ts';
+export * from '../../../src/window/kit/modals.ts';
+export * from '../../../src/window/kit/unasked.ts';
 
 /** A live editor with the cursor at the first "|" of a text, or what is between two of them selected. */
 export function editorWith(marked: string): Editor {
