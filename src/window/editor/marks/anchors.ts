@@ -1,0 +1,92 @@
+import type { Node as PmNode } from '@tiptap/pm/model';
+import type { TextAnchor } from '../../../shared/book/types.ts';
+import { type DocTextMap, docTextMap } from '../text/textMap.ts';
+
+/** So much of the text around a passage is kept with it, and so much is looked at to get it. */
+const CONTEXT_LENGTH = 40;
+const CONTEXT_REACH = 80;
+
+const BLOCK_GAP = '\n\n';
+const MARKER = '\uFFFC';
+
+export interface Range {
+  from: number;
+  to: number;
+}
+
+/** Every run of white space as one blank; nothing is cut off at the ends. */
+export const collapseSpaces = (text: string): string => text.replace(/\s+/g, ' ');
+
+export function commonPrefixLength(a: string, b: string): number {
+  let length = 0;
+  while (length < a.length && length < b.length && a[length] === b[length]) length++;
+  return length;
+}
+
+export function commonSuffixLength(a: string, b: string): number {
+  let length = 0;
+  while (length < a.length && length < b.length && a.at(-1 - length) === b.at(-1 - length)) length++;
+  return length;
+}
+
+/** What a passage is found by once the text around it has changed. Whatever is no text stands in it as a blank. */
+export function anchorOf(doc: PmNode, from: number, to: number): TextAnchor {
+  const textOf = (start: number, end: number) => doc.textBetween(start, end, BLOCK_GAP, ' ');
+  return {
+    quote: textOf(from, to),
+    prefix: collapseSpaces(textOf(Math.max(0, from - CONTEXT_REACH), from)).slice(-CONTEXT_LENGTH),
+    suffix: collapseSpaces(textOf(to, Math.min(doc.content.size, to + CONTEXT_REACH))).slice(0, CONTEXT_LENGTH),
+  };
+}
+
+/**
+ * Where a passage stands in the text; null when it is gone. Of several that read the same, the one whose surroundings
+ * agree most is meant.
+ */
+export function locateAnchor({ text, toPos }: DocTextMap, anchor: Partial<TextAnchor>): Range | null {
+  const { quote = '', prefix = '', suffix = '' } = anchor;
+  if (!quote.trim()) return null;
+  let best: { at: number; end: number; score: number } | undefined;
+  for (const { at, end } of occurrences(text, quote)) {
+    const before = plain(text.slice(Math.max(0, at - CONTEXT_REACH), at));
+    const after = plain(text.slice(end, end + CONTEXT_REACH));
+    const score = commonSuffixLength(before, prefix) + commonPrefixLength(after, suffix);
+    if (!best || score > best.score) best = { at, end, score };
+  }
+  if (!best) return null;
+  const range = { from: toPos(best.at), to: toPos(best.end, -1) };
+  return range.to > range.from ? range : null;
+}
+
+/** A text as an anchor has it around its passage. */
+const plain = (text: string) => collapseSpaces(text.replaceAll(MARKER, ' '));
+
+/** A blank of a quote was a blank, a note, a citation or a line break. */
+const ANY_BLANK = `[ \\n${MARKER}]`;
+
+/** Every place at which a quote may stand, overlapping ones too. */
+function* occurrences(text: string, quote: string): Generator<{ at: number; end: number }> {
+  const pattern = new RegExp(patternOf(quote), 'g');
+  for (let found = pattern.exec(text); found; found = pattern.exec(text)) {
+    yield { at: found.index, end: found.index + found[0].length };
+    pattern.lastIndex = found.index + 1;
+  }
+}
+
+/** A paragraph of one blank was a picture or a page break, which the text that is searched does not have. */
+const patternOf = (quote: string): string =>
+  quote.split(BLOCK_GAP).reduce((pattern, paragraph) => {
+    if (paragraph === ' ') return pattern && `${pattern}(?:${BLOCK_GAP}${ANY_BLANK})?`;
+    const words = paragraph.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replaceAll(' ', ANY_BLANK);
+    return pattern ? pattern + BLOCK_GAP + words : words;
+  }, '');
+
+export const findAnchor = (doc: PmNode, anchor: Partial<TextAnchor>): Range | null =>
+  locateAnchor(docTextMap(doc), anchor);
+
+/** The same for many passages, with one reading of the text. */
+export function findAnchors(doc: PmNode, anchors: readonly Partial<TextAnchor>[]): (Range | null)[] {
+  if (!anchors.length) return [];
+  const map = docTextMap(doc);
+  return anchors.map((anchor) => locateAnchor(map, anchor));
+}

@@ -1,0 +1,99 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Node as PmNode } from '@tiptap/pm/model';
+import { EditorState } from '@tiptap/pm/state';
+import { anchorOf, findAnchor } from '../../../src/window/editor/marks/anchors.ts';
+import { changeLayer, decorationLayerPlugin } from '../../../src/window/editor/marks/decorationLayer.ts';
+import {
+  checkDecorations,
+  detectionDecoration,
+  detectionPassages,
+  detectionRanges,
+  pangramHighlights,
+} from '../../../src/window/editor/marks/detections.ts';
+import { editorNotes, findingDecoration, liveFindingIds } from '../../../src/window/editor/marks/findings.ts';
+import { offScreenSchema } from '../../../src/window/editor/text/schema.ts';
+
+const schema = offScreenSchema();
+const note = schema.node('noteRef', { text: 'A note.' });
+const lineBreak = schema.node('hardBreak');
+const picture = schema.node('figure', { src: 'images/a.png' });
+const p = (...content: (string | PmNode)[]) =>
+  schema.node(
+    'paragraph',
+    null,
+    content.map((part) => (typeof part === 'string' ? schema.text(part) : part)),
+  );
+const doc = (...blocks: PmNode[]) => schema.node('doc', null, blocks);
+
+/** Where a word stands, counted from the nth time it does. */
+function rangeOf(node: PmNode, words: string, nth = 0) {
+  const places: number[] = [];
+  node.descendants((child, pos) => {
+    for (let at = child.text?.indexOf(words) ?? -1; at >= 0; at = child.text!.indexOf(words, at + 1))
+      places.push(pos + at);
+  });
+  const from = places[nth]!;
+  return { from, to: from + words.length };
+}
+
+test('a passage is found again by what stands around it, whatever lies in it', () => {
+  const harbour = doc(p('To the harbour.'), p('By the harbour she waited.'), p('The harbour was dark.'));
+  const second = rangeOf(harbour, 'harbour', 1);
+  const anchor = anchorOf(harbour, second.from, second.to);
+  const later = doc(p('New line about the harbour.'), ...harbour.content.content);
+  assert.deepEqual(findAnchor(later, anchor), rangeOf(later, 'harbour', 2));
+  assert.equal(findAnchor(doc(p('Gone.')), anchor), null);
+
+  const mixed = doc(p('One', note, ' two', lineBreak, 'three.'), picture, p('Four (*).'), p('End.'));
+  const whole = { from: 1, to: mixed.content.size - 1 - p('End.').nodeSize };
+  assert.deepEqual(findAnchor(mixed, anchorOf(mixed, whole.from, whole.to)), whole);
+});
+
+const stateOf = (node: PmNode) =>
+  EditorState.create({
+    doc: node,
+    plugins: [decorationLayerPlugin(pangramHighlights, true), decorationLayerPlugin(editorNotes)],
+  });
+
+test('an edit takes its words out of a judged passage, and a finding away', () => {
+  const sea = doc(p('The long grey sea lay still.'));
+  const all = { from: 1, to: sea.content.size - 1 };
+  const finding = findingDecoration(all.from, all.to, { id: 'f1', category: 'general', problem: 'Flat.' });
+  const judged = detectionDecoration(all.from, all.to, { label: 'AI', score: 0 });
+  let state = stateOf(sea);
+  state = state.apply(changeLayer(state.tr, pangramHighlights, { type: 'set', decorations: [judged] }));
+  state = state.apply(changeLayer(state.tr, editorNotes, { type: 'set', decorations: [finding] }));
+
+  state = state.apply(state.tr.insertText('So: ', 1)); // at its edge
+  assert.deepEqual([...liveFindingIds(state)], ['f1']);
+  state = state.apply(state.tr.insertText('e', rangeOf(state.doc, 'grey').from + 2));
+  assert.deepEqual([...liveFindingIds(state)], []);
+  const texts = detectionRanges(state).map(({ from, to }) => state.doc.textBetween(from, to));
+  assert.deepEqual(texts, ['The long ', ' sea lay still.']);
+});
+
+test('judged passages come back as they were stored', () => {
+  const storm = doc(p('It rained', note, ' all night.'), p('Then it stopped.'));
+  const state = stateOf(storm);
+  const judged = { label: 'Human-written', confidence: 'Moderate', detector: 'Pangram' };
+  const { to } = rangeOf(storm, 'stopped');
+  const set = state.apply(
+    changeLayer(state.tr, pangramHighlights, { type: 'set', decorations: [detectionDecoration(1, to, judged)] }),
+  );
+  const passages = detectionPassages(set);
+  assert.equal(passages[0]?.quote, 'It rained\uFFFC all night.\n\nThen it stopped');
+  const [again] = checkDecorations(storm, { passages });
+  assert.deepEqual(
+    [again!.from, again!.to, again!.spec.attributes],
+    [
+      1,
+      to,
+      {
+        class: 'pg-hl pg-human pg-medium',
+        title: 'Pangram: Human-written · Moderate confidence',
+      },
+    ],
+  );
+  assert.deepEqual(checkDecorations(doc(p('Other words.')), { passages }), []);
+});
