@@ -81,6 +81,28 @@ test('text runs beside a picture, and goes on below it', () => {
   );
 });
 
+test('text beside a slender picture leaves room for its caption, too', () => {
+  for (const wrap of ['left', 'right'] as const) {
+    const L = start(0);
+    L.figure(figure({ src: 'images/tall.png', wrap, caption: 'A caption much wider than the picture' }));
+    L.paragraph([{ text: 'word '.repeat(400) }], { first: true });
+    const boxes = L.pages[0]!.ops.flatMap((op) => {
+      if (op.t !== 'text') return [];
+      const { font, size, text, x, y } = op;
+      return [
+        { isCaption: text !== 'word', left: x, right: x + L.M.width(font, size, text), top: y - size / 2, bottom: y },
+      ];
+    });
+    const captions = boxes.filter(({ isCaption }) => isCaption);
+    assert.equal(captions.length, 7);
+    for (const a of captions) {
+      for (const b of boxes.filter(({ isCaption }) => !isCaption)) {
+        assert.ok(a.right < b.left || b.right < a.left || a.bottom < b.top || b.bottom < a.top);
+      }
+    }
+  }
+});
+
 test('a subheading goes on to the next page with the picture or the note that it introduces', () => {
   const pictured = (lines: number, more: Partial<Figure>) => {
     const L = start(lines);

@@ -41,6 +41,9 @@ export interface FloatState {
   readonly side: 'left' | 'right';
   /** Its width with the gap to the text. */
   readonly w: number;
+  /** The slot from which its caption stands beside the text, and that width there: a slender picture's is wider. */
+  readonly captionLine: number;
+  readonly captionW: number;
 }
 
 /** A picture with text beside it that waits for room. */
@@ -192,7 +195,9 @@ export class FigurePages extends LinePages {
     if (box.boxH > room) {
       const width = Math.max(this.#leastWidth, (box.boxW * room) / box.boxH);
       box = figureBox(width, info.w, info.h, fig.rotate);
-      capW = Math.max(box.boxW, this.bw / 2);
+      // A caption may be wider than so slender a picture, but no wider than its words.
+      lines = this.captionLines(fig.caption, Math.max(box.boxW, this.bw / 2));
+      capW = Math.max(box.boxW, ...lines.map((line) => line.width));
       lines = this.captionLines(fig.caption, capW);
     }
     const h = box.boxH + this.#captionHeight(lines);
@@ -224,7 +229,11 @@ export class FigurePages extends LinePages {
 
   /** Draws a measured picture in the middle of its slots, its left edge at x. */
   drawFigure(fig: Figure, info: PictureInfo, m: FigureMeasure, line: number, x: number): void {
-    this.#drawAt(fig, info, m, x, this.g.top + line * this.lh + Math.max(0, (m.slots * this.lh - m.h) / 2));
+    this.#drawAt(fig, info, m, x, this.g.top + line * this.lh + this.#spaceAbove(m));
+  }
+
+  #spaceAbove({ slots, h }: FigureMeasure): number {
+    return Math.max(0, (slots * this.lh - h) / 2);
   }
 
   #drawAt(fig: Figure, info: PictureInfo, m: FigureMeasure, x: number, y: number): void {
@@ -282,7 +291,16 @@ export class FigurePages extends LinePages {
   startFloat({ fig, info, m, side }: PendingFigure): void {
     const { page, line } = this;
     this.drawFigure(fig, info, m, line, side === 'left' ? 0 : this.bw - m.w);
-    this.float = { page, startLine: line, endLine: line + m.slots, side, w: m.w + 1.1 * this.size };
+    const gap = 1.1 * this.size;
+    this.float = {
+      page,
+      startLine: line,
+      endLine: line + m.slots,
+      side,
+      w: m.w + gap,
+      captionLine: line + Math.floor((this.#spaceAbove(m) + m.box.boxH + m.gap) / this.lh),
+      captionW: Math.max(m.w, m.turn === 0 ? m.capW : 0) + gap,
+    };
     page.floor = Math.max(page.floor ?? 0, this.float.endLine);
   }
 

@@ -72,19 +72,24 @@ export class TextPages extends FigurePages {
   #besideFloat(width: number, xOffset: number) {
     const float = this.activeFloat();
     if (!float) return undefined;
-    const isLeft = float.side === 'left';
-    const left = isLeft ? Math.max(xOffset, float.w) : xOffset;
-    const right = isLeft ? xOffset + width : Math.min(xOffset + width, this.bw - float.w);
-    if (right - left < SHORTEST_LINE * this.size) {
+    const beside = (taken: number) => {
+      const left = float.side === 'left' ? Math.max(xOffset, taken) : xOffset;
+      const right = float.side === 'left' ? xOffset + width : Math.min(xOffset + width, this.bw - taken);
+      return { width: right - left, dx: left - xOffset };
+    };
+    const picture = beside(float.w);
+    const caption = beside(float.captionW);
+    if (caption.width < SHORTEST_LINE * this.size) {
       this.clearFloat();
       return undefined;
     }
     const start = this.remaining() > 0 ? this.line : this.lpp;
-    const isBeside = (line: number) => start + line >= float.startLine && start + line < float.endLine;
-    return {
-      width: (line: number) => (isBeside(line) ? right - left : width),
-      dx: (line: number) => (isBeside(line) ? left - xOffset : 0),
+    const at = (line: number) => {
+      const slot = start + line;
+      if (slot < float.startLine || slot >= float.endLine) return { width, dx: 0 };
+      return slot < float.captionLine ? picture : caption;
     };
+    return { width: (line: number) => at(line).width, dx: (line: number) => at(line).dx };
   }
 
   /** The runs of a text block and the options that it is set with. */
