@@ -96,6 +96,8 @@ test('a word is hyphenated only where the rules of a book allow it', () => {
   }
   assert.equal(narrow('“Declination”'), '“Declina-', 'a word wider than a line breaks where it can');
   assert.equal(narrow('Abcd-Efghijkl'), 'Abcd-', 'a double name breaks after its own hyphen');
+  const german = { M: measurer('de'), hyphenate: hyphenatorFor('de') };
+  assert.equal(texts('Alte Geschichten enden', 62, german)[0], 'Alte Geschich-', 'a capital begins every noun');
   const everywhere = (word: string) => [...word].join(SOFT);
   const long = 'abcdefghijklmnopqrstuvwxyzabcdefghijklmnopqrstuvwxyz end';
   const ends = lines(long, 30, { hyphenate: everywhere }).map((line) => line.hyphen);
@@ -105,6 +107,19 @@ test('a word is hyphenated only where the rules of a book allow it', () => {
   for (const width of [40, 80, 120]) {
     const set = breakLines(address, { width, size, M, hyphenate });
     assert.ok(!set.some((line) => line.hyphen), 'a hyphen would make another web address');
+  }
+});
+
+test('the marker of a note is never parted, nor does it begin a line', () => {
+  const marked = words([
+    { text: 'https://abcdefghijklmnopqrst' },
+    { text: '12', sup: true, ref: 'n1' },
+    { text: ' end' },
+  ]);
+  for (let width = 20; width < 150; width++) {
+    const set = breakLines(marked, { width, size, M, hyphenate });
+    const refs = set.flatMap((line) => line.refs ?? []);
+    assert.deepEqual([refs, set.some((line) => line.pieces[0]?.ref)], [['n1'], false], `${width} points`);
   }
 });
 

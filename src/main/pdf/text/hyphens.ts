@@ -28,6 +28,9 @@ export const HYPHEN_MODULE: Readonly<Record<string, string | undefined>> = {
 const LEAST = 3;
 /** A word in lower case of at least six letters, between nothing and the punctuation after it. Names are never split. */
 const SPLITTABLE = /^()(\p{Ll}\p{L}{5,})(\P{L}*)$/u;
+/** German spells every noun with a capital, so its names are split, too. */
+const SPLITTABLE_IN_GERMAN = /^()(\p{L}{6,})(\P{L}*)$/u;
+const splittableIn = (language: string): RegExp => (/^de\b/.test(language) ? SPLITTABLE_IN_GERMAN : SPLITTABLE);
 /** The same for a word that must be split, whatever it begins with. */
 const LONG_WORD = /^(\P{L}*)(\p{L}{6,})(\P{L}*)$/u;
 
@@ -69,7 +72,7 @@ export function hyphenSplit(
   avail: number,
   M: Measurer,
   hyphenate: Hyphenate | undefined,
-  splittable = SPLITTABLE,
+  splittable = splittableIn(M.language),
 ): [SetWord, SetWord] | undefined {
   const piece = word.pieces[0];
   if (!hyphenate || !piece || piece.noHyphen || word.pieces.length > 1) return undefined;
@@ -98,9 +101,6 @@ function partsOf(core: string, hyphenate: Hyphenate): string[] {
   }
 }
 
-/** Made when a word needs it: few books have one that does, and to make it takes as long as two pages. */
-let graphemes: Intl.Segmenter | undefined;
-
 /**
  * A word that is wider than a whole line, hyphenated, or else split after the last character that fits into `avail`;
  * nothing for a word of a single character.
@@ -111,35 +111,53 @@ export function overflowSplit(
   M: Measurer,
   hyphenate: Hyphenate | undefined,
 ): [SetWord, SetWord] | undefined {
-  const hyphenated = hyphenSplit(word, avail, M, hyphenate, LONG_WORD);
-  if (hyphenated) return hyphenated;
-  graphemes ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' });
-  let before = 0;
-  for (const [at, piece] of word.pieces.entries()) {
-    if (before + piece.w <= avail) {
-      before += piece.w;
-      continue;
-    }
-    const ends = Array.from(graphemes.segment(piece.text), ({ index, segment }) => index + segment.length);
-    const fits = (count: number) =>
-      before + M.width(piece.font, piece.size, piece.text.slice(0, ends[count - 1]), piece.cs) <= avail;
-    // Characters are about equally wide, so it takes only a few tries.
-    let count = Math.max(0, Math.floor((ends.length * (avail - before)) / piece.w));
-    while (count < ends.length && fits(count + 1)) count++;
-    while (count > 0 && !fits(count)) count--;
-    if (count === 0 && at === 0) count = 1;
-    const fitting = piece.text.slice(0, count > 0 ? ends[count - 1] : 0);
-    // A double name breaks after its own hyphen.
-    const end = /^.*\p{L}-/su.exec(fitting)?.[0].length ?? fitting.length;
-    const head = [...word.pieces.slice(0, at), ...(end ? [measured(piece, piece.text.slice(0, end), M)] : [])];
-    const tail = [
-      ...(end < piece.text.length ? [measured(piece, piece.text.slice(end), M)] : []),
-      ...word.pieces.slice(at + 1),
-    ];
-    return tail.length > 0 ? [wordOf(head, true), wordOf(tail, word.noSpaceAfter)] : undefined;
+  const { pieces } = word;
+  const [first, ...others] = pieces;
+  if (first && others.every(isMarker)) {
+    const [head, tail] = hyphenSplit(wordOf([first]), avail, M, hyphenate, LONG_WORD) ?? [];
+    if (head && tail) return [head, wordOf([...tail.pieces, ...others], word.noSpaceAfter)];
   }
-  return undefined;
+  let at = 0;
+  let before = 0;
+  while (at < pieces.length && before + pieces[at]!.w <= avail) before += pieces[at++]!.w;
+  if (at === pieces.length) return undefined;
+  // The marker of a note stays whole, and with the last character before it.
+  let kept = 0;
+  while (at > 0 && isMarker(pieces[at]!)) {
+    before -= pieces[--at]!.w;
+    kept = 1;
+  }
+  const piece = pieces[at]!;
+  const fitting = isMarker(piece) ? piece.text : fittingStart(piece, avail - before, M, at === 0 ? 1 : 0, kept);
+  // A double name breaks after its own hyphen.
+  const end = /^.*\p{L}-/su.exec(fitting)?.[0].length ?? fitting.length;
+  const head = [...pieces.slice(0, at), ...(end ? [measured(piece, piece.text.slice(0, end), M)] : [])];
+  const tail = [
+    ...(end < piece.text.length ? [measured(piece, piece.text.slice(end), M)] : []),
+    ...pieces.slice(at + 1),
+  ];
+  return tail.length > 0 ? [wordOf(head, true), wordOf(tail, word.noSpaceAfter)] : undefined;
 }
+
+/** Made when a word needs it: few books have one that does, and to make it takes as long as two pages. */
+let graphemes: Intl.Segmenter | undefined;
+
+/** The start of a piece's text that fits into `room`, without its last `kept` characters, but with `least` in any case. */
+function fittingStart(piece: WordPiece, room: number, M: Measurer, least: number, kept: number): string {
+  const { font, size, text, w, cs } = piece;
+  graphemes ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' });
+  const ends = Array.from(graphemes.segment(text), ({ index, segment }) => index + segment.length);
+  const most = ends.length - kept;
+  const fits = (count: number) => M.width(font, size, text.slice(0, ends[count - 1]), cs) <= room;
+  // Characters are about equally wide, so it takes only a few tries.
+  let count = Math.min(most, Math.max(0, Math.floor((ends.length * room) / w)));
+  while (count < most && fits(count + 1)) count++;
+  while (count > 0 && !fits(count)) count--;
+  return text.slice(0, ends[Math.max(count, least) - 1] ?? 0);
+}
+
+/** The marker of a note in the text, or its number where it is printed. */
+const isMarker = ({ ref, label }: WordPiece): boolean => Boolean(ref || label);
 
 const measured = (piece: WordPiece, text: string, M: Measurer): WordPiece => ({
   ...piece,
