@@ -85,6 +85,11 @@ export class Library extends Bookshelf {
     return this.#queue.run(body);
   }
 
+  /** Looks at the bookshelf's files between two changes, none of which waits for it. */
+  observe(look: () => Promise<() => void>): Promise<void> {
+    return this.#queue.observe(look);
+  }
+
   #direct<Args extends unknown[], Result>(operation: (library: Library, ...args: Args) => Result) {
     return (...args: Args): Result => operation(this, ...args);
   }

@@ -13,10 +13,27 @@ const TOKEN = Object.freeze({}) as QueueToken;
 /** Runs one operation after the other. A failure goes to the caller of that operation and leaves the queue running. */
 export class SerialQueue {
   #last: Promise<unknown> = Promise.resolve();
+  /** How many operations have begun. */
+  #begun = 0;
 
   run<Result>(body: (token: QueueToken) => Result | Promise<Result>): Promise<Result> {
-    const result = this.#last.then(() => body(TOKEN));
+    const result = this.#last.then(() => {
+      this.#begun++;
+      return body(TOKEN);
+    });
     this.#last = result.catch(() => {});
     return result;
+  }
+
+  /**
+   * Looks at files between two operations, none of which waits for it: when one begins meanwhile, the look is taken again.
+   * What it found is told before the next one can begin.
+   */
+  async observe(look: () => Promise<() => void>): Promise<void> {
+    for (;;) {
+      const turn = await this.run(() => this.#begun);
+      const tell = await look();
+      if (turn === this.#begun) return tell();
+    }
   }
 }

@@ -1,13 +1,13 @@
-import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { recordOf, textOf, toNumber } from '../../shared/book/values.ts';
 import { readWhole } from '../disk.ts';
+import { writeFileAtomic } from '../textFile/index.ts';
 import type { Library } from './index.ts';
 import { locate } from './locate.ts';
 
 /**
  * What the bookshelf's cards show of the writing: a record of this computer, made again when it is lost. So it is
- * written plainly, outside the queue, and a failure is no fault.
+ * written outside the queue without waiting for the disk, and a failure is no fault.
  */
 const FILE = '.stats.json';
 
@@ -19,12 +19,8 @@ const readStats = async (dir: string): Promise<Record<string, unknown>> => {
   }
 };
 
-/** In one go, so that two writes at once leave the later one and no mix. */
-function writeStats(dir: string, stats: Record<string, unknown>): void {
-  try {
-    writeFileSync(join(dir, FILE), JSON.stringify(stats));
-  } catch {}
-}
+const writeStats = (dir: string, stats: Record<string, unknown>): Promise<void> =>
+  writeFileAtomic(join(dir, FILE), JSON.stringify(stats), { flush: false, tries: 1 }).catch(() => {});
 
 const today = (): string => {
   const now = new Date();
@@ -37,7 +33,7 @@ export async function dayStats(dir: string, words: number): Promise<{ today: num
   let stats = await readStats(dir);
   if (stats.day !== today()) {
     stats = { ...stats, day: today(), start: words };
-    writeStats(dir, stats);
+    await writeStats(dir, stats);
   }
   const start = toNumber(stats.start ?? 0) || 0;
   return { today: Math.max(0, words - start), lastChapter: textOf(stats.lastChapter) };
@@ -45,12 +41,12 @@ export async function dayStats(dir: string, words: number): Promise<{ today: num
 
 export async function setLastChapter(library: Library, id: string, chapterId: string): Promise<true> {
   const { dir } = await locate(library, id);
-  writeStats(dir, { ...(await readStats(dir)), lastChapter: chapterId });
+  await writeStats(dir, { ...(await readStats(dir)), lastChapter: chapterId });
   return true;
 }
 
 /** Starts today's count again, for a book whose chapters have all been replaced. */
 export async function restartStats(dir: string, words: number): Promise<void> {
   const { lastChapter, ...stats } = await readStats(dir);
-  writeStats(dir, { ...stats, day: today(), start: words });
+  await writeStats(dir, { ...stats, day: today(), start: words });
 }

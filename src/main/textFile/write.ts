@@ -13,6 +13,8 @@ export interface SuccessorOptions {
   encoding?: BufferEncoding;
   /** Who may read and write it; those of the file itself when left out. */
   mode?: number;
+  /** Off for what can be made again: a crash may leave it empty. */
+  flush?: boolean;
 }
 
 /**
@@ -23,10 +25,10 @@ export async function writeSuccessor(
   temporary: string,
   file: string,
   data: string | Uint8Array,
-  { encoding = 'utf8', mode }: SuccessorOptions = {},
+  { encoding = 'utf8', mode, flush = true }: SuccessorOptions = {},
 ): Promise<void> {
   const permissions = mode ?? (await stat(file).catch(() => null))?.mode;
-  await writeFile(temporary, data, { encoding, flush: true, mode: permissions });
+  await writeFile(temporary, data, { encoding, flush, mode: permissions });
   // The system takes some away from a new file; some drives have none.
   if (permissions !== undefined) await chmod(temporary, permissions).catch(() => {});
 }

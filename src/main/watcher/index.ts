@@ -7,12 +7,11 @@ import { textOf } from '../../shared/book/values.ts';
 import type { EventName, EventPayload } from '../../shared/channels/index.ts';
 import type { SetScope } from '../../shared/characters/set.ts';
 import { isSeriesPath, isSetFile, SERIES_FILE, SERIES_ROOT } from '../../shared/characters/set.ts';
+import type { BookChange } from '../../shared/library/types.ts';
 import { existsSync, readWhole } from '../disk.ts';
 import { readChapterFile } from '../library/chapters/chapterText.ts';
 import { decodeOptions, type Library, MANIFEST } from '../library/index.ts';
-import { _locate } from '../library/locate.ts';
 import { type BookPathInfo, listedName } from '../library/paths.ts';
-import type { QueueToken } from '../library/queue.ts';
 import { makeShelfFolder } from '../library/shelfFolder.ts';
 import { messageOf } from '../libraryError.ts';
 import type { DecodedText } from '../textFile/index.ts';
@@ -27,6 +26,10 @@ const ADOPTION_QUIET = 1500;
 const RETURN_LOOK = 1000;
 
 type WatcherEvent = Extract<EventName, 'library:changed' | 'book:changed' | 'characters:changed'>;
+/** What a look found, still to be told. */
+type News = () => void;
+const nothing: News = () => {};
+type BookPlace = Extract<BookPathInfo, { id: string }>;
 export type WatcherSink = <E extends WatcherEvent>(name: E, payload: EventPayload<E>) => void;
 
 /**
@@ -132,71 +135,85 @@ export class LibraryWatcher {
   }
 
   /**
-   * Looks between two changes of the library's own: a file read before one and told after it would pass for news. Only one
-   * look at a time waits for its turn, so that a save never waits for hundreds of files that another program changed.
+   * Looks between two changes of the library's own: a file read before one and told after it would pass for news. No save
+   * waits for a look, since what other programs put on the bookshelf can take long to read, or for ever. One look at a time
+   * is taken.
    */
   handle(event: string, path: string): Promise<void> {
-    const look = this.#looks.then(() => this.library.serial((token) => this.#look(token, event, path)));
+    const look = this.#looks.then(() => this.library.observe(() => this.#look(event, path)));
     this.#looks = look.catch(() => {});
     return look;
   }
 
-  async #look(token: QueueToken, event: string, path: string): Promise<void> {
+  async #look(event: string, path: string): Promise<News> {
     const parts = partsOf(this.library.root(), path);
     if (parts[0] === SERIES_ROOT) return this.seriesChange(path, parts);
-    const place = await this.#placeOf(token, path);
-    if (!place) return;
-    this.libraryChanged();
-    if (place.id === null) return;
-
-    const { id: bookId, dir, rel } = place;
-    const removed = event === 'unlink';
-    const sideFile = REPORTED_FILES.get(rel);
-    if (isSetFile(rel)) return this.setChange(path, { kind: 'book', id: bookId }, rel);
-    if (rel === MANIFEST) {
-      const content = removed ? null : await contentOf(path);
-      if (content && !this.library.isSelfWrite(path, content)) this.emit('book:changed', { bookId, type: 'manifest' });
-    } else if (sideFile) {
-      const content = (await contentOf(path)) ?? '';
-      if (!this.library.isSelfWrite(path, content)) this.emit('book:changed', { bookId, type: sideFile });
-    } else if (rel.startsWith(`${IMAGE_DIR}/`)) {
-      const content = (await contentOf(path)) ?? '';
-      if (!this.library.isSelfWrite(path, content)) this.emit('book:changed', { bookId, type: 'picture', file: rel });
-    } else if (rel.toLowerCase().endsWith('.md')) {
-      await this.#chapterChange(path, { bookId, dir, rel, removed });
-    }
+    const place = await this.#placeOf(path);
+    if (!place) return nothing;
+    const tell = place.id === null ? nothing : await this.#bookChange(path, place, event === 'unlink');
+    return () => {
+      this.libraryChanged();
+      tell();
+    };
   }
 
   /** Where a path belongs. A book whose folder another program has renamed is found again, since it may be open. */
-  async #placeOf(token: QueueToken, path: string): Promise<BookPathInfo | null> {
+  async #placeOf(path: string): Promise<BookPathInfo | null> {
     const place = this.library.bookForPath(path);
     if (place?.id !== null) return place;
     const book = await this.library.readManifest(join(this.library.root(), place.folder)).catch(() => null);
     if (!book || !this.library.index.has(book.id)) return place;
-    await _locate(this.library, token, book.id);
+    await this.library.locate(book.id);
     return this.library.bookForPath(path);
+  }
+
+  async #bookChange(path: string, { id: bookId, dir, rel }: BookPlace, removed: boolean): Promise<News> {
+    const sideFile = REPORTED_FILES.get(rel);
+    if (isSetFile(rel)) return this.setChange(path, { kind: 'book', id: bookId }, rel);
+    if (rel === MANIFEST) {
+      const content = removed ? null : await contentOf(path);
+      return content ? this.#newsOf(path, content, { bookId, type: 'manifest' }) : nothing;
+    }
+    if (sideFile) return this.#newsOf(path, await contentOf(path), { bookId, type: sideFile });
+    if (rel.startsWith(`${IMAGE_DIR}/`))
+      return this.#newsOf(path, await contentOf(path), { bookId, type: 'picture', file: rel });
+    return rel.toLowerCase().endsWith('.md') ? this.#chapterChange(path, { bookId, dir, rel, removed }) : nothing;
+  }
+
+  /** Tells of a file's new content, unless the program wrote it itself. */
+  #newsOf(path: string, content: Buffer | string | null, change: BookChange): News {
+    return () => {
+      if (!this.library.isSelfWrite(path, content ?? '')) this.emit('book:changed', change);
+    };
   }
 
   async #chapterChange(
     path: string,
     { bookId, dir, rel, removed }: { bookId: string; dir: string; rel: string; removed: boolean },
-  ): Promise<void> {
+  ): Promise<News> {
     const manifest = await this.library.readManifest(dir).catch(() => null);
-    if (!manifest) return;
+    if (!manifest) return nothing;
     const name = listedName(rel);
     const chapter = allChapters(manifest).find(({ chapter: { file } }) => listedName(file) === name)?.chapter;
     if (removed) {
       // A file that is there again is reported on its own.
-      if (chapter && !existsSync(path))
-        this.emit('book:changed', { bookId, type: 'chapter-missing', chapterId: chapter.id });
-      return;
+      if (!chapter || existsSync(path)) return nothing;
+      return () => this.emit('book:changed', { bookId, type: 'chapter-missing', chapterId: chapter.id });
     }
     const disk = await readChapterFile(path, decodeOptions(manifest)).catch(() => null);
-    if (!disk) return;
-    if (chapter?.file.replaceAll('\\', '/') !== rel) this.#adoptLater(bookId, rel);
-    if (chapter && !this.library.isSelfWrite(path, disk.text)) {
-      this.emit('book:changed', { bookId, type: 'chapter', chapterId: chapter.id, md: disk.text, ...formatOf(disk) });
-    }
+    if (!disk) return nothing;
+    const change = chapter && {
+      bookId,
+      type: 'chapter' as const,
+      chapterId: chapter.id,
+      md: disk.text,
+      ...formatOf(disk),
+    };
+    const tell = change ? this.#newsOf(path, disk.text, change) : nothing;
+    return () => {
+      if (chapter?.file.replaceAll('\\', '/') !== rel) this.#adoptLater(bookId, rel);
+      tell();
+    };
   }
 
   /** Takes in new chapter files, unless the program that made them lists them itself in the meantime. */
@@ -214,19 +231,25 @@ export class LibraryWatcher {
     });
   }
 
-  async seriesChange(path: string, parts: string[]): Promise<void> {
+  async seriesChange(path: string, parts: string[]): Promise<News> {
     const [, folder, ...rest] = parts;
     const rel = rest.join('/');
-    if (!folder || !isSeriesPath(rel)) return;
+    if (!folder || !isSeriesPath(rel)) return nothing;
     const id = await seriesId(join(this.library.root(), SERIES_ROOT, folder, SERIES_FILE));
-    if (!id) return;
-    if (rel === SERIES_FILE) this.libraryChanged();
-    await this.setChange(path, { kind: 'series', id }, rel);
+    if (!id) return nothing;
+    const tell = await this.setChange(path, { kind: 'series', id }, rel);
+    return () => {
+      if (rel === SERIES_FILE) this.libraryChanged();
+      tell();
+    };
   }
 
-  async setChange(path: string, scope: SetScope, rel: string): Promise<void> {
+  async setChange(path: string, scope: SetScope, rel: string): Promise<News> {
     const content = (await contentOf(path)) ?? '';
-    if (!this.library.isSelfWrite(path, content)) this.emit('characters:changed', { scope, files: [rel], disk: true });
+    return () => {
+      if (!this.library.isSelfWrite(path, content))
+        this.emit('characters:changed', { scope, files: [rel], disk: true });
+    };
   }
 }
 
