@@ -47,7 +47,8 @@ export async function readWhole(file: string): Promise<Buffer<ArrayBuffer>>;
 export async function readWhole(file: string, encoding: BufferEncoding): Promise<string>;
 export async function readWhole(file: string, encoding?: BufferEncoding): Promise<Buffer | string> {
   const status = await inTime(dirname(file), () => askStatus(file));
-  if (!status.isFile())
+  // Of a folder, the system says itself that it cannot be read.
+  if (!status.isFile() && !status.isDirectory())
     throw new LibraryError('NO_FILE', `"${basename(file)}" is no ordinary file, so it is not read.`);
   return inTime(file, () => readAll(file, encoding), status.size / SLOWEST);
 }
