@@ -52,6 +52,11 @@ test('a heading leaves its list, which goes on behind it', async () => {
     '- # Foo\n- Bar\n  ---\n  baz\n': '# Foo\n\n## Bar\n\n- baz\n',
     '4. a\n5. ## H\n6. c\n': '4. a\n\n## H\n\n6. c\n',
     '> - a\n>   - b\n>\n>     ## H\n> - c\n': '> - a\n>\n>   - b\n>\n> ## H\n>\n> - c\n',
+    '- # A\n- #\n': '# A\n',
+    '- a\n- #\n- b\n': '- a\n- b\n',
+    '- ## A\n\n  * * *\n- b\n': '## A\n\n- * * *\n- b\n',
+    '- ## A\n  - ## B\n\n    c\n  - ## D\n': '## A\n\n## B\n\n- + c\n\n## D\n',
+    '- > - ## A\n  >   b\n': '- > ## A\n  >\n  > - b\n',
   };
   const written = await page.evaluate(
     (texts) => texts.map((text) => subject.docToMarkdown(subject.markdownToDoc(text))),
