@@ -265,30 +265,66 @@ test('after a picture or a scene break the writer types on, and nothing gives wa
   for (const [at, [md, , ...wanted]] of cases.entries()) assert.deepEqual(written[at], wanted, md);
 });
 
-test('asterisks on a line of their own are a scene break once the writer goes on; others stay what they are', async () => {
-  const written = await page.evaluate(() =>
-    ['* * *', '***', 'He * * *', '2 * 3 * 4 *a*', '- a'].map((typed) => {
-      const { editor } = open('One.\n');
-      editor.commands.focus('end');
-      editor.commands.splitBlock();
-      for (const letter of typed) {
-        const { from, to } = editor.state.selection;
-        const insert = () => editor.state.tr.insertText(letter);
-        if (!editor.view.someProp('handleTextInput', (take) => take(editor.view, from, to, letter, insert)))
-          editor.view.dispatch(insert());
-      }
-      editor.commands.keyboardShortcut('Enter');
-      editor.commands.insertContent('Two.');
-      return subject.docToMarkdown(editor.state.doc);
-    }),
+/** What the chapter holds after a text was typed into a new paragraph, Enter included. */
+const typed = (texts: string[]) =>
+  page.evaluate(
+    (texts) =>
+      texts.map((text) => {
+        const { editor } = open('One.\n');
+        editor.commands.focus('end');
+        for (const letter of `\n${text}`) {
+          const { from, to } = editor.state.selection;
+          const insert = () => editor.state.tr.insertText(letter);
+          if (letter === '\n') editor.commands.keyboardShortcut('Enter');
+          else if (!editor.view.someProp('handleTextInput', (take) => take(editor.view, from, to, letter, insert)))
+            editor.view.dispatch(insert());
+        }
+        return subject.docToMarkdown(editor.state.doc).slice('One.\n\n'.length);
+      }),
+    texts,
   );
-  assert.deepEqual(written, [
-    'One.\n\n* * *\n\nTwo.\n',
-    'One.\n\n* * *\n\nTwo.\n',
-    'One.\n\nHe \\* \\* \\*\n\nTwo.\n',
-    'One.\n\n2 \\* 3 \\* 4 *a*\n\nTwo.\n',
-    'One.\n\n- a\n- Two.\n',
-  ]);
+
+test('signs on a line of their own are a scene break or nothing; a blank behind them begins a list', async () => {
+  const cases = {
+    '* * *\nTwo.': '* * *\n\nTwo.\n',
+    '***\nTwo.': '* * *\n\nTwo.\n',
+    'He * * *\nTwo.': 'He \\* \\* \\*\n\nTwo.\n',
+    '2 * 3 * 4 *a*': '2 \\* 3 \\* 4 *a*\n',
+    '- a\nTwo.': '- a\n- Two.\n',
+    '2.\nTwo.': '2\\.\n\nTwo.\n',
+    '#\nTwo.': '\\#\n\nTwo.\n',
+    '-\nTwo.': '\\-\n\nTwo.\n',
+    '+\nTwo.': '\\+\n\nTwo.\n',
+    '>\nTwo.': '\\>\n\nTwo.\n',
+    '1985. It began.': '1985\\. It began.\n',
+    '12. Twelfth\nTwo.': '12. Twelfth\n13. Two.\n',
+    '# Two\n> Three': '# Two\n\n> Three\n',
+  };
+  assert.deepEqual(await typed(Object.keys(cases)), Object.values(cases));
+});
+
+test('behind a dash a quotation mark closes what is open, and else opens', async () => {
+  const cases = {
+    'he asked--"me?"': 'he asked—“me?”\n',
+    '"Wait--" he said--"now."': '“Wait—” he said—“now.”\n',
+    "he didn't--'me?'": 'he didn’t—‘me?’\n',
+    "'I don't--'": '‘I don’t—’\n',
+    [`${'"Long" ago. '.repeat(60)}"No--"`]: `${'“Long” ago. '.repeat(60)}“No—”\n`,
+  };
+  assert.deepEqual(await typed(Object.keys(cases)), Object.values(cases));
+});
+
+test('scene breaks travel over the clipboard as plain text', async () => {
+  const result = await page.evaluate(() => {
+    const md = 'One.\n\n* * *\n\nTwo.\n';
+    const { editor } = open(md);
+    editor.commands.selectAll();
+    const { text } = editor.view.serializeForClipboard(editor.state.selection.content());
+    const copy = open('').editor;
+    copy.view.pasteText(text);
+    return [text, subject.docToMarkdown(copy.state.doc)];
+  });
+  assert.deepEqual(result, ['One.\n\n* * *\n\nTwo.', 'One.\n\n* * *\n\nTwo.\n']);
 });
 
 test('asterisks with a note or a reference behind them are no scene break', async () => {
