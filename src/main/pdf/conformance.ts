@@ -3,6 +3,7 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { inflateSync } from 'node:zlib';
 import PDFDocument from 'pdfkit';
+import { authorLine } from '../../shared/book/copyright.ts';
 import { isPdfX, PRINT_CONDITIONS } from '../../shared/book/pdfOptions/index.ts';
 import type { Manifest, PdfOptions } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
@@ -28,7 +29,7 @@ const infoText = (value: unknown): string =>
 
 /** An empty document of the book's PDF type. */
 export function newDocument(m: Manifest, o: PdfOptions, appName: string): PDFKit.PDFDocument {
-  const author = infoText(m.author);
+  const author = infoText(authorLine(m));
   const subtitle = infoText(m.subtitle);
   const doc = new PDFDocument({
     autoFirstPage: false,

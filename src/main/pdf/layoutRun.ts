@@ -7,16 +7,16 @@ import {
   copyrightFontId,
   copyrightSize,
   estimatePages,
-  isPdfX,
   mergePdfOptions,
   trimInches,
 } from '../../shared/book/pdfOptions/index.ts';
 import type { BookNotes, CaptionStyle, Manifest, PdfOptions } from '../../shared/book/types.ts';
 import { numberOr } from '../../shared/book/values.ts';
+import { assignFolios } from '../../shared/pdf/folios.ts';
+import { optionsInEffect } from '../../shared/pdf/optionsInEffect.ts';
 import type { IndexTerm } from '../../shared/pdf/types.ts';
 import type { BookReferences } from '../../shared/references/bookReferences.ts';
 import { LibraryError } from '../libraryError.ts';
-import { assignFolios } from './folios.ts';
 import { embeddableFamily, registerFamily, shapeAhead } from './fonts/faces.ts';
 import type { FontFamily } from './fonts/fonts.ts';
 import type { LayoutOptions } from './layout/index.ts';
@@ -179,16 +179,6 @@ function pageBase(o: PdfOptions): LayoutRun['base'] {
     top: margin(o.marginTop),
     bottom: margin(o.marginBottom),
     outside: margin(o.marginOutside),
-  };
-}
-
-/** The book's options, without what its PDF type has no place for. */
-function optionsInEffect(rawOpts: unknown): PdfOptions {
-  const o = mergePdfOptions(rawOpts);
-  return {
-    ...o,
-    draft: o.output === 'standard' ? o.draft : { ...o.draft, mode: 'none', marks: false, notes: false },
-    includeCover: o.includeCover && !isPdfX(o),
   };
 }
 

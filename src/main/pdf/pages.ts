@@ -5,7 +5,10 @@
  * the page's top edge, downward. Pages count from 0, so an even page is a recto.
  */
 
+import type { PageRole, PageSection, PartInfo } from '../../shared/pdf/types.ts';
 import type { LineOrigin, LinePiece } from './linePiece.ts';
+
+export type { PageRole, PageSection, PartInfo };
 
 /**
  * A face of the book by a short key: a family prefix (none for the body font, `D` display, `C` captions, `K` the
@@ -76,26 +79,6 @@ export interface PageGeometry {
   readonly outside: number;
   /** Inside margin and gutter together. */
   readonly inside: number;
-}
-
-export type PageSection = 'cover' | 'front' | 'body' | 'back';
-
-export type PageRole =
-  | 'cover'
-  | 'blank'
-  | 'halfTitle'
-  | 'title'
-  | 'copyright'
-  | 'dedication'
-  | 'toc'
-  | 'opener'
-  | 'part'
-  | 'text'
-  | 'colophon';
-
-export interface PartInfo {
-  readonly label: string;
-  readonly title: string;
 }
 
 /** Where in the book a page stands; new pages copy it for their running heads. */

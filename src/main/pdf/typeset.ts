@@ -1,7 +1,8 @@
 /** The print PDF: what turns a book into pages, and pages into a file. */
 
+export { assignFolios, type Folios } from '../../shared/pdf/folios.ts';
+export { runningText } from '../../shared/pdf/furniture.ts';
 export { markPdfX, srgb } from './conformance.ts';
-export { assignFolios, type Folios, runningText } from './folios.ts';
 export { canEmbed, registerFamily } from './fonts/faces.ts';
 export { caseText, Layout, takeLines } from './layout/index.ts';
 export { fixPageMarkers, pageMarkers } from './layout/pageMarkers.ts';

@@ -35,6 +35,41 @@ export interface AddedFonts {
   skipped: string[];
 }
 
+/** What a page of the print PDF is. */
+export type PageRole =
+  | 'cover'
+  | 'blank'
+  | 'halfTitle'
+  | 'title'
+  | 'copyright'
+  | 'dedication'
+  | 'toc'
+  | 'opener'
+  | 'part'
+  | 'text'
+  | 'colophon';
+
+export type PageSection = 'cover' | 'front' | 'body' | 'back';
+
+export interface PartInfo {
+  readonly label: string;
+  readonly title: string;
+}
+
+/** What page numbers and running heads ask of a page. */
+export interface PageKind {
+  readonly role: PageRole;
+  readonly section: PageSection;
+}
+
+/** What running heads can name on a page. */
+export interface PageHeadings {
+  readonly chapter: string;
+  readonly partInfo?: PartInfo | null | undefined;
+  /** The subheading in effect; may be empty. */
+  readonly sub?: string;
+}
+
 /** What a build of the print PDF met. */
 export interface PdfBuildNotices {
   pages: number;

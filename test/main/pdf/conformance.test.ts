@@ -8,6 +8,7 @@ import { manifest } from './proof.ts';
 const book = manifest({
   title: 'Salt &\vPepper',
   author: 'A. Writer',
+  contributors: [{ role: 'coauthor', name: 'B. Other' }],
   body: [{ type: 'chapter', id: 'a', title: 'One' }],
 });
 const comment = { text: 'Is that so?', quote: 'Text', prefix: '', suffix: '', color: 'blue' } as const;
@@ -63,13 +64,14 @@ for (const [output, marks] of Object.entries(PDF_X)) {
   });
 }
 
-test('PDF/A says what it is, in sRGB, and keeps its title whole', async () => {
+test('PDF/A says what it is, in sRGB, and names title and authors whole', async () => {
   const { catalog, written, entry, isDraft, annotations, content } = await print('pdfa');
   const metadata = catalog.lookup(PDFName.of('Metadata'), PDFStream) as PDFRawStream;
   const xmp = Buffer.from(decodePDFRawStream(metadata).decode()).toString();
   assert.match(xmp, /<pdfaid:part>2<.*<pdfaid:conformance>B</s);
   assert.match(xmp, />Salt &amp; Pepper</);
   assert.equal(written(entry('Title')), '(Salt & Pepper)');
+  assert.equal(written(entry('Author')), '(A. Writer and B. Other)');
   assert.match(written(catalog.lookup(PDFName.of('OutputIntents'), PDFArray).get(0)), /GTS_PDFA1.*DestOutputProfile/s);
   assert.ok(!isDraft);
   assert.equal(annotations.length, 1, 'the link of the banner');
