@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { readIfThere } from './disk.ts';
 import type { Bookshelf } from './library/bookshelf.ts';
 import { keepOriginalBytes } from './library/chapters/versions.ts';
-import { makeShelfFolder } from './library/shelfFolder.ts';
+import { requireShelf } from './library/shelfFolder.ts';
 import { sha1 } from './sha1.ts';
 import { writeFileAtomic } from './textFile/index.ts';
 
@@ -24,10 +25,19 @@ const OLD_README_HASHES: readonly string[] = [];
 const OLD_AGENTS_HASHES: readonly string[] = [];
 const OLD_CLAUDE_HASHES: readonly string[] = [];
 
-/** Creates the bookshelf's folder when it is missing, and its guides. Guides that someone has edited stay as they are. */
+/** Makes the folder of a bookshelf that the writer begins. One that was opened before is never made again by itself. */
+export async function beginShelf(root: string): Promise<void> {
+  await mkdir(root, { recursive: true });
+  await refreshGuides(root);
+}
+
+/** Sees to the bookshelf's guides. Those that someone has edited stay as they are. */
 export async function ensure(shelf: Bookshelf): Promise<void> {
-  await makeShelfFolder(shelf);
-  const root = shelf.root();
+  await requireShelf(shelf);
+  await refreshGuides(shelf.root());
+}
+
+async function refreshGuides(root: string): Promise<void> {
   await refreshOwnFile(join(root, 'README.md'), README_TEXT, OLD_README_HASHES, 'managed by **Tallowmark**');
   await refreshOwnFile(join(root, 'AGENTS.md'), AGENTS_TEXT, OLD_AGENTS_HASHES);
   await refreshOwnFile(join(root, 'CLAUDE.md'), CLAUDE_TEXT, OLD_CLAUDE_HASHES);

@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
-import { AGENTS_TEXT, CLAUDE_TEXT, ensure, README_TEXT } from '../../src/main/agentGuide.ts';
+import { AGENTS_TEXT, beginShelf, CLAUDE_TEXT, ensure, README_TEXT } from '../../src/main/agentGuide.ts';
 import { Library } from '../../src/main/library/index.ts';
 
 let folder: string;
@@ -16,7 +16,8 @@ test('a bookshelf gets its guides, and keeps those that someone edited', async (
   const root = join(folder, 'new', 'shelf');
   const guide = (name: string) => readFile(join(root, name), 'utf8');
   const prepare = () => ensure(new Library({ getRoot: () => root }));
-  await prepare();
+  await assert.rejects(prepare(), { code: 'SHELF_MISSING' });
+  await beginShelf(root);
   assert.deepEqual(
     [await guide('README.md'), await guide('AGENTS.md'), await guide('CLAUDE.md')],
     [README_TEXT, AGENTS_TEXT, CLAUDE_TEXT],

@@ -28,6 +28,8 @@ export interface Program {
   readonly watcher: { start(): Promise<void>; stop(): Promise<void> };
   /** In force. Opening another bookshelf puts its record here; nothing else replaces it. */
   settings: Settings;
+  /** Set while another bookshelf opens, or the open one comes back: one at a time. */
+  isOpeningShelf?: boolean;
   /** What the writer has to know about the settings; shown when the page loads. */
   warning: string | null;
   /** Nothing before the main window is made and after it has closed. */

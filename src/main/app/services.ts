@@ -6,7 +6,7 @@ import { userData } from '../settings/paths.ts';
 import { startShelf } from '../shelf/lifecycle.ts';
 import { LibraryWatcher } from '../watcher/index.ts';
 import { relay } from './changes.ts';
-import { addWarning, type Program } from './program.ts';
+import type { Program } from './program.ts';
 import { answer, checkHandlers } from './requests.ts';
 import { noteVersionAtStartup } from './whatsNew.ts';
 
@@ -25,12 +25,7 @@ export async function startServices(base: ProgramBase): Promise<Services> {
   const program = makeProgram(base);
   const handlers = checkHandlers(allHandlers(program));
   noteVersionAtStartup(program);
-  const reason = await startShelf(program);
-  if (reason)
-    addWarning(
-      program,
-      `The bookshelf folder "${program.settings.libraryPath}" could not be prepared (${reason}). Open another bookshelf with Change… on the bookshelf.`,
-    );
+  await startShelf(program);
   program.firstLook = program.library.listBooks().catch(() => {});
   const { writing } = program;
   return {

@@ -30,6 +30,7 @@ import { writeContents } from './record/contents.ts';
 import { _recordPcn, _updateMeta } from './record/details.ts';
 import { normalizeManifest, readManifest, writeManifest } from './record/manifest.ts';
 import { listBooks, scanDir } from './scan.ts';
+import { isReachable } from './shelfFolder.ts';
 import {
   _recordAiCheck,
   _saveAiHighlights,
@@ -101,6 +102,7 @@ export class Library extends Bookshelf {
   }
 
   readonly ensure = this.#direct(ensure);
+  readonly isReachable = this.#direct(isReachable);
   readonly listBooks = this.#direct(listBooks);
   readonly scanDir = this.#direct(scanDir);
   readonly locate = this.#direct(locate);

@@ -8,7 +8,7 @@ import { type FoundFolder, type InTurn, scanFolder } from './folders.ts';
 import type { Library } from './index.ts';
 import { mapParallel } from './parallel.ts';
 import type { QueueToken } from './queue.ts';
-import { makeShelfFolder } from './shelfFolder.ts';
+import { requireShelf } from './shelfFolder.ts';
 import { summary } from './summary.ts';
 import { clearUnfinished } from './unfinished.ts';
 
@@ -39,7 +39,7 @@ async function rescan(shelf: Bookshelf, inTurn: InTurn): Promise<BookList> {
   await clearUnfinished(shelf).catch(() => {});
   const active = await scanFolder(shelf, root, 'active', inTurn);
   const archived = await scanArchive(shelf, inTurn);
-  await makeShelfFolder(shelf); // it may have gone meanwhile, which does not mean that the books are deleted
+  await requireShelf(shelf); // it may have gone meanwhile, which does not mean that the books are deleted
   const found = await withOwnIds(shelf, [...active, ...archived], inTurn);
 
   const cards = await mapParallel(found, WIDTH, (folder) => cardOf(shelf, folder));

@@ -1,18 +1,33 @@
-import { mkdir } from 'node:fs/promises';
-import { exists } from '../disk.ts';
+import { readdir } from 'node:fs/promises';
+import { isThere } from '../disk.ts';
 import { LibraryError } from '../libraryError.ts';
+import { settingsPath } from '../settings/paths.ts';
 import type { Bookshelf } from './bookshelf.ts';
 
 /**
- * Creates the bookshelf's folder when it is missing, but not where books were a moment ago: a drive was taken out, or
- * someone is moving the folder. An empty one would look like a bookshelf without books and stand in the way of theirs.
+ * Whether a bookshelf's folder can be reached. It holds its guides at least: an empty one with settings beside it is the
+ * place that its drive leaves behind.
  */
-export async function makeShelfFolder(shelf: Bookshelf): Promise<void> {
-  const root = shelf.root();
-  if (shelf.index.size && !(await exists(root)))
-    throw new LibraryError(
-      'SHELF_MISSING',
-      `The bookshelf folder "${root}" cannot be found. Connect its drive, or put the folder back.`,
-    );
-  await mkdir(root, { recursive: true });
+export async function isShelfThere(root: string): Promise<boolean> {
+  try {
+    const names = await readdir(root);
+    return names.length > 0 || !(await isThere(settingsPath(root)));
+  } catch {
+    return false;
+  }
+}
+
+/** Whether the open bookshelf can be reached at this moment. While it cannot, what is missing there is not deleted. */
+export const isReachable = (shelf: Bookshelf): Promise<boolean> => isShelfThere(shelf.root());
+
+/**
+ * Refuses work on a bookshelf that cannot be reached: its drive was taken out, or someone is moving the folder. One made in
+ * its place would look like a bookshelf without books, and stand in the way of theirs.
+ */
+export async function requireShelf(shelf: Bookshelf): Promise<void> {
+  if (await isReachable(shelf)) return;
+  throw new LibraryError(
+    'SHELF_MISSING',
+    `The bookshelf "${shelf.root()}" cannot be reached right now. Connect its drive or network folder, or put the folder back.`,
+  );
 }

@@ -5,6 +5,7 @@ import { aiAllowed, cloudAllowed, OFFLINE_MODES, type OfflineMode } from '../../
 import type { ShelfInfo } from '../../shared/settings/types.ts';
 import { type Program, send, stopAiWork } from '../app/program.ts';
 import type { Handlers } from '../app/requests.ts';
+import { isShelfThere } from '../library/shelfFolder.ts';
 import { LibraryError } from '../libraryError.ts';
 import { applyChange, publicSettings } from '../settings/bundle.ts';
 import { documentsDir } from '../settings/paths.ts';
@@ -18,7 +19,6 @@ const OFFERED_SHELVES = 5;
 
 /** Settings, API keys and bookshelves. */
 export function settingsHandlers(program: Program): Handlers<keyof typeof settingsRequests> {
-  let isSwitching = false;
   const inspect = (folder: string) => inspectShelf(folder, program.settings.libraryPath);
   return {
     ...keyHandlers(program),
@@ -54,7 +54,7 @@ export function settingsHandlers(program: Program): Handlers<keyof typeof settin
       const openable: ShelfInfo[] = [];
       for (const folder of program.stores.recent) {
         const info = await inspect(folder);
-        if (info.exists && !info.current && !shelfRefusal(info)) openable.push(info);
+        if ((await isShelfThere(folder)) && !info.current && !shelfRefusal(info)) openable.push(info);
         if (openable.length === OFFERED_SHELVES) break;
       }
       return openable;
@@ -68,12 +68,12 @@ export function settingsHandlers(program: Program): Handlers<keyof typeof settin
       return inspect(folder);
     },
     async 'bookshelf:switch'(folder) {
-      if (isSwitching) throw new LibraryError('BUSY', 'Another bookshelf is being opened. Wait a moment.');
-      isSwitching = true;
+      if (program.isOpeningShelf) throw new LibraryError('BUSY', 'Another bookshelf is being opened. Wait a moment.');
+      program.isOpeningShelf = true;
       try {
         return await switchBookshelf(program, String(folder ?? ''));
       } finally {
-        isSwitching = false;
+        program.isOpeningShelf = false;
       }
     },
   };

@@ -1,10 +1,9 @@
-import { dirname } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import type { Settings } from '../../shared/settings/types.ts';
-import { exists, isMissing } from '../disk.ts';
+import { isMissing } from '../disk.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
 import { keepBroken } from './computer.ts';
-import { configDirFor, settingsPath } from './paths.ts';
+import { settingsPath } from './paths.ts';
 
 /** What came of reading a bookshelf's settings. */
 export interface ShelfReading {
@@ -22,14 +21,7 @@ export interface ShelfReading {
 /** What a failure to read a bookshelf's settings means for this run. */
 export async function explainFailure(shelf: string, error: unknown): Promise<Partial<ShelfReading>> {
   const message = messageOf(error);
-  if (isMissing(error)) {
-    if (await exists(dirname(configDirFor(shelf)))) return { created: true };
-    return {
-      writable: false,
-      reason: 'unreachable',
-      warning: `The bookshelf ${shelf} cannot be reached right now (is its drive or network folder connected?). ${APP_NAME} is using default settings and leaves the bookshelf's own settings alone. Connect it and start ${APP_NAME} again, or open another bookshelf with Change… on the bookshelf.`,
-    };
-  }
+  if (isMissing(error)) return { created: true };
   if (codeOf(error))
     return {
       writable: false,

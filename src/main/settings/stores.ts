@@ -1,15 +1,23 @@
-import { dirname, isAbsolute, resolve } from 'node:path';
+import { isAbsolute, resolve } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import { offlineMode } from '../../shared/offline.ts';
 import type { ComputerChoices, Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/index.ts';
-import { exists, readWhole } from '../disk.ts';
+import { readWhole } from '../disk.ts';
+import { isShelfThere } from '../library/shelfFolder.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
-import { type ComputerSettings, noComputer, readComputer, writeAtomic, writeComputerFile } from './computer.ts';
+import {
+  type ComputerReading,
+  type ComputerSettings,
+  noComputer,
+  readComputer,
+  writeAtomic,
+  writeComputerFile,
+} from './computer.ts';
 import { parseSettings, serializeSettings } from './file/index.ts';
 import { hasKeysElsewhere, type KeyGuard, keyHolders, keysOnlyInMemory, plainKeys } from './keys.ts';
 import { carryKeys, finishMigration, type Migration, oldSettingsFile, readOldSettings } from './migrate.ts';
-import { configDirFor, defaultBookshelf, pathKey, samePath, settingsPath } from './paths.ts';
+import { defaultBookshelf, pathKey, samePath, settingsPath } from './paths.ts';
 import { COMPUTER_KEYS, computerPart, defaultSettings, shelfPart } from './record.ts';
 import { explainFailure, type ShelfReading } from './shelfReading.ts';
 
@@ -21,7 +29,12 @@ export type SaveResult =
   /** This computer's part is saved, the bookshelf's is not; held when nothing is saved in this run. */
   | { shelf: false; error: string; held?: true };
 
-const joined = (warnings: (string | undefined | false)[]) => warnings.filter(Boolean).join('\n\n') || null;
+interface LoadedSettings {
+  settings: Settings;
+  warning: string | null;
+}
+
+const joined = (warnings: (string | undefined | false | null)[]) => warnings.filter(Boolean).join('\n\n') || null;
 
 const KEYS_ELSEWHERE =
   "Some AI keys in this bookshelf's settings were saved on another computer or Windows account, so they can't be used here (they are encrypted for that account). Enter them in Settings → AI providers or AI detectors; the other computer keeps its own.";
@@ -99,7 +112,7 @@ export class SettingsStores {
       this.#computer = { ...this.#computer, version: 1, bookshelf: shelf, settings: computerPart(settings) };
       await this.#writeComputer();
     }
-    if (this.#unreadable.has(pathKey(shelf)))
+    if (this.#unreadable.has(pathKey(shelf)) || !(await isShelfThere(shelf)))
       return { shelf: false, error: 'the bookshelf cannot be reached right now' };
     const guard = this.#guardOf(shelf);
     this.#unsavedKeys.set(pathKey(shelf), keysOnlyInMemory(settings, guard));
@@ -128,25 +141,40 @@ export class SettingsStores {
     if (!this.#isHeld) await writeComputerFile(this.#computer);
   }
 
-  /** The settings of the bookshelf that was open last, with what the writer should know about them. */
-  async loadSettings(): Promise<{ settings: Settings; warning: string | null }> {
+  /**
+   * The settings of the bookshelf that was open last, with what the writer should know about them. Of one that cannot be
+   * reached the bookshelf's own screen tells.
+   */
+  async loadSettings(): Promise<LoadedSettings> {
     const { data, warning, isLocked } = await readComputer();
     const warnings = [warning];
     if (isLocked) this.holdSettings();
     if (data) this.#computer = data;
     else {
-      const locked = await this.#startFromOlderVersion();
-      if (locked) return { settings: defaultSettings(), warning: joined([...warnings, locked]) };
+      const first = await this.#startFirst();
+      warnings.push(first.warning);
+      if (first.isLocked) return { settings: defaultSettings(), warning: joined(warnings) };
     }
     const { bookshelf } = this.#computer;
     const shelf = isAbsolute(bookshelf) ? resolve(bookshelf) : defaultBookshelf();
     this.#computer.bookshelf = shelf;
+    const loaded = await this.#loadOpen(shelf);
+    return { ...loaded, warning: joined([...warnings, loaded.warning]) };
+  }
+
+  /** The open bookshelf's own settings, once it can be reached again. */
+  reloadSettings(): Promise<LoadedSettings> {
+    return this.#loadOpen(this.#computer.bookshelf);
+  }
+
+  async #loadOpen(shelf: string): Promise<LoadedSettings> {
     const move = await this.#finishMove(shelf);
     if (move.isDone) await this.#writeComputer();
     const read = await this.readShelf(shelf);
     const isWritable = read.writable && !move.hold;
-    if (!isWritable) this.#unreadable.add(pathKey(shelf));
-    warnings.push(move.warning, read.warning);
+    if (isWritable) this.#unreadable.delete(pathKey(shelf));
+    else this.#unreadable.add(pathKey(shelf));
+    const warnings = [move.warning, read.warning];
     if (move.carry && isWritable) carryKeys(read.settings, move.carry);
     if (isWritable && (read.created || move.carry)) {
       const saved = await this.saveSettings(read.settings);
@@ -158,27 +186,40 @@ export class SettingsStores {
     return { settings: read.settings, warning: joined(warnings) };
   }
 
-  /** The first start on this computer, or after a version that had one settings file. Answers why it cannot be. */
-  async #startFromOlderVersion(): Promise<string | undefined> {
+  /** The first start on this computer, or after a version that had one settings file. */
+  async #startFirst(): Promise<Omit<ComputerReading, 'data'>> {
     const { settings: old, locked } = await readOldSettings(this.#protection);
     const isKnown = old && isAbsolute(old.libraryPath);
     const bookshelf = isKnown ? resolve(old.libraryPath) : defaultBookshelf();
     if (locked) {
       this.holdSettings();
       this.#computer.bookshelf = bookshelf;
-      return `Your settings from an older version (${oldSettingsFile()}) could not be read right now (${locked}). ${APP_NAME} is using default settings and saves nothing until it starts again.`;
+      const warning = `Your settings from an older version (${oldSettingsFile()}) could not be read right now (${locked}). ${APP_NAME} is using default settings and saves nothing until it starts again.`;
+      return { warning, isLocked: true };
     }
+    // What an older version or a run whose record is out of reach had opened is not begun anew. It is made before the
+    // record that has the next start expect it.
+    const warning = isKnown || this.#isHeld ? undefined : await this.#begin(bookshelf);
     const settings = computerPart(old ?? defaultSettings());
     this.#computer = { version: 1, bookshelf, recent: [], settings, pending: bookshelf };
     await this.#writeComputer();
-    return undefined;
+    return { warning };
+  }
+
+  async #begin(shelf: string): Promise<string | undefined> {
+    const { beginShelf } = await import('../agentGuide.ts'); // no other start needs it so early
+    return beginShelf(shelf).then(
+      () => undefined,
+      (error) =>
+        `The bookshelf folder "${shelf}" could not be made (${messageOf(error)}). Open another bookshelf with Change… on the bookshelf.`,
+    );
   }
 
   /** Moves what an older version left, once the bookshelf it belongs to can be reached. */
   async #finishMove(shelf: string): Promise<Migration> {
     const { pending } = this.#computer;
     if (this.#isHeld || !pending || !samePath(pending, shelf)) return {};
-    if (!(await exists(dirname(configDirFor(shelf))))) return {};
+    if (!(await isShelfThere(shelf))) return {};
     const move = await finishMigration(shelf, this.#protection);
     if (move.isDone) delete this.#computer.pending;
     return move;
@@ -188,12 +229,16 @@ export class SettingsStores {
   async readShelf(shelf: string): Promise<ShelfReading> {
     const guard: KeyGuard = { protection: this.#protection, plainInFile: new Map() };
     const found: Omit<ShelfReading, 'keysElsewhere'> = { settings: defaultSettings(), created: false, writable: true };
+    const wasThere = await isShelfThere(shelf);
     try {
       found.settings = parseSettings(await readWhole(settingsPath(shelf), 'utf8'), guard);
       this.#guards.set(pathKey(shelf), guard);
     } catch (error) {
       Object.assign(found, await explainFailure(shelf, error));
     }
+    // Asked before and after, or a drive that comes back just now would get default settings for its own.
+    if (!wasThere || !(await isShelfThere(shelf)))
+      Object.assign(found, { created: false, writable: false, reason: 'unreachable', warning: undefined });
     const { settings } = found;
     const unsaved = this.#unsavedKeys.get(pathKey(shelf));
     for (const { name, holder } of keyHolders(settings)) holder.apiKey = unsaved?.get(name) ?? holder.apiKey;

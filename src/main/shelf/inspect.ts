@@ -3,6 +3,7 @@ import type { ShelfInfo } from '../../shared/settings/types.ts';
 import { type Entry, exists, listFolder } from '../disk.ts';
 import { mayBeBook } from '../library/folders.ts';
 import { hasChapterFiles, MANIFEST } from '../library/index.ts';
+import { isShelfThere } from '../library/shelfFolder.ts';
 import { LibraryError } from '../libraryError.ts';
 import { configDirFor, samePath, settingsPath } from '../settings/paths.ts';
 
@@ -30,7 +31,8 @@ export async function inspectShelf(folder: string, open: string): Promise<ShelfI
     exists: await exists(path),
     hasSettings: await exists(settingsPath(path)),
     books: areBooks.filter(Boolean).length,
-    current: samePath(path, open),
+    // One that cannot be reached can be opened anew, as when its folder was removed for good.
+    current: samePath(path, open) && (await isShelfThere(open)),
     isBook:
       (await exists(join(path, MANIFEST))) ||
       (!(await exists(join(chapters, MANIFEST))) && (await hasChapterFiles(chapters))),

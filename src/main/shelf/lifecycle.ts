@@ -1,15 +1,54 @@
-import { type Program, stopAiWork } from '../app/program.ts';
+import { addWarning, type Program, stopAiWork } from '../app/program.ts';
 import { EXIT_SYNC_MS, isActive } from '../cloud/cloudSync.ts';
 import { messageOf } from '../libraryError.ts';
 import { setCustomFonts } from '../pdf/fonts/fonts.ts';
 import { fontsDir } from '../settings/paths.ts';
 
-/** Makes the open bookshelf's folder ready and starts what works on it. Answers why the folder is not ready. */
-export async function startShelf(program: Program): Promise<string | undefined> {
+/** Milliseconds between two looks for a bookshelf that could not be reached when it was to open. */
+const RETURN_LOOK = 1000;
+
+/** Makes the open bookshelf's folder ready and starts what works on it. One that cannot be reached is waited for. */
+export async function startShelf(program: Program): Promise<void> {
   applyFonts(program);
-  const reason = await program.library.ensure().then(() => undefined, messageOf);
+  if (!(await program.library.isReachable())) return awaitShelf(program);
+  await program.library
+    .ensure()
+    .catch((error) =>
+      addWarning(
+        program,
+        `The bookshelf folder "${program.settings.libraryPath}" could not be prepared (${messageOf(error)}). Open another bookshelf with Change… on the bookshelf.`,
+      ),
+    );
   await resumeShelf(program);
-  return reason;
+}
+
+/**
+ * Opens the bookshelf once it is there, its settings with it: those in force are not its own. Until then nothing watches
+ * or syncs it.
+ */
+function awaitShelf(program: Program, settings = program.settings): void {
+  const look = async () => {
+    if (program.settings !== settings) return; // another one is open
+    if (program.isOpeningShelf || !(await program.library.isReachable())) return awaitShelf(program, settings);
+    program.isOpeningShelf = true;
+    try {
+      await openAgain(program);
+    } catch (error) {
+      console.error('[bookshelf] come back', messageOf(error));
+      awaitShelf(program);
+    } finally {
+      program.isOpeningShelf = false;
+    }
+  };
+  setTimeout(look, RETURN_LOOK).unref();
+}
+
+async function openAgain(program: Program): Promise<void> {
+  await program.library.serial(async () => {
+    Object.assign(program, await program.stores.reloadSettings());
+  });
+  await startShelf(program);
+  await program.window?.reload(); // all that it shows depends on the settings
 }
 
 /** Puts the open bookshelf's own fonts in force: when it opens, and whenever they change. */

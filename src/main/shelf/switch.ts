@@ -2,23 +2,26 @@ import { mkdir } from 'node:fs/promises';
 import { isAbsolute, resolve } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import type { SwitchedShelf } from '../../shared/settings/types.ts';
-import { addWarning, type Program } from '../app/program.ts';
+import { beginShelf } from '../agentGuide.ts';
+import type { Program } from '../app/program.ts';
+import { isShelfThere } from '../library/shelfFolder.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import { publicSettings } from '../settings/bundle.ts';
-import { configDirFor, samePath } from '../settings/paths.ts';
+import { configDirFor } from '../settings/paths.ts';
 import { inspectShelf, shelfRefusal } from './inspect.ts';
-import { leaveShelf, resumeShelf, startShelf } from './lifecycle.ts';
+import { leaveShelf, startShelf } from './lifecycle.ts';
 
 /** Opens another bookshelf. When that fails, the open one goes on as if nothing had been asked. */
 export async function switchBookshelf(program: Program, folder: string): Promise<SwitchedShelf> {
   if (!folder || !isAbsolute(folder)) throw new LibraryError('BAD_PATH', 'Choose a folder with its full path.');
   const target = resolve(folder);
   const open = program.settings.libraryPath;
-  if (samePath(target, open)) return publicSettings(program);
-  const refusal = shelfRefusal(await inspectShelf(target, open));
+  const found = await inspectShelf(target, open);
+  if (found.current) return publicSettings(program);
+  const refusal = shelfRefusal(found);
   if (refusal) throw refusal;
   try {
-    await mkdir(target, { recursive: true });
+    if (!(await isShelfThere(target))) await beginShelf(target);
     await mkdir(configDirFor(target), { recursive: true });
   } catch (error) {
     throw new LibraryError(
@@ -42,10 +45,9 @@ export async function switchBookshelf(program: Program, folder: string): Promise
       return loaded.created;
     });
   } catch (error) {
-    await resumeShelf(program);
+    await startShelf(program);
     throw error;
   }
-  const reason = await startShelf(program);
-  if (reason) addWarning(program, `The bookshelf folder "${target}" could not be prepared (${reason}).`);
+  await startShelf(program);
   return { ...publicSettings(program), created };
 }

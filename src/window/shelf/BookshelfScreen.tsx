@@ -12,6 +12,7 @@ import { BookCard } from './BookCard.tsx';
 import { BookshelfSwitcher } from './BookshelfSwitcher.tsx';
 import { HeroCard } from './HeroCard.tsx';
 import { NewBookTile } from './NewBookTile.tsx';
+import { ShelfAway } from './ShelfAway.tsx';
 import { type ShelfDialog, ShelfDialogs } from './ShelfDialogs.tsx';
 import { greeting, heroBook, latestAuthor, passesFilter, type ShelfTab, standingBooks } from './shelfList.ts';
 import { TopBar } from './TopBar.tsx';
@@ -35,7 +36,7 @@ interface BookshelfScreenProps {
 /** The window's home: the book in hand, the other books and the archive. */
 export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
   const { settings } = useApp();
-  const { list, refresh } = useBookList(settings.libraryPath);
+  const { list, isAway, refresh } = useBookList(settings.libraryPath);
   const [tab, setTab] = useState<ShelfTab>('active');
   const [filter, setFilter] = useState('');
   const [dialog, setDialog] = useState<ShelfDialog>();
@@ -48,9 +49,9 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
 
   const takeUp = useEffectEvent((request: ShelfRequest) => {
     onAsked();
-    setDialog({ name: request.kind });
+    if (!isAway) setDialog({ name: request.kind });
   });
-  const isLoaded = !!list;
+  const isLoaded = !!list || isAway;
   useEffect(() => {
     if (ask && isLoaded) takeUp(ask);
   }, [ask, isLoaded]);
@@ -82,7 +83,7 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
       {CloudNoticeBanner && <CloudNoticeBanner />}
       <main>
         <section className="welcome">
-          <Greeting list={list} onNewBook={() => setDialog({ name: 'newBook' })} />
+          <Greeting list={list} isAway={isAway} onNewBook={() => setDialog({ name: 'newBook' })} />
           {hero && <HeroCard key={hero.id} book={hero} actions={actions} />}
         </section>
         {list ? (
@@ -121,6 +122,8 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
               <Books list={list} tab={tab} hero={hero} filter={filter} actions={actions} />
             </TabPanel>
           </>
+        ) : isAway ? (
+          <ShelfAway />
         ) : (
           <div className="boot">
             <Spinner size={22} />
@@ -135,7 +138,13 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
   );
 }
 
-function Greeting({ list, onNewBook }: { list: BookList | undefined; onNewBook: () => void }) {
+interface GreetingProps {
+  list: BookList | undefined;
+  isAway: boolean;
+  onNewBook: () => void;
+}
+
+function Greeting({ list, isAway, onNewBook }: GreetingProps) {
   const showError = useShowError();
   return (
     <div className="greeting">
@@ -158,10 +167,12 @@ function Greeting({ list, onNewBook }: { list: BookList | undefined; onNewBook: 
           )}
         </p>
       </div>
-      <button type="button" className="btn main" onClick={onNewBook}>
-        <Icon name="plus" />
-        New book
-      </button>
+      {!isAway && (
+        <button type="button" className="btn main" onClick={onNewBook}>
+          <Icon name="plus" />
+          New book
+        </button>
+      )}
     </div>
   );
 }

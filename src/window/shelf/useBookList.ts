@@ -1,26 +1,39 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { BookList } from '../../shared/library/types.ts';
-import { ipcInvoke } from '../app/request.ts';
+import { IpcError, ipcInvoke } from '../app/request.ts';
 import { useIpcEvent } from '../app/useIpcEvent.ts';
 import { useShowError } from '../app/useShowError.ts';
 
-/** The bookshelf's list, kept up to date. It is absent until the first answer. */
-export function useBookList(libraryPath: string): { list: BookList | undefined; refresh: () => Promise<void> } {
+interface ListedBooks {
+  /** Absent until the first answer, and while the bookshelf cannot be reached. */
+  list: BookList | undefined;
+  isAway: boolean;
+  refresh: () => Promise<void>;
+}
+
+/** The bookshelf's list, kept up to date. */
+export function useBookList(libraryPath: string): ListedBooks {
   const showError = useShowError();
   const [list, setList] = useState<BookList>();
+  const [isAway, setAway] = useState(false);
   const newest = useRef(0);
 
   const refresh = useCallback(async () => {
     const request = ++newest.current;
     try {
       const answer = await ipcInvoke('library:list');
-      if (request === newest.current) setList(answer); // a late answer never replaces a newer one
+      if (request !== newest.current) return; // a late answer never replaces a newer one
+      setList(answer);
+      setAway(false);
     } catch (error) {
-      showError(error);
+      if (!(error instanceof IpcError && error.code === 'SHELF_MISSING')) return showError(error);
+      if (request !== newest.current) return;
+      setList(undefined);
+      setAway(true);
     }
   }, [showError]);
 
   useEffect(() => void refresh(), [refresh, libraryPath]);
   useIpcEvent('library:changed', () => void refresh());
-  return { list, refresh };
+  return { list, isAway, refresh };
 }

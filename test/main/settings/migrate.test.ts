@@ -8,6 +8,7 @@ import { defaultSettings } from '../../../src/main/settings/record.ts';
 import { SettingsStores } from '../../../src/main/settings/stores.ts';
 import type { Settings } from '../../../src/shared/settings/types.ts';
 import { namesIn, newComputer, protectionOf, readJson } from '../computer.ts';
+import { putFiles } from '../library/shelf.ts';
 
 const guard = { protection: protectionOf('me'), plainInFile: new Map() };
 
@@ -24,12 +25,13 @@ async function olderVersion(documents: string, changes: Partial<Settings>): Prom
 test('settings and fonts of an older version move next to the bookshelf', async (t) => {
   const documents = newComputer(t);
   const libraryPath = join(documents, 'My Books');
+  await mkdir(libraryPath);
   await olderVersion(documents, { libraryPath, editorWidth: 900, offlineMode: 'nocloud', privacyNotice: '2026-01-02' });
   const { settings, warning } = await new SettingsStores(guard.protection).loadSettings();
   assert.equal(warning, null);
   assert.deepEqual([settings.libraryPath, settings.editorWidth, settings.offlineMode], [libraryPath, 900, 'nocloud']);
   assert.equal(settings.providers.google.apiKey, 'old google key');
-  assert.deepEqual(await namesIn(documents), ['.userdata', 'My Books.config']);
+  assert.deepEqual(await namesIn(documents), ['.userdata', 'My Books', 'My Books.config']);
   assert.deepEqual(await namesIn(configDirFor(libraryPath)), ['fonts', 'settings-before-1.8.5.xml', 'settings.xml']);
   const { pending, settings: own } = await readJson(computerFile());
   assert.deepEqual([pending, own.privacyNotice], [undefined, '2026-01-02']);
@@ -38,6 +40,7 @@ test('settings and fonts of an older version move next to the bookshelf', async 
 test('a bookshelf with settings of its own only takes the keys it lacks', async (t) => {
   const documents = newComputer(t);
   const libraryPath = join(documents, 'My Books');
+  await putFiles(libraryPath, { 'README.md': 'A guide.' });
   await olderVersion(documents, { libraryPath, editorWidth: 900 });
   const there = { ...defaultSettings(), editorWidth: 1000 };
   there.providers.openai.apiKey = 'newer key';
@@ -55,10 +58,11 @@ test('the move waits for a drive that is away, and for a file that another progr
   const documents = newComputer(t);
   const libraryPath = join(documents, 'drive/Books');
   await olderVersion(documents, { libraryPath });
-  const first = await new SettingsStores(guard.protection).loadSettings();
-  assert.match(first.warning!, /cannot be reached right now/);
+  await mkdir(join(documents, 'drive')); // where the drive will be
+  await new SettingsStores(guard.protection).loadSettings();
+  assert.deepEqual(await namesIn(join(documents, 'drive')), []);
   assert.equal((await readJson(computerFile())).pending, libraryPath);
-  await mkdir(join(documents, 'drive'));
+  await mkdir(libraryPath);
   const second = await new SettingsStores(guard.protection).loadSettings();
   assert.equal(second.warning, null);
   assert.equal(second.settings.providers.google.apiKey, 'old google key');

@@ -15,7 +15,7 @@ import { _readBook } from '../../library/locate.ts';
 import { appearWhole, carryKnown, hiddenBeside, moveDir, unwatched } from '../../library/moveFolder.ts';
 import { folderNameFor, isSameName, uniqueTarget } from '../../library/names.ts';
 import { _changeBook } from '../../library/record/changeBook.ts';
-import { makeShelfFolder } from '../../library/shelfFolder.ts';
+import { requireShelf } from '../../library/shelfFolder.ts';
 import { moveDictionary } from '../../library/sideFiles/index.ts';
 import { trashChapterFile } from '../../library/trash.ts';
 import { LibraryError } from '../../libraryError.ts';
@@ -42,7 +42,7 @@ export async function doCreateSeries(
 ): Promise<SeriesManifest> {
   const name = await freeName(turn.shelf, wanted);
   const root = seriesRoot(turn.shelf);
-  await makeShelfFolder(turn.shelf);
+  await requireShelf(turn.shelf);
   await makeFolder(root);
   const dir = await uniqueTarget(root, folderNameFor(name));
   const series = normalizeSeries({
