@@ -58,10 +58,14 @@ async function whereItStays<Place extends BookLocation, Result>(
   }
 }
 
+/** How a book's record is read. `readLastManifest` is for work that goes on while it cannot be. */
+type RecordReader = typeof readManifest;
+
 export const readBook = <Result>(
   library: Library,
   id: string,
   readFrom: (book: BookRecord) => Promise<Result>,
+  readRecord: RecordReader = readManifest,
 ): Promise<Result> =>
   whereItStays(
     () =>
@@ -69,6 +73,7 @@ export const readBook = <Result>(
         id,
         () => locate(library, id),
         () => scanForAll(library),
+        readRecord,
       ),
     readFrom,
   );
@@ -81,18 +86,29 @@ export const addToBook = <Result>(
 ): Promise<Result> => whereItStays(() => locate(library, id), addTo);
 
 /** A book with its record, for a change. */
-export const _readBook = (shelf: Bookshelf, token: QueueToken, id: string): Promise<BookRecord> =>
+export const _readBook = (
+  shelf: Bookshelf,
+  token: QueueToken,
+  id: string,
+  readRecord: RecordReader = readManifest,
+): Promise<BookRecord> =>
   read(
     id,
     () => _locate(shelf, token, id),
     () => _listBooks(shelf, token),
+    readRecord,
   );
 
 /** A folder that holds another book by now is not taken for the one that was there. */
-const read = (id: string, locate: () => Promise<BookLocation>, rescan: () => Promise<unknown>): Promise<BookRecord> =>
+const read = (
+  id: string,
+  locate: () => Promise<BookLocation>,
+  rescan: () => Promise<unknown>,
+  readRecord: RecordReader,
+): Promise<BookRecord> =>
   lookTwice(rescan, async () => {
     const book = await locate();
-    const m = await orMissing(readManifest(book.dir), null); // None when it was moved in this very moment.
+    const m = await orMissing(readRecord(book.dir, id), null); // None when it was moved in this very moment.
     return m?.id === id ? { ...book, m } : null;
   });
 

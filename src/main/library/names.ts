@@ -62,6 +62,9 @@ export function uniqueFile({ id, title }: Pick<ChapterEntry, 'id' | 'title'>, ta
   return file;
 }
 
+/** The id of the chapter for which the program made a file; undefined when the name has none. */
+export const idInFileName = (file: string): string | undefined => /--([0-9a-f]{10})(?:-\d+)?\.md$/.exec(file)?.[1];
+
 /**
  * A path for a new folder that nothing holds yet: "Name", "Name (2)", "Name (3)" … It fails when that cannot be told: on a
  * drive that answers nothing, every name would seem to be taken.

@@ -1,16 +1,17 @@
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { allChapters, computeLabels } from '../../shared/book/structure/index.ts';
-import type { Manifest } from '../../shared/book/types.ts';
+import { IDS_MADE_UP, type Manifest } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { BookSummary, OpenedBook } from '../../shared/library/types.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
 import { countChapters } from './chapters/wordCounts.ts';
 import type { Library } from './index.ts';
-import { readBook } from './locate.ts';
+import { type BookRecord, readBook } from './locate.ts';
 import { pathInside } from './paths.ts';
 import type { QueueToken } from './queue.ts';
 import { _changeBook } from './record/changeBook.ts';
+import { readMended } from './record/mendRecord.ts';
 import { readAiChecks, readNotes } from './sideFiles/index.ts';
 import { dayStats } from './stats.ts';
 
@@ -66,8 +67,8 @@ export async function summary(
 }
 
 /** A book as the editor opens it. */
-export const getBook = (library: Library, id: string): Promise<OpenedBook> =>
-  readBook(library, id, async ({ dir, location, m: manifest }) => {
+export function getBook(library: Library, id: string): Promise<OpenedBook> {
+  const readFrom = async ({ dir, location, m: manifest }: BookRecord): Promise<OpenedBook> => {
     const [chapters, coverRev, aiChecks] = await Promise.all([
       countChapters(library, dir, manifest),
       coverRevOf(dir, manifest),
@@ -82,7 +83,10 @@ export const getBook = (library: Library, id: string): Promise<OpenedBook> =>
       coverRev,
       aiChecks,
     };
-  });
+  };
+  const needsMending = ({ manifest, missing }: OpenedBook) => missing.length > 0 || manifest[IDS_MADE_UP] === true;
+  return readMended(library, id, () => readBook(library, id, readFrom), needsMending);
+}
 
 /** Pins a book to the front of the bookshelf, behind those pinned before, or takes the pin away. */
 export async function _setPinned(

@@ -14,11 +14,12 @@ import { LibraryError } from '../../libraryError.ts';
 import { type DecodeOptions, decodeText, isPlainUtf8 } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
-import { _readBook, readBook } from '../locate.ts';
+import { _readBook, type BookRecord, readBook } from '../locate.ts';
 import { mapParallel } from '../parallel.ts';
 import { chapterFile } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
-import { decodeOptions } from '../record/manifest.ts';
+import { decodeOptions, readLastManifest } from '../record/manifest.ts';
+import { _mendRecord, readMended } from '../record/mendRecord.ts';
 import { undisturbed, writeFileTracked } from '../trackedWrites.ts';
 import { dropsFormatting, keepOriginalBytes, keepVersion, originalLabel, type TextOnDisk } from './versions.ts';
 
@@ -40,19 +41,15 @@ export async function readChapterFile(file: string, options: DecodeOptions): Pro
 }
 
 /** A chapter whose file is missing reads as empty; the first save writes the file. */
-export async function readChapter(library: Library, id: string, chapterId: string): Promise<ChapterText> {
-  const text = await readOnce(library, id, chapterId);
-  if (!text.missing) return text;
-  await library.serial(() => {}); // its file may be getting another name, which the record says only afterwards
-  return readOnce(library, id, chapterId);
-}
-
-const readOnce = (library: Library, id: string, chapterId: string): Promise<ChapterText> =>
-  readBook(library, id, async ({ dir, m }) => {
+export function readChapter(library: Library, id: string, chapterId: string): Promise<ChapterText> {
+  const readFrom = async ({ dir, m }: BookRecord): Promise<ChapterText> => {
     const file = chapterPath(dir, m, chapterId);
     const disk = await readChapterFile(file, decodeOptions(m));
     return disk ? { md: disk.text, file } : { md: '', file, missing: true };
-  });
+  };
+  const read = () => readBook(library, id, readFrom, readLastManifest);
+  return readMended(library, id, read, ({ missing }) => missing === true);
+}
 
 /**
  * Saves a chapter. A file that another program changed since the editor read `base` stays as it is, unless the writer
@@ -68,9 +65,7 @@ export async function _writeChapter(
 ): Promise<ChapterSaveResult> {
   const content = normalizeMd(md);
   const { file, original } = await undisturbed(async () => {
-    const { dir, m } = await _readBook(shelf, token, id);
-    const file = chapterPath(dir, m, chapterId);
-    const disk = await readChapterFile(file, decodeOptions(m));
+    const { dir, file, disk } = await _findChapter(shelf, token, id, chapterId);
     const isForeign = (text: string) => text !== content && text !== normalizeMd(base ?? '');
     if (disk && base !== undefined && isForeign(normalizeMd(disk.text))) {
       if (!overwrite) throw await changedOnDisk(dir, file, disk.text, content);
@@ -81,6 +76,19 @@ export async function _writeChapter(
   const words = mdWordCount(content);
   await rememberWords(shelf, file, words);
   return { words, savedAt: new Date().toISOString(), ...(original && { original }) };
+}
+
+/** A chapter's file as it is now. Before one is missing, it is looked for: a save must not begin a second one. */
+async function _findChapter(shelf: Bookshelf, token: QueueToken, id: string, chapterId: string) {
+  const find = async () => {
+    const { dir, m } = await _readBook(shelf, token, id, readLastManifest);
+    const file = chapterPath(dir, m, chapterId);
+    return { dir, file, disk: await readChapterFile(file, decodeOptions(m)) };
+  };
+  const found = await find();
+  if (found.disk) return found;
+  await _mendRecord(shelf, token, id).catch(() => {});
+  return find();
 }
 
 async function changedOnDisk(dir: string, file: string, md: string, unsaved: string): Promise<LibraryError> {
@@ -128,8 +136,8 @@ export async function replaceChapterFile(
 }
 
 /** Every chapter's text. Those that could not be read are empty and listed, for callers that need them all. */
-export const loadAllChapters = (library: Library, id: string): Promise<BookTexts> =>
-  readBook(library, id, async ({ dir, m: manifest }) => {
+export function loadAllChapters(library: Library, id: string): Promise<BookTexts> {
+  const readFrom = async ({ dir, m: manifest }: BookRecord): Promise<BookTexts> => {
     const unread = new Map<ChapterEntry, UnreadChapter>();
     const chapters = allChapters(manifest).map(({ chapter }) => chapter);
     const texts = await mapParallel(chapters, READ_AT_ONCE, async (chapter) => {
@@ -143,7 +151,10 @@ export const loadAllChapters = (library: Library, id: string): Promise<BookTexts
     });
     const inOrder = chapters.flatMap((chapter) => unread.get(chapter) ?? []);
     return { manifest, texts: Object.fromEntries(texts), dir, unread: inOrder };
-  });
+  };
+  const read = () => readBook(library, id, readFrom, readLastManifest);
+  return readMended(library, id, read, ({ unread }) => unread.some(({ missing }) => missing));
+}
 
 /** The text of a file that the record lists; fails with "ENOENT" when it is missing. */
 async function readListed(dir: string, manifest: Manifest, listed: string): Promise<string> {

@@ -6,7 +6,7 @@ import { messageOf } from '../../libraryError.ts';
 import { sha1 } from '../../sha1.ts';
 import type { Library } from '../index.ts';
 import { addToBook, locate } from '../locate.ts';
-import { readManifest } from '../record/manifest.ts';
+import { readLastManifest } from '../record/manifest.ts';
 import { addFile, keepVersion } from './versions.ts';
 
 /** Keeps a text among a chapter's versions for the editor; gives the empty text when the book takes no copy. */
@@ -18,7 +18,7 @@ export const keepChapterVersion = (
   reason: string,
 ): Promise<string> =>
   addToBook(library, id, async ({ dir }) => {
-    const entry = await readManifest(dir).then(
+    const entry = await readLastManifest(dir, id).then(
       (manifest) => findItem(manifest, chapterId)?.item,
       () => null,
     );

@@ -4,15 +4,14 @@ import { newId } from '../../../shared/book/record.ts';
 import { allChapters, updateItem } from '../../../shared/book/structure/index.ts';
 import type { ChapterEntry, Manifest } from '../../../shared/book/types.ts';
 import type { ForeignText } from '../../../shared/library/types.ts';
-import { exists } from '../../disk.ts';
-import { chapterFilesIn, naturalOrder } from '../adoptFolder.ts';
 import type { Bookshelf } from '../bookshelf.ts';
-import { _locate, _readBook } from '../locate.ts';
-import { titleFromFileName } from '../names.ts';
-import { chapterFile, listedName } from '../paths.ts';
+import { _locate } from '../locate.ts';
+import { idInFileName, titleFromFileName } from '../names.ts';
+import { listedName } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { _changeBook } from '../record/changeBook.ts';
 import { decodeOptions } from '../record/manifest.ts';
+import { _mendRecord, chapterFilesOf } from '../record/mendRecord.ts';
 import { readChapterFile, replaceChapterFile } from './chapterText.ts';
 import type { TextOnDisk } from './versions.ts';
 
@@ -36,10 +35,11 @@ interface Orphan {
 /** Takes in chapter files that other programs put into the book's folder without listing them. */
 export async function _adoptOrphans(shelf: Bookshelf, token: QueueToken, id: string): Promise<AdoptedChapters> {
   const { dir } = await _locate(shelf, token, id);
-  const m = await findRenamed(shelf, token, id);
+  const m = await _mendRecord(shelf, token, id);
   const orphans: Orphan[] = [];
+  const newIdFor = idsFor(m);
   for (const file of await unlistedFiles(dir, m)) {
-    const orphan = await readOrphan(dir, m, file);
+    const orphan = await readOrphan(dir, m, file, newIdFor(file));
     if (orphan) orphans.push(orphan);
   }
   if (!orphans.length) return { manifest: m, adopted: [], converted: [] };
@@ -74,43 +74,20 @@ function listedIn(m: Manifest): (file: string) => boolean {
   return (file) => listed.has(listedName(file));
 }
 
-async function filesOf(dir: string): Promise<string[]> {
-  const names = naturalOrder(await chapterFilesIn(join(dir, 'chapters')));
-  return names.map((name) => `chapters/${name}`);
+/** A chapter that another program took out of the record, and whose file stayed, comes back as the one that it was. */
+function idsFor(m: Manifest): (file: string) => string {
+  const taken = new Set(allChapters(m).map(({ chapter }) => chapter.id));
+  return (file) => {
+    const own = idInFileName(file);
+    const id = own === undefined || taken.has(own) ? newId() : own;
+    taken.add(id);
+    return id;
+  };
 }
 
 async function unlistedFiles(dir: string, m: Manifest): Promise<string[]> {
   const isListed = listedIn(m);
-  return (await filesOf(dir)).filter((file) => !isListed(file));
-}
-
-/**
- * A new title renames a chapter's file a moment before the record says so. When the program was cut off in between, the
- * file is found again by the chapter's id in its name. One that differs from the record only in its letter case is the
- * chapter's, too: the book may come from a computer that finds it under either name.
- */
-async function findRenamed(shelf: Bookshelf, token: QueueToken, id: string): Promise<Manifest> {
-  const { dir, m } = await _readBook(shelf, token, id);
-  const listed = new Set(allChapters(m).map(({ chapter }) => chapter.file));
-  const others = (await filesOf(dir)).filter((file) => !listed.has(file));
-  if (!others.length) return m;
-  const byName = new Map(others.map((file) => [listedName(file), file]));
-  const found = new Map<string, string>();
-  for (const { chapter } of allChapters(m)) {
-    const file =
-      byName.get(listedName(chapter.file)) ??
-      others.find((file) => /^(-\d+)?\.md$/.test(file.split(`--${chapter.id}`)[1] ?? ''));
-    const path = file && chapterFile(dir, m, chapter.file);
-    if (path && !(await exists(path))) found.set(chapter.id, file);
-  }
-  if (!found.size) return m;
-  return _changeBook(
-    shelf,
-    token,
-    id,
-    (now) => [...found].reduce((changed, [chapterId, file]) => updateItem(changed, chapterId, { file }), now),
-    { touch: false },
-  );
+  return (await chapterFilesOf(dir)).filter((file) => !isListed(file));
 }
 
 /** A heading that had to stay in its text would be shown twice, so the title comes from the file's name after all. */
@@ -122,9 +99,9 @@ const titledByFile = (shelf: Bookshelf, token: QueueToken, id: string, chapterId
   );
 
 /** Null for a file that has gone meanwhile. Only a text that is read for certain gives up its heading. */
-async function readOrphan(dir: string, m: Manifest, file: string): Promise<Orphan | null> {
+async function readOrphan(dir: string, m: Manifest, file: string, id: string): Promise<Orphan | null> {
   const path = join(dir, file);
-  const entry: ChapterEntry = { type: 'chapter', id: newId(), title: titleFromFileName(file), file };
+  const entry: ChapterEntry = { type: 'chapter', id, title: titleFromFileName(file), file };
   try {
     const disk = await readChapterFile(path, decodeOptions(m));
     if (!disk) return null;

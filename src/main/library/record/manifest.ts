@@ -2,7 +2,8 @@ import { basename, join } from 'node:path';
 import { bookLanguage } from '../../../shared/book/languages.ts';
 import { MANIFEST, manifestText, normalizeRecord } from '../../../shared/book/record.ts';
 import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../../shared/book/types.ts';
-import { readIfThere, readRecord, retry } from '../../disk.ts';
+import { recordOf } from '../../../shared/book/values.ts';
+import { isMissing, readIfThere, readRecord, retry } from '../../disk.ts';
 import { LibraryError, messageOf } from '../../libraryError.ts';
 import { sha1 } from '../../sha1.ts';
 import { type DecodedText, decodeText, isPlainUtf8, legacyEncodingFor } from '../../textFile/index.ts';
@@ -11,6 +12,8 @@ import { keepOriginalBytes, originalLabel } from '../chapters/versions.ts';
 import { writeFileTracked } from '../trackedWrites.ts';
 import { contains } from './contains.ts';
 import { writeContents } from './contents.ts';
+import { describeDamage } from './damage.ts';
+import { lastBytes, noteRecord, withKnownIds } from './knownRecords.ts';
 
 /**
  * The bytes that a record was read from, or last stored as; null for one that no file may hold yet. At the next write
@@ -49,11 +52,38 @@ export const normalizeManifest = (raw: unknown, dir: string, id?: string): Manif
 /** The record in a book's folder, whatever program stored it. `id` is for one that has none. */
 export async function readManifest(dir: string, id?: string): Promise<Manifest> {
   const bytes = await retry(() => readRecord(join(dir, MANIFEST)), 3);
+  const [m, hasOwnId] = fromBytes(bytes, dir, id);
+  if (hasOwnId) noteRecord(dir, m, bytes);
+  return m;
+}
+
+/** A record from what its file holds, and whether it would have the same id again the next time. */
+function fromBytes(bytes: Uint8Array, dir: string, id?: string): [m: Manifest, hasOwnId: boolean] {
   const [raw, decoded] = parseRecord(bytes, dir);
-  const m = normalizeManifest(raw, dir, id);
+  const m = withKnownIds(dir, normalizeManifest(raw, dir, id));
   if (!isPlainUtf8(decoded) && decoded.sure) m[OTHER_FORMAT] = true;
   bytesOf.set(m, bytes);
-  return m;
+  return [m, [id, recordOf(raw).id].includes(m.id)];
+}
+
+/** A book's record as it was last read or stored in its folder while the program runs; undefined when it never was. */
+export function lastManifest(dir: string, id: string): Manifest | undefined {
+  const bytes = lastBytes(dir, id);
+  return bytes && fromBytes(bytes, dir, id)[0];
+}
+
+/**
+ * The record by which a book's chapters are found. While it cannot be read, as after a merge that ended in a conflict, that
+ * is the last one that could: the writer goes on writing. Such a record can not be stored, since its file holds another.
+ */
+export async function readLastManifest(dir: string, id?: string): Promise<Manifest> {
+  try {
+    return await readManifest(dir, id);
+  } catch (error) {
+    const last = isMissing(error) || id === undefined ? undefined : lastManifest(dir, id);
+    if (!last) throw error;
+    return last;
+  }
 }
 
 function parseRecord(bytes: Uint8Array, dir: string): [raw: unknown, decoded: DecodedText] {
@@ -72,7 +102,7 @@ function parseJson(text: string, dir: string): unknown {
   try {
     value = JSON.parse(text.replace(/^\uFEFF/, ''));
   } catch (error) {
-    throw failure(messageOf(error));
+    throw failure(describeDamage(text, messageOf(error)));
   }
   // Read as an empty record, such a file would soon be written over with one.
   if (typeof value === 'string' || Array.isArray(value)) throw failure('it holds no record');
@@ -97,6 +127,7 @@ export async function writeManifest(
   const content = Buffer.from(manifestText(m));
   await writeFileTracked(shelf, file, content, { read });
   bytesOf.set(m, content);
+  noteRecord(dir, m, content);
   delete m[IDS_MADE_UP];
   delete m[OTHER_FORMAT];
   await writeContents(shelf, dir, m);

@@ -1,0 +1,16 @@
+import { MANIFEST } from '../../../shared/book/record.ts';
+
+/** The lines by which git marks two versions of a passage that it could not join. */
+const CONFLICT = /^(?:<{7}|>{7}) /m;
+
+const EARLIER = 'put back an earlier version of the file';
+
+/** What is wrong with a record that is no JSON, and what the writer can do about it. `fault` is the parser's own word. */
+export function describeDamage(text: string, fault: string): string {
+  if (!text.trim())
+    return `it is empty. If no other program is about to write it, ${EARLIER}, or delete it: Marrowleaf then writes it anew.`;
+  if (CONFLICT.test(text))
+    return `a merge left two versions of some lines in it. Open ${MANIFEST} in a text editor. Wherever lines begin with <<<<<<<, ======= and >>>>>>>, keep one of the two versions between them, and delete these three lines.`;
+  const line = /line (\d+)/.exec(fault)?.[1];
+  return `${line ? `there is a mistake in line ${line}` : fault}. Open ${MANIFEST} in a text editor and mend it, or ${EARLIER}.`;
+}
