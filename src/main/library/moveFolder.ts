@@ -5,6 +5,7 @@ import { codeOf, LibraryError } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { uniqueTarget } from './names.ts';
 import { mapParallel } from './parallel.ts';
+import { knownRecords } from './record/knownRecords.ts';
 
 /** What a folder is made for under a hidden name. */
 export type Purpose = 'new' | 'clone' | 'copy' | 'move';
@@ -86,7 +87,7 @@ export const moveDir = (shelf: Bookshelf, from: string, to: string): Promise<voi
 
 /** Lets what is known of the files in a folder go along with it. */
 export function carryKnown({ selfWrites, wordCache }: Bookshelf, from: string, to: string): void {
-  for (const known of [selfWrites, wordCache] as Map<string, unknown>[])
+  for (const known of [selfWrites, wordCache, knownRecords] as Map<string, unknown>[])
     for (const [path, value] of [...known])
       if (path.startsWith(from + sep)) {
         known.delete(path);

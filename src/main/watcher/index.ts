@@ -11,6 +11,7 @@ import { existsSync, readWhole } from '../disk.ts';
 import { readChapterFile } from '../library/chapters/chapterText.ts';
 import { decodeOptions, type Library, MANIFEST } from '../library/index.ts';
 import { type BookPathInfo, listedName } from '../library/paths.ts';
+import { readLastManifest } from '../library/record/manifest.ts';
 import { isReachable } from '../library/shelfFolder.ts';
 import { messageOf } from '../libraryError.ts';
 import type { DecodedText } from '../textFile/index.ts';
@@ -184,7 +185,7 @@ export class LibraryWatcher {
     path: string,
     { bookId, dir, rel, removed }: { bookId: string; dir: string; rel: string; removed: boolean },
   ): Promise<News> {
-    const manifest = await this.library.readManifest(dir).catch(() => null);
+    const manifest = await readLastManifest(dir, bookId).catch(() => null);
     if (!manifest) return nothing;
     const name = listedName(rel);
     const chapter = allChapters(manifest).find(({ chapter: { file } }) => listedName(file) === name)?.chapter;

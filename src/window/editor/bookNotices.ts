@@ -44,6 +44,12 @@ export function recordNotice({ before, after, wasBroken }: RecordNews): Notice |
   return ['This book was changed outside Marrowleaf and has been reloaded.', {}];
 }
 
+/** Another program left a record that cannot be read, as after a merge. `message` says what to do about it. */
+export const damagedNotice = (message: string): Notice => [
+  `${message} Until then your chapters are saved as always, but their list and the book’s details stay as they are.`,
+  { kind: 'error', title: 'The book’s record cannot be read', timeout: LONG },
+];
+
 export function convertedNotice(texts: ForeignText[]): Notice {
   const list = listOf(headingsOf(texts));
   const message =

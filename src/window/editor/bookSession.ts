@@ -4,7 +4,8 @@ import type { ChapterEntry, ChapterPlace, PartEntry, Section } from '../../share
 import { textOf } from '../../shared/book/values.ts';
 import type { BookChange, StructureOp, StructureResult } from '../../shared/library/types.ts';
 import { trackSave, type Unsaved } from '../app/flush.ts';
-import { adoptedNotice, recordNotice, savedElsewhereNotice } from './bookNotices.ts';
+import { IpcError } from '../app/request.ts';
+import { adoptedNotice, damagedNotice, recordNotice, savedElsewhereNotice } from './bookNotices.ts';
 import { BookOnDisk, type DiskTools } from './bookOnDisk.ts';
 import type { OpenedChapter } from './bookView.ts';
 import type { RevealRequest } from './chapterEditorProps.ts';
@@ -324,7 +325,8 @@ export class BookSession extends BookOnDisk {
       const notice = adopted.length ? adoptedNotice(adopted) : isOpen && !isEditingDetails && recordNotice(news);
       if (notice) this.notify(notice);
     } catch (error) {
-      this.notifyOfError(error);
+      if (error instanceof IpcError && error.code === 'BAD_MANIFEST') this.notify(damagedNotice(error.message));
+      else this.notifyOfError(error);
       return;
     }
     await this.#replaceGone();

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -22,6 +22,7 @@ test('whatever a writer and other programs do to a book, and whatever gets lost 
     book.fate = () => (random() < 0.95 ? 'answered' : oneOf(['lost', 'unanswered']));
     const words: string[] = [];
     const story: string[] = [];
+    const records: string[] = [];
     const opened = new Set<string>();
     session.subscribe(() => opened.add(session.getView().chapter?.id ?? ''));
     /** Adds a new word to a text, and hands it to whoever writes it. */
@@ -63,6 +64,25 @@ test('whatever a writer and other programs do to a book, and whatever gets lost 
         }
         // The watcher tells of it sooner or later.
         if (oneOf([true, false])) await session.takeChange({ bookId: 'tide', type: 'chapter', chapterId: id, md });
+      },
+      /** An older one, one with ids of its own, or one that cannot be read for a moment. Sometimes it is deleted, too. */
+      async otherProgramWritesRecord() {
+        const told = () => session.takeChange({ bookId: 'tide', type: 'manifest' });
+        const file = join((await program.library.locate('tide')).dir, 'book.json');
+        try {
+          const whole = readFileSync(file, 'utf8');
+          records.push(whole);
+          const withNewIds = whole.replaceAll(/("type": "chapter",\s*"id": ")[^"]*/g, (_, start) => start + ++made);
+          const damaged = oneOf(['', `<<<<<<< HEAD\n${whole}`]);
+          const next = oneOf([oneOf(records), withNewIds, damaged]);
+          writeFileSync(file, next);
+          if (oneOf([true, false])) await told();
+          if (next === damaged) writeFileSync(file, whole);
+          else if (oneOf([true, false, false])) rmSync(file);
+        } catch {
+          return; // the book's folder has just got another name
+        }
+        await told();
       },
     };
     const usual = ['type', 'type', 'otherProgramWrites', 'otherProgramWrites'] as const;

@@ -1,3 +1,5 @@
+import { join } from 'node:path';
+import { MANIFEST } from '../../../shared/book/record.ts';
 import { allChapters } from '../../../shared/book/structure/index.ts';
 import { type BodyEntry, type ChapterEntry, IDS_MADE_UP, type Manifest } from '../../../shared/book/types.ts';
 import { idInFileName } from '../names.ts';
@@ -8,20 +10,20 @@ interface KnownRecord {
   id: string;
   /** What its file held. The record itself changes with whoever it was given to. */
   bytes: Uint8Array;
-  /** The chapters' ids by their files. */
-  chapterIds: ReadonlyMap<string, string>;
+  chapters: readonly Pick<ChapterEntry, 'id' | 'file'>[];
 }
 
-const known = new Map<string, KnownRecord>();
+/** By absolute path of the record. */
+export const knownRecords = new Map<string, KnownRecord>();
 
 export function noteRecord(dir: string, m: Manifest, bytes: Uint8Array): void {
-  const chapterIds = new Map(allChapters(m).map(({ chapter }) => [listedName(chapter.file), chapter.id]));
-  known.set(dir, { id: m.id, bytes, chapterIds });
+  const chapters = allChapters(m).map(({ chapter: { id, file } }) => ({ id, file }));
+  knownRecords.set(join(dir, MANIFEST), { id: m.id, bytes, chapters });
 }
 
 /** What the file of a book's record held when it could be read last; undefined when the folder was not that book's. */
 export function lastBytes(dir: string, id: string): Uint8Array | undefined {
-  const last = known.get(dir);
+  const last = knownRecords.get(join(dir, MANIFEST));
   return last?.id === id ? last.bytes : undefined;
 }
 
@@ -30,16 +32,22 @@ export function lastBytes(dir: string, id: string): Uint8Array | undefined {
  * go by its id, so an entry with a new id that names the file of a known chapter is that chapter.
  */
 export function withKnownIds(dir: string, m: Manifest): Manifest {
-  const last = known.get(dir);
+  const last = knownRecords.get(join(dir, MANIFEST));
   if (last?.id !== m.id) return m;
-  const knownIds = new Set(last.chapterIds.values());
+  const knownIds = new Set(last.chapters.map(({ id }) => id));
   const chapters = allChapters(m).map(({ chapter }) => chapter);
+  const unknown = chapters.filter(({ id }) => !knownIds.has(id));
+  if (!unknown.length) return m;
+
   const taken = new Set(chapters.map(({ id }) => id));
+  // Of several entries with one file, the first has the say.
+  const idsByFile = new Map(last.chapters.toReversed().map(({ id, file }) => [listedName(file), id]));
   const ids = new Map<BodyEntry, string>();
-  for (const chapter of chapters) {
-    if (knownIds.has(chapter.id)) continue;
-    const id = last.chapterIds.get(listedName(chapter.file)) ?? idInFileName(chapter.file);
-    if (id === undefined || !knownIds.has(id) || taken.has(id)) continue;
+  for (const chapter of unknown) {
+    const id = [idsByFile.get(listedName(chapter.file)), idInFileName(chapter.file)].find(
+      (id) => id !== undefined && knownIds.has(id) && !taken.has(id),
+    );
+    if (id === undefined) continue;
     taken.add(id);
     ids.set(chapter, id);
   }
