@@ -58,7 +58,7 @@ export const _adoptFolder = (shelf: Bookshelf, _token: QueueToken, dir: string):
 
 /** The last record of the book that was in a folder, as long as one of its chapters is still there. */
 async function lostRecord(shelf: Bookshelf, dir: string): Promise<Manifest | undefined> {
-  const [id] = [...shelf.index].find(([, book]) => book.dir === dir) ?? [];
+  const id = shelf.idAt(dir);
   const m = id === undefined ? undefined : lastManifest(dir, id);
   for (const { chapter } of m ? allChapters(m) : []) {
     const path = chapterFile(dir, m!, chapter.file);

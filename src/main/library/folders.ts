@@ -74,8 +74,7 @@ const needsStoring = (m: Manifest) => m[IDS_MADE_UP] || m[OTHER_FORMAT];
  */
 const _storeAsRead = (shelf: Bookshelf, _token: QueueToken, dir: string): Promise<Manifest> =>
   undisturbed(async () => {
-    const [id] = [...shelf.index].find(([, book]) => book.dir === dir) ?? [];
-    const m = await readManifest(dir, id);
+    const m = await readManifest(dir, shelf.idAt(dir));
     if (needsStoring(m)) await writeManifest(shelf, dir, m, { touch: false });
     return m;
   });

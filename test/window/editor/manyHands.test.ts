@@ -52,7 +52,10 @@ test('whatever a writer and other programs do to a book, and whatever gets lost 
       chooseMine: () => book.choose(false),
       retitle: () =>
         session.applyStructureOp({ type: 'update', id: anyChapter().id, title: oneOf(['Ebb', 'Flow', 'Spring']) }),
-      renameBook: () => program.library.renameBook('tide', oneOf(['Tide', 'Ebb'])).then(() => session.reload()),
+      async renameBook() {
+        await program.library.renameBook('tide', oneOf(['Tide', 'Ebb'])).catch(() => {}); // its record cannot be read now
+        await session.reload();
+      },
       async otherProgramWrites() {
         const { id, file: name } = anyChapter();
         const file = join((await program.library.locate('tide')).dir, name);

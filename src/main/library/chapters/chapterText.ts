@@ -78,7 +78,7 @@ export async function _writeChapter(
   return { words, savedAt: new Date().toISOString(), ...(original && { original }) };
 }
 
-/** A chapter's file as it is now. Before one is missing, it is looked for: a save must not begin a second one. */
+/** A chapter's file as it is now. One that seems to be missing is looked for, or a save would begin a second one. */
 async function _findChapter(shelf: Bookshelf, token: QueueToken, id: string, chapterId: string) {
   const find = async () => {
     const { dir, m } = await _readBook(shelf, token, id, readLastManifest);
