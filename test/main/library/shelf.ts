@@ -49,7 +49,7 @@ export async function putFiles(root: string, files: Files): Promise<void> {
 export async function snapshot(folder: string): Promise<Record<string, string>> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
   const files = entries
-    .filter((entry) => entry.isFile() && entry.name !== '.stats.json')
+    .filter((entry) => entry.isFile() && !entry.name.startsWith('.stats.json'))
     .map((entry) => join(entry.parentPath, entry.name));
   const contents = files
     .sort()
