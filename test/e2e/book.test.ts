@@ -160,3 +160,16 @@ test('a fault in a screen costs no word, and the bookshelf is one step away', as
   await page.getByRole('article', { name: 'Blank' }).getByRole('button').first().click();
   await page.locator('.prose').getByText('Written just before').waitFor();
 });
+
+test('a chapter that cannot be shown does not bar its book', async () => {
+  await page.getByRole('button', { name: 'Bookshelf' }).click();
+  const parse = 'DOMParser.prototype.parseFromString';
+  await page.evaluate(
+    `globalThis.parse = ${parse}; ${parse} = () => { throw new Error('a fault made by this test'); }`,
+  );
+  await page.getByRole('article', { name: 'Blank' }).getByRole('button').first().click();
+  await page.getByText('“Chapter 1: Dawn” could not be shown.').waitFor();
+  await page.evaluate(`${parse} = globalThis.parse`);
+  await page.getByRole('button', { name: 'Dawn' }).first().click();
+  await page.locator('.prose').getByText('“It came.”').waitFor();
+});

@@ -94,12 +94,13 @@ async function mergePeople(
     const targetId = isSeparate ? null : (decision.target ?? matchId);
     const target = targetId === null ? undefined : current.get(targetId);
     if (target) {
-      const text = mergeEntry(target.text, entry.text, { picks: decision.picks, books });
+      const text = mergeEntry(target.text, entry.text, { id: target.id, picks: decision.picks, books });
       if (text !== normalizeMd(target.text)) {
         const what = `${target.name}'s entry`;
         await guardedWrite(turn, entryFile(series.dir, target.id), text, {
           base: target.text,
           keepReplaced: true,
+          decode: series.decode,
           what,
         });
         current.set(target.id, { ...target, text });
@@ -131,7 +132,11 @@ async function mergeNotes(
     if (!notes[id].trim()) continue;
     const text = notesFromBook(existing[id], book.name, notes[id]);
     if (text === normalizeMd(existing[id])) continue; // an earlier merge that stopped has written it
-    await guardedWrite(turn, notePath(series.dir, id).file, text, { base: existing[id], what: `The ${label} page` });
+    await guardedWrite(turn, notePath(series.dir, id).file, text, {
+      base: existing[id],
+      decode: series.decode,
+      what: `The ${label} page`,
+    });
   }
 }
 

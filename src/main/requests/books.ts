@@ -1,12 +1,15 @@
+import { basename } from 'node:path';
+import { LONGEST_CHAPTER } from '../../shared/book/markdown/pageLimit.ts';
 import { chapterRefs, countRefs } from '../../shared/book/markdown/readerNotes.ts';
 import { isRecord } from '../../shared/book/values.ts';
 import { bookRequests } from '../../shared/channels/books.ts';
-import type { ChapterSaveOptions } from '../../shared/library/types.ts';
+import type { ChapterSaveOptions, ChapterText } from '../../shared/library/types.ts';
 import type { OtherSources } from '../../shared/references/types.ts';
 import type { Program } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
 import { spellDictionary } from '../dictionaries.ts';
 import type { Library } from '../library/index.ts';
+import { LibraryError } from '../libraryError.ts';
 import { bookOpener, updateDetails } from './bookDetails.ts';
 
 /** Only what a save may be told, whatever the window sent. */
@@ -17,6 +20,12 @@ const saveOptions = (options: unknown): ChapterSaveOptions => {
     ...(overwrite !== undefined && { overwrite: Boolean(overwrite) }),
   };
 };
+
+const tooLong = ({ file, md }: ChapterText) =>
+  new LibraryError(
+    'TOO_LONG',
+    `“${basename(file)}” is too long to be shown: it has ${Math.round(md.length / 1e6)} million characters. Divide it into several files with another program.`,
+  );
 
 /** The other books that have sources, to take some over; those in the archive come last. */
 async function otherSources(library: Library, id: string): Promise<OtherSources[]> {
@@ -64,6 +73,7 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
     'book:allText': (id) => library.loadAllChapters(id),
     async 'chapter:read'(id, chapterId) {
       const chapter = await library.readChapter(id, chapterId);
+      if (chapter.md.length > LONGEST_CHAPTER) throw tooLong(chapter);
       library.setLastChapter(id, chapterId).catch(() => {});
       return chapter;
     },

@@ -1,6 +1,7 @@
 import {
   bookOfHeading,
   CORE_SECTIONS,
+  closedHeading,
   headingOf,
   headingText,
   NOTES_SECTION,
@@ -86,7 +87,7 @@ export function setSectionText(text: string, heading: string, body: string, book
     .filter((found): found is { at: number; heading: string } => found.heading !== undefined);
   const content = bodyLines(body, heading);
   const found = headings.findIndex((candidate) => sameHeading(candidate.heading, heading));
-  const block = [found < 0 ? `## ${heading}` : lines[headings[found]!.at]!, '', ...content, ''];
+  const block = [found < 0 ? `## ${closedHeading(heading)}` : lines[headings[found]!.at]!, '', ...content, ''];
   let edited: string[];
   if (found >= 0) edited = lines.toSpliced(headings[found]!.at, lengthOf(headings, found, lines), ...block);
   else {
@@ -142,7 +143,8 @@ export function retitleEntry(text: string, oldTitle: string, newTitle: string): 
     const title = headingText(rest);
     if (titleKey(title) !== old) return line;
     changed = true;
-    return start + rest.replace(title, () => newTitle);
+    const renamed = rest.replace(title, () => newTitle);
+    return start + (headingText(renamed) === newTitle.trim() ? renamed : closedHeading(newTitle));
   });
   return changed ? result : undefined;
 }

@@ -57,6 +57,9 @@ export function headingOf(line: string, maxLength = MAX_HEADING_LINE): string | 
   return line.length > maxLength || !/^##[ \t]./.test(line) ? undefined : headingText(line.slice(2));
 }
 
+/** A heading behind its opening marks. A "#" at its end would be taken for closing marks, but for one more behind it. */
+export const closedHeading = (heading: string): string => (heading.endsWith('#') ? `${heading} #` : heading);
+
 /** The lines as one text without blank lines before it and white space after it. */
 const bodyOf = (lines: string[]): string => {
   const first = lines.findIndex((line) => line.trim());
@@ -93,7 +96,9 @@ export interface EntryParts {
 /** The text below the header. */
 export function serializeSections({ preamble = '', sections = [] }: Omit<EntryParts, 'header'>): string {
   const start = preamble ? `${preamble}\n\n` : '';
-  return start + sections.map(({ heading, body }) => `## ${heading}\n\n${body ? `${body}\n\n` : ''}`).join('');
+  return (
+    start + sections.map(({ heading, body }) => `## ${closedHeading(heading)}\n\n${body ? `${body}\n\n` : ''}`).join('')
+  );
 }
 
 /** An entry's text in its stored form. */

@@ -1,6 +1,14 @@
 import { normalizeMd } from '../book/markdown/index.ts';
 import { sortSections } from './edit.ts';
-import { CORE_SECTIONS, isEstablished, NOTES_SECTION, nameKey, parseEntry, serializeEntry } from './entry.ts';
+import {
+  CORE_SECTIONS,
+  isEstablished,
+  NOTES_SECTION,
+  nameKey,
+  parseEntry,
+  serializeEntry,
+  serializeSections,
+} from './entry.ts';
 import { headerEnd, linesOf } from './header.ts';
 import type { CastSummary, CharacterEntry, EntrySection, HeaderValue } from './types.ts';
 
@@ -48,13 +56,16 @@ export type SectionPick = 'series' | 'book' | 'both';
 
 const joined = (a: string, b: string) => `${a.trim()}\n\n${b.trim()}`;
 
+/** Whether a text has another among its lines, as after an earlier merge that stopped. */
+const holds = (text: string, part: string) => `\n${text.trim()}\n`.includes(`\n${part.trim()}\n`);
+
 /** A section of the series' entry with what the book's has under the same heading. */
 function mergeBodies(heading: string, series: string, book: string, pick?: SectionPick): string {
   if (!isEstablished(book) || series.trim() === book.trim()) return series;
   if (!isEstablished(series)) return book;
   if (!CORE_SECTIONS.includes(heading)) return series.trim().includes(book.trim()) ? series : joined(series, book);
   if (pick === 'book') return book;
-  return pick === 'both' ? joined(series, book) : series;
+  return pick === 'both' && !holds(series, book) ? joined(series, book) : series;
 }
 
 function mergeHeaders(series: CharacterEntry['header'], book: CharacterEntry['header']): Map<string, HeaderValue> {
@@ -76,6 +87,8 @@ function mergeHeaders(series: CharacterEntry['header'], book: CharacterEntry['he
 }
 
 export interface MergeOptions {
+  /** The id of the series' entry, for one without a header. */
+  id?: string;
   /** Whose text wins in a core section on which both sides differ; the series' does without a pick. */
   picks?: Record<string, SectionPick>;
   /** The book titles in reading order. */
@@ -96,7 +109,7 @@ export function renamedEntry(text: string, names: { id: string; name?: string })
 }
 
 /** The series' entry of a person with everything that the book's entry adds. */
-export function mergeEntry(seriesText: string, bookText: string, { picks = {}, books }: MergeOptions): string {
+export function mergeEntry(seriesText: string, bookText: string, { id, picks = {}, books }: MergeOptions): string {
   const current = normalizeMd(seriesText);
   if (current.includes(normalizeMd(bookText).trim())) return current; // an earlier merge that stopped has added it
   const [base, added] = [parseEntry(seriesText), parseEntry(bookText)];
@@ -110,11 +123,11 @@ export function mergeEntry(seriesText: string, bookText: string, { picks = {}, b
     if (own) own.body = mergeBodies(heading, own.body, body, pick);
     else sections.push({ heading, body });
   }
-  return serializeEntry({
-    header: mergeHeaders(base.header, added.header),
-    preamble: base.preamble,
-    sections: sortSections(sections, books),
-  });
+  const merged = { preamble: base.preamble, sections: sortSections(sections, books) };
+  if (base.header.size) return serializeEntry({ ...merged, header: mergeHeaders(base.header, added.header) });
+  return added.header.size
+    ? serializeEntry({ ...merged, header: new Map(id ? [...added.header, ['id', id]] : added.header) })
+    : normalizeMd(serializeSections(merged));
 }
 
 /** A notes page with another page behind it, once, under a heading that says which book or computer it is from. */

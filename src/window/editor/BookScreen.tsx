@@ -79,6 +79,7 @@ export function BookScreen({ bookId, requested }: BookScreenProps) {
           onRename={(title) => session.rename(chapter.id, title)}
           autoFocus={chapter.focus}
           typed={chapter.typed}
+          onFailed={session.chapterFailed}
           onTyping={session.typesOn}
           onWords={session.countWords}
           otherWords={length - (book.words[chapter.id] ?? 0)}

@@ -54,10 +54,17 @@ export function ChapterSheet({ reveal, figureInfo, onOpen, onCounts, ...props }:
     }),
   );
   const announce = useEffectEvent(onOpen);
+  const fail = useEffectEvent(props.onFailed);
   // Before the first painting, so that the sheet never shows without its text.
   useLayoutEffect(() => {
     const desk = surface.current!.closest('.desk')!;
-    const opened = open();
+    let opened: OpenChapter;
+    try {
+      opened = open();
+    } catch (error) {
+      fail(error);
+      return;
+    }
     setChapter(opened);
     announce(opened);
     return () => {

@@ -174,6 +174,17 @@ export class BookSession extends BookOnDisk {
     else this.#replaceEditor(undefined);
   }
 
+  /** The text of the open chapter cannot be shown: the book stays open without it. */
+  readonly chapterFailed = (error: unknown): void => {
+    console.error('The chapter could not be shown', error);
+    const { chapter } = this.getView();
+    if (!chapter) return;
+    this.#pick(undefined);
+    this.#replaceEditor(undefined);
+    const message = `“${chapter.head.chapterLabel}” could not be shown. Its file is as it was, and the rest of the book is here.`;
+    this.notify([message, { kind: 'error', timeout: 0 }]);
+  };
+
   /** Shows one use of a picture in its chapter. */
   revealPicture(picture: Omit<RevealRequest, 'tick'>): Promise<void> {
     return this.openChapter(picture.chapterId, { reveal: { ...picture, tick: Date.now() } });

@@ -47,6 +47,8 @@ export interface ChapterEditorProps {
   autoFocus?: 'title' | 'text' | undefined;
   /** What was typed for the chapter before it was there: it is typed where the cursor is then. */
   typed?: string | undefined;
+  /** The text cannot be shown. */
+  onFailed: (error: unknown) => void;
   /** With each letter that the writer types on the page. */
   onTyping: () => void;
   onWords: (words: number) => void;

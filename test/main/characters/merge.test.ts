@@ -46,13 +46,15 @@ test('a merge that stops leaves the book as it was, and can be run again', async
     '_Series/Tides/characters/cat.md': person('cat', 'Cat'),
     'Two/characters/cat.md': person('cat', 'Cat', { Quirks: 'Another one.' }),
   });
-  const decisions = { cat: { action: 'separate' } } as const;
+  const decisions = { cat: { action: 'separate' }, ann: { picks: { Background: 'both' } } } as const;
   const { characters } = library;
   await mkdir(at('Two/characters/zoe.png'));
   const before = await snapshot(at('Two'));
   await assert.rejects(characters.mergeBook('two', 'tides', { decisions }), { code: 'IO' });
   assert.deepEqual(await snapshot(at('Two')), before);
   const bob = await read('_Series/Tides/characters/bob.md');
+  const ann = await read('_Series/Tides/characters/ann.md');
+  assert.match(ann, /Born at sea\.\n\nBorn inland\./);
 
   await rm(at('Two/characters/zoe.png'), { recursive: true });
   await put({ '_Series/Tides/notes/rulings.md': 'Nobody ages.\n\n## From Two\n\nMagic costs.\n\nLater.\n' });
@@ -68,6 +70,7 @@ test('a merge that stops leaves the book as it was, and can be run again', async
     'zoe.md',
   ]);
   assert.equal(await read('_Series/Tides/characters/bob.md'), bob);
+  assert.equal(await read('_Series/Tides/characters/ann.md'), ann);
 });
 
 test('a merge that cannot end well writes nothing into the series', async (t) => {
@@ -104,12 +107,24 @@ test('text without a heading goes into the notes of the person it is merged with
   const { library, read } = await shelfWithSeries(t, {
     '_Series/Tides/characters/bob.md': person('bob', 'bob'),
     'Two/characters/bob.md': 'Bob is only a note.\n',
+    '_Series/Tides/characters/old-tom.md': 'Tom, the miller.\n',
+    'Two/characters/tom.md': person('tom', 'Old-Tom', { Quirks: 'Hums.' }, ['Tom']),
+    '_Series/Tides/characters/zoe.md': 'Zoe sings.\n',
+    'Two/characters/zoe.md': 'Zoe dances.\n',
     '_Series/Tides/characters/eve.md': person('eve', 'Eve'),
     'Two/characters/eve.md': '---\nname: Eve\nstory: >\n  Born at sea.\n---\n',
   });
   await library.characters.mergeBook('two', 'tides');
   assert.match(await read('_Series/Tides/characters/eve.md'), /## Notes\n\n[^#]*Born at sea\.\n$/);
   assert.match(await read('_Series/Tides/characters/bob.md'), /## Notes\n\nBob is only a note\.\n$/);
+  const tom = person('old-tom', 'Old-Tom', { Quirks: 'Hums.' }, ['Tom']);
+  const withoutHeader = 'the header comes from the book when the series has none';
+  assert.equal(
+    await read('_Series/Tides/characters/old-tom.md'),
+    tom.replace('---\n\n', '---\n\nTom, the miller.\n\n'),
+    withoutHeader,
+  );
+  assert.equal(await read('_Series/Tides/characters/zoe.md'), 'Zoe sings.\n\n## Notes\n\nZoe dances.\n');
 });
 
 test('a cast goes out as a sheet and comes into an empty book the same', async (t) => {

@@ -29,6 +29,41 @@ test('a series that cannot be read for a moment keeps its books', async (t) => {
   assert.equal(await read('One/book.json'), record);
 });
 
+test('a copy of a series beside it does not take its place', async (t) => {
+  const old = { id: 'tides', name: 'Tides', books: [{ id: 'two', title: 'Two' }], sharedCharacters: true };
+  const { library, json } = await shelfWithSeries(t, {
+    '_Series/Backup of Tides/series.json': { ...old, modified: '2027-01-01T00:00:00.000Z' },
+    '_Series/Backup of Tides/characters/ann.md': person('ann', 'Ann'),
+  });
+  const { characters } = library;
+  assert.deepEqual(await characters.scopeForBook('two'), bookSet('two'), 'only the copy lists it');
+  assert.deepEqual((await characters.getSet(SERIES)).characters, []);
+  await characters.setNumbering('tides', { word: 'Volume' });
+  assert.equal((await json('_Series/Tides/series.json')).numbering.word, 'Volume');
+  assert.equal((await characters.listSeries()).length, 1);
+});
+
+test('an older file of a series is read in the language of its books, and merged with', async (t) => {
+  const latin = Buffer.from(person('anna', 'Anna', { Background: '....' }), 'latin1');
+  latin.set([0xc0, 0xed, 0xed, 0xe0], latin.indexOf('Anna')); // "Анна" in Windows-1251
+  latin.set([0xcc, 0xee, 0xf0, 0xe5], latin.indexOf('....')); // "Море"
+  const { library, read } = await shelfWithSeries(t, {
+    'One/book.json': { id: 'one', title: 'One', language: 'ru', seriesId: 'tides', series: 'Tides' },
+    '_Series/Tides/characters/anna.md': latin,
+    'Two/characters/anna.md': person('anna', 'Анна', { Quirks: 'Поёт.' }),
+  });
+  const { characters } = await library.characters.getSet(SERIES);
+  assert.deepEqual(
+    characters.map(({ name }) => name),
+    ['Анна'],
+  );
+  await library.characters.mergeBook('two', 'tides');
+  assert.equal(
+    await read('_Series/Tides/characters/anna.md'),
+    person('anna', 'Анна', { Background: 'Море', Quirks: 'Поёт.' }),
+  );
+});
+
 test('an entry of a shared cast that a crash cut off is kept when a book of the series is opened', async (t) => {
   const unsaved = '_Series/Tides/characters/ann.md.77-1.tmp';
   const { library, at, read } = await shelfWithSeries(t, { [unsaved]: 'Ann hums.\n' });

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { putFiles } from '../library/shelf.ts';
 import { newProgram } from '../program.ts';
 
 test('opening a book tells what came in from outside, and of doubtful files once in a run', async (t) => {
@@ -27,6 +28,17 @@ test('opening a book tells what came in from outside, and of doubtful files once
   assert.ok(program.log.includes(`cloud markDirty ${id}`));
   const again = await open();
   assert.ok(!('adopted' in again) && !('unsure' in again));
+});
+
+test('a chapter that no page could hold is refused in words', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const program = await newProgram(t);
+  await putFiles(program.library.root(), {
+    'Tide/book.json': { id: 'tide', title: 'Tide', body: [{ type: 'chapter', id: 'long', file: 'chapters/Long.md' }] },
+    'Tide/chapters/Long.md': 'a'.repeat(20_600_000),
+  });
+  const reply = await program.ask('chapter:read', 'tide', 'long');
+  assert.match(!reply.ok ? reply.error.message : '', /^“Long\.md” is too long to be shown: it has 21 million char/);
 });
 
 test('a number in a series is checked before anything is saved', async (t) => {

@@ -7,7 +7,7 @@ import {
   sortSections,
   visibleSections,
 } from '../../../src/shared/characters/edit.ts';
-import { newEntryText, parseEntry } from '../../../src/shared/characters/entry.ts';
+import { newEntryText, parseEntry, serializeEntry } from '../../../src/shared/characters/entry.ts';
 
 const headings = (text: string) => parseEntry(text).sections.map(({ heading }) => heading);
 const books = ['One', 'Two', 'Three'];
@@ -60,6 +60,19 @@ test("a book's new title goes into its headings only", () => {
     undefined,
     'a long line takes no time',
   );
+});
+
+test('the section of a book whose title ends in "#" is found again', () => {
+  const first = setSectionText('---\nid: ann\n---\n', 'In Suite in C#', 'Sings.');
+  const again = setSectionText(first, 'In Suite in C#', 'Hums.');
+  assert.equal(again, '---\nid: ann\n---\n\n## In Suite in C# #\n\nHums.\n');
+  assert.equal(serializeEntry(parseEntry(again)), again);
+  for (const closed of [again, again.replace('# #', '# ##')]) {
+    const renamed = retitleEntry(closed, 'Suite in C#', 'F#')!;
+    assert.deepEqual(headings(renamed), ['In F#']);
+    assert.deepEqual(headings(retitleEntry(renamed, 'F#', 'Tides')!), ['In Tides']);
+  }
+  assert.deepEqual(headings(retitleEntry('## In Tides', 'Tides', 'F#')!), ['In F#']);
 });
 
 test('sections sort as the format wants them, and later books stay hidden', () => {

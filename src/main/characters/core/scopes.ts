@@ -101,12 +101,19 @@ export function withSeries(m: Manifest, seriesId: string | undefined): Manifest 
   return (seriesId ? { ...m, seriesId } : rest) as Manifest;
 }
 
+/** A series has no language of its own: its first book tells in which code page older files are. */
+async function decodeOptionsOf(reach: Reach, bookList: SetBook[]): Promise<DecodeOptions | undefined> {
+  const book = bookList.find(({ present }) => present);
+  return book && reach.locate(book.id).then(async ({ dir }) => decodeOptions(await readManifest(dir)));
+}
+
 export async function resolve(reach: Reach, scope: SetScope | null | undefined): Promise<ResolvedSet> {
   if (scope?.kind === 'series') {
     const { dir, series } = await locateSeries(reach.shelf, scope.id);
     const bookList = await liveBooks(reach, series);
     const books = [...bookList.map(({ title }) => title), ...series.formerTitles];
-    return { scope, dir, name: series.name, settings: cleanSettings(series), bookList, books };
+    const decode = await decodeOptionsOf(reach, bookList);
+    return { scope, dir, name: series.name, settings: cleanSettings(series), decode, bookList, books };
   }
   if (scope?.kind !== 'book') throw new LibraryError('BAD_SCOPE', 'That is not a book or a series.');
   const { dir, location } = await reach.locate(scope.id);

@@ -1,10 +1,11 @@
 import { basename, join } from 'node:path';
-import { isRecord } from '../../../shared/book/values.ts';
+import { isRecord, textOf } from '../../../shared/book/values.ts';
 import { normalizeSeries, SERIES_FILE, SERIES_ROOT } from '../../../shared/characters/set.ts';
 import type { SeriesManifest } from '../../../shared/characters/types.ts';
 import { entriesIn, isMissing, readRecord, reasonOf, retry } from '../../disk.ts';
 import type { Bookshelf } from '../../library/bookshelf.ts';
 import { keepOriginalBytes, originalLabel } from '../../library/chapters/versions.ts';
+import { folderNameFor, isSameName } from '../../library/names.ts';
 import { contains } from '../../library/record/contains.ts';
 import { writeFileTracked } from '../../library/trackedWrites.ts';
 import { LibraryError, messageOf } from '../../libraryError.ts';
@@ -59,7 +60,7 @@ export async function readSeriesDir(dir: string): Promise<SeriesManifest> {
   return series;
 }
 
-/** Every series folder of the bookshelf, also those whose record cannot be read. */
+/** Every series of the bookshelf in its folder, also those whose record cannot be read. */
 export async function allSeries(shelf: Bookshelf): Promise<(SeriesFolder | BrokenSeries)[]> {
   const root = seriesRoot(shelf);
   const folders = (await entriesIn(root)).filter((entry) => entry.isDirectory() && !entry.name.startsWith('.'));
@@ -71,7 +72,15 @@ export async function allSeries(shelf: Bookshelf): Promise<(SeriesFolder | Broke
       return isMissing(error) ? null : { dir, broken: messageOf(error) };
     }
   });
-  return (await Promise.all(read)).filter((found) => found !== null);
+  const found = (await Promise.all(read)).filter((one) => one !== null);
+  const originals = Map.groupBy(found, (one) => one.series?.id ?? one.dir);
+  return found.filter((one) => one === originals.get(one.series?.id ?? one.dir)!.toSorted(byOrigin)[0]);
+}
+
+/** Puts the folder that bears its series' name before a copy of it, made by hand; the one in use before the others. */
+function byOrigin(a: SeriesFolder | BrokenSeries, b: SeriesFolder | BrokenSeries): number {
+  const bearsName = ({ dir, series }: typeof a) => Number(isSameName(basename(dir), folderNameFor(series?.name)));
+  return bearsName(b) - bearsName(a) || textOf(b.series?.modified).localeCompare(textOf(a.series?.modified));
 }
 
 export async function locateSeries(shelf: Bookshelf, id: string): Promise<SeriesFolder> {

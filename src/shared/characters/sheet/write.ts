@@ -1,4 +1,4 @@
-import { isEstablished, PROFILES, parseEntry } from '../entry.ts';
+import { closedHeading, isEstablished, PROFILES, parseEntry } from '../entry.ts';
 import type { CastSummary } from '../types.ts';
 import { groupCast } from './groups.ts';
 import { PERSONALITY_SECTION } from './person.ts';
@@ -18,7 +18,7 @@ const inside = (text: string) => text.trim().replace(/^##?(?=[ \t])/gm, '###');
 /** One person as blocks of the sheet; a file that is no proper entry goes in whole. */
 function personBlocks(character: SheetEntry): string[] {
   const { hasHeader, header, sections } = parseEntry(character.text);
-  if (!hasHeader) return [`## ${character.name}`, inside(character.text)];
+  if (!hasHeader) return [`## ${closedHeading(character.name)}`, inside(character.text)];
   const aliases = header.get('aliases');
   const names = [header.get('name') || character.name, ...(Array.isArray(aliases) ? aliases : [])];
   const unnamed = header.get('unnamed') === 'true' ? ' (unnamed)' : '';
@@ -28,7 +28,7 @@ function personBlocks(character: SheetEntry): string[] {
   });
   const hasPersonality = sections.some(({ heading }) => heading === PERSONALITY_SECTION);
   return [
-    `## ${names.join(' — ')}${unnamed}`,
+    `## ${closedHeading(names.join(' — ') + unnamed)}`,
     ...(profiles.length && !hasPersonality ? [profiles.join(' ')] : []),
     ...sections
       .filter(({ body }) => isEstablished(body))
@@ -47,7 +47,7 @@ export function writeSheet({ name, characters, notes }: SheetCast): string {
     ...page('rulings'),
     ...page('pov', '# POV'),
     ...groupCast(characters).flatMap(({ group, characters: members }) => [
-      `# ${group || 'OTHERS'}`,
+      `# ${closedHeading(group || 'OTHERS')}`,
       ...members.flatMap(personBlocks),
     ]),
     ...page('open-questions', '# OPEN QUESTIONS'),
