@@ -107,6 +107,13 @@ export const isThere = (path: string): Promise<boolean> =>
 /** The same, but what cannot be told counts as there, so that nothing is put in its place. */
 export const exists = (path: string): Promise<boolean> => isThere(path).catch(() => true);
 
+/** Whether the way from a folder to something in it leads through a link, and so to what belongs elsewhere. */
+export async function isBehindLink(folder: string, path: string): Promise<boolean> {
+  for (let above = dirname(path); above.length > folder.length; above = dirname(above))
+    if ((await orMissing(lstat(above), null))?.isSymbolicLink()) return true;
+  return false;
+}
+
 /** Removes a file that need not be there. What has gone was removed, whatever the system reports. */
 export const removeFile = (file: string): Promise<void> =>
   retry(() => rm(file, { force: true })).catch(async (error) => {

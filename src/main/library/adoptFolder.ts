@@ -3,7 +3,7 @@ import { notAChapterFile } from '../../shared/book/agentFiles.ts';
 import { MANIFEST, newId } from '../../shared/book/record.ts';
 import { allChapters } from '../../shared/book/structure/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
-import { entriesIn, exists, isThere } from '../disk.ts';
+import { entriesIn, exists, isBehindLink, isThere } from '../disk.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { titleFromFileName } from './names.ts';
 import { chapterFile } from './paths.ts';
@@ -24,9 +24,19 @@ export async function chapterFilesIn(folder: string): Promise<string[]> {
 
 const isChapterName = (name: string) => /\.md$/i.test(name) && !notAChapterFile(name);
 
+/**
+ * The files in a book's folder for chapters that can be taken in. None when that is a link to a folder elsewhere: there
+ * only the files that the record lists have to do with the book.
+ */
+export async function chaptersToTakeIn(dir: string): Promise<string[]> {
+  const folder = join(dir, 'chapters');
+  if (await isBehindLink(dir, join(folder, '*'))) return [];
+  return (await chapterFilesIn(folder)).map((name) => `chapters/${name}`);
+}
+
 const candidatesIn = async (dir: string): Promise<string[]> => [
   ...(await chapterFilesIn(dir)),
-  ...(await chapterFilesIn(join(dir, 'chapters'))).map((name) => `chapters/${name}`),
+  ...(await chaptersToTakeIn(dir)),
 ];
 
 /** Whether a folder without a record holds Markdown files that make it a book. */

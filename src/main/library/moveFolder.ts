@@ -1,11 +1,15 @@
 import { cp, lstat, open, realpath, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
+import { allChapters } from '../../shared/book/structure/index.ts';
 import { entriesIn, exists, listFolder, move, reasonOf, retry } from '../disk.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
+import { chapterFilesIn } from './adoptFolder.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { uniqueTarget } from './names.ts';
 import { mapParallel } from './parallel.ts';
+import { listedName } from './paths.ts';
 import { knownRecords } from './record/knownRecords.ts';
+import { readManifest } from './record/manifest.ts';
 
 /** What a folder is made for under a hidden name. */
 export type Purpose = 'new' | 'clone' | 'copy' | 'move';
@@ -127,7 +131,7 @@ export async function copyFolder(from: string, to: string, without: string[] = [
     filter: async (source, target) => {
       if (without.includes(relative(from, source))) return false;
       const status = await lstat(source);
-      if (!status.isFile()) return true;
+      if (!status.isFile()) return status.isDirectory() || status.isSymbolicLink(); // Nothing is kept in a pipe.
       const isThere = await lstat(target).then(
         ({ size, mtimeMs }) => size === status.size && Math.abs(mtimeMs - status.mtimeMs) < 1,
         () => false,
@@ -141,7 +145,7 @@ export async function copyFolder(from: string, to: string, without: string[] = [
 
 /**
  * Copies a book. A folder that is a link in it, such as `chapters` to a place where other programs work, is a folder of
- * the copy's own: what is written in the copy does not change the book.
+ * the copy's own: what is written in the copy does not change the book. Of other people's texts there, it has none.
  */
 export async function copyBook(from: string, to: string, without: string[] = []): Promise<void> {
   await copyFolder(await realpath(from), to, without);
@@ -152,8 +156,14 @@ export async function copyBook(from: string, to: string, without: string[] = [])
     if (!isFolder || `${to}${sep}`.startsWith(`${original}${sep}`)) continue; // A copy cannot hold itself.
     const own = join(to, entry.name);
     await rm(own);
-    await copyFolder(original, own);
+    await copyFolder(original, own, entry.name === 'chapters' ? await unlistedIn(from, original) : []);
   }
+}
+
+/** The texts in a folder for chapters that are none of the book's. */
+async function unlistedIn(book: string, folder: string): Promise<string[]> {
+  const chapters = allChapters(await readManifest(book)).map(({ chapter }) => listedName(chapter.file));
+  return (await chapterFilesIn(folder)).filter((name) => !chapters.includes(listedName(`chapters/${name}`)));
 }
 
 async function flush(path: string, flags = 'r+'): Promise<void> {

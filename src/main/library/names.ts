@@ -3,6 +3,7 @@ import { idForFileName } from '../../shared/book/record.ts';
 import type { ChapterEntry } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import { isThere } from '../disk.ts';
+import { beginningOf } from '../fittingName.ts';
 import { sha1 } from '../sha1.ts';
 import { isDeviceName } from './pathInside.ts';
 
@@ -23,9 +24,7 @@ export function folderNameFor(title: unknown): string {
   const ends = /^[ _.]+|[ .]+$/g;
   const name = textOf(title).replace(NOT_IN_NAMES, '').replace(/\s+/g, ' ').replace(ends, '');
   const safe = isDeviceName(name) || isSystemFolder(name) ? name.replace(/^[^.]+/, '$& Book') : name;
-  let cut = safe.slice(0, LONGEST_NAME);
-  while (Buffer.byteLength(cut) > MOST_BYTES) cut = cut.slice(0, -1);
-  return cut.replace(/\p{Surrogate}/gu, '').replace(ends, '') || 'Untitled Book';
+  return beginningOf(safe.slice(0, LONGEST_NAME), MOST_BYTES).replace(ends, '') || 'Untitled Book';
 }
 
 /** A chapter's title from the name of a file that another program made. */

@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { exists, move } from '../disk.ts';
+import { exists, isBehindLink, move } from '../disk.ts';
+import { extendedName, splitName } from '../fittingName.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { uniqueTarget } from './names.ts';
 import { pathInside } from './paths.ts';
@@ -29,8 +30,13 @@ export async function discard(shelf: Bookshelf, dir: string, path: string, name:
   }
 }
 
-/** Removes a file or folder inside `dir`. A path that leads outside `dir`, or to `dir` itself, is left alone. */
+/**
+ * Removes a file or folder inside `dir`. A path that leads outside `dir`, be it through a link, or to `dir` itself, is left
+ * alone.
+ */
 export async function trashChapterFile(shelf: Bookshelf, dir: string, file: string): Promise<void> {
   const path = pathInside(dir, file);
-  if (path && (await exists(path))) await discard(shelf, dir, path, `${Date.now()}-${basename(path)}`);
+  if (!path || (await isBehindLink(dir, path)) || !(await exists(path))) return;
+  const [name, type] = splitName(basename(path));
+  await discard(shelf, dir, path, extendedName(`${Date.now()}-${name}`, type));
 }

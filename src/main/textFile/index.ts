@@ -5,6 +5,7 @@ export { ORIGINAL_RE, originalName, STAMP } from './originals.ts';
 export { cutOffWritesIn } from './temporaries.ts';
 export {
   type AtomicWriteOptions,
+  shortFileName,
   targetOfTemporary,
   temporaryFor,
   writeFileAtomic,

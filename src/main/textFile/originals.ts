@@ -1,3 +1,5 @@
+import { extendedName } from '../fittingName.ts';
+
 /** The time in the name of a kept copy, as `versionStamp` writes it. */
 export const STAMP = String.raw`\d{8}-\d{6}-\d{3}Z`;
 
@@ -6,4 +8,4 @@ export const ORIGINAL_RE = new RegExp(String.raw`--${STAMP}--original(?:-[a-z0-9
 
 /** The name of such a copy: the chapter file's stem, the time and, for a file that was no plain UTF-8, a label. */
 export const originalName = (stem: string, stamp: string, label = ''): string =>
-  `${stem}--${stamp}--original${label && `-${label}`}.md`;
+  extendedName(stem, `--${stamp}--original${label && `-${label}`}.md`);

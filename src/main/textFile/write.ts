@@ -1,12 +1,23 @@
 import { chmod, rm, stat, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { move } from '../disk.ts';
+import { extendedName, shortName, splitName } from '../fittingName.ts';
 
 let writes = 0;
 
 /** A new name beside a file, for what will take its place. */
-export const temporaryFor = (file: string): string => `${file}.${process.pid}-${++writes}.tmp`;
+export function temporaryFor(file: string): string {
+  const [name, type] = splitName(basename(file));
+  return join(dirname(file), extendedName(name, `${type}.${process.pid}-${++writes}.tmp`));
+}
 
-/** The name of the file whose place a temporary file was to take; undefined for any other name. */
+/** The short form of a file's path, which stands in the names of its temporary files where there is no room for it. */
+export function shortFileName(file: string): string {
+  const [name, type] = splitName(basename(file));
+  return file.slice(0, file.length - basename(file).length) + shortName(name) + type;
+}
+
+/** The name of the file whose place a temporary file was to take, or its short form; undefined for any other name. */
 export const targetOfTemporary = (name: string): string | undefined => /^(.+)\.\d+-\d+\.tmp$/s.exec(name)?.[1];
 
 export interface SuccessorOptions {

@@ -1,14 +1,15 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { IMAGE_DIR } from '../../../shared/book/images/index.ts';
+import { allChapters } from '../../../shared/book/structure/index.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import { CHARACTERS_DIR, NOTES_DIR } from '../../../shared/characters/set.ts';
 import { locateSeries } from '../../characters/core/seriesFiles.ts';
-import { readIfThere, readWhole } from '../../disk.ts';
-import { cutOffWritesIn, type DecodeOptions, decodeText } from '../../textFile/index.ts';
+import { isBehindLink, readIfThere, readWhole } from '../../disk.ts';
+import { cutOffWritesIn, type DecodeOptions, decodeText, shortFileName } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { _readBook } from '../locate.ts';
-import { CONTENTS } from '../paths.ts';
+import { CONTENTS, listedName } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { decodeOptions } from '../record/manifest.ts';
 import { keepOriginalBytes, keepVersion } from './versions.ts';
@@ -29,13 +30,16 @@ const FOLDERS = [
  */
 export async function _clearCutOffWrites(shelf: Bookshelf, token: QueueToken, id: string): Promise<void> {
   const { dir, m } = await _readBook(shelf, token, id);
-  await clear(dir, decodeOptions(m));
+  const chapters = allChapters(m).map(({ chapter }) => listedName(chapter.file));
+  await clear(dir, decodeOptions(m), new Set(chapters.flatMap((file) => [file, shortFileName(file)])));
   if (m.seriesId) await clear((await locateSeries(shelf, textOf(m.seriesId))).dir);
 }
 
-async function clear(dir: string, decode?: DecodeOptions): Promise<void> {
+async function clear(dir: string, decode?: DecodeOptions, chapters: ReadonlySet<string> = new Set()): Promise<void> {
   for (const { folder, home } of FOLDERS) {
+    const isElsewhere = await isBehindLink(dir, join(dir, folder, '*'));
     for (const { path, target } of await cutOffWritesIn(join(dir, folder))) {
+      if (isElsewhere && !chapters.has(listedName(`${folder}/${target}`))) continue; // It need not be the program's.
       const mayHoldWords = /\.(?:md|json)$/i.test(target) && target !== CONTENTS;
       if (!mayHoldWords || (await isKept(join(dir, home), decode, path, join(dir, folder, target))))
         await rm(path, { force: true });

@@ -2,6 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { idForFileName } from '../../../shared/book/record.ts';
 import { findItem } from '../../../shared/book/structure/index.ts';
+import { extendedName } from '../../fittingName.ts';
 import { messageOf } from '../../libraryError.ts';
 import { sha1 } from '../../sha1.ts';
 import type { Library } from '../index.ts';
@@ -66,5 +67,8 @@ export async function keepUnsavedOutside(
   const time = new Date().toISOString().replaceAll(/[:.]/g, '-');
   const folder = join(userData(), 'Unsaved edits');
   await mkdir(folder, { recursive: true });
-  return join(folder, await addFile(folder, text, (n) => `${[book, plain(chapterId), time, ...n].join('--')}.md`));
+  return join(
+    folder,
+    await addFile(folder, text, (n) => extendedName(`${book}--${plain(chapterId)}`, `--${[time, ...n].join('--')}.md`)),
+  );
 }

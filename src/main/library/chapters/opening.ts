@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { allChapters, computeLabels } from '../../../shared/book/structure/index.ts';
 import type { ChapterEntry } from '../../../shared/book/types.ts';
 import type { ForeignText } from '../../../shared/library/types.ts';
-import { isMissing, reasonOf } from '../../disk.ts';
+import { isBehindLink, isMissing, reasonOf } from '../../disk.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { _locate, _readBook } from '../locate.ts';
 import { chapterFile } from '../paths.ts';
@@ -47,6 +47,7 @@ export async function _convertEncodings(
   for (const { chapter, path } of chapters.filter((_, place) => mayChange[place])) {
     if (!path || !(await mayBeConverted(shelf, path))) continue;
     try {
+      if (await isBehindLink(dir, path)) continue;
       const disk = await readChapterFile(path, decodeOptions(m));
       if (!disk?.convertible) continue;
       const { encoding, sure, bytes, text } = disk;

@@ -13,7 +13,7 @@ import {
 import type { BodyEntry, ChapterEntry, Manifest, Section } from '../../../shared/book/types.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import type { StructureOp, StructureResult } from '../../../shared/library/types.ts';
-import { exists, move } from '../../disk.ts';
+import { exists, isBehindLink, move } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { readTextFile } from '../../textFile/index.ts';
 import { chapterFilesIn } from '../adoptFolder.ts';
@@ -161,6 +161,7 @@ async function followTitle(
   if (file === chapter.file || isNamed(dir, m, chapter.file, chapter)) return null;
   if (!from || !(await exists(from))) return { file, undo: async () => {} };
   try {
+    if ((await isBehindLink(dir, from)) || (await isBehindLink(dir, to))) return null;
     const { text } = await readTextFile(from, decodeOptions(m));
     await move(from, to);
     noteSelfWrite(shelf, to, text);

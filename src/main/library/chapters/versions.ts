@@ -2,6 +2,7 @@ import { readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { dropsUnkept, normalizeMd } from '../../../shared/book/markdown/index.ts';
 import { makeFolder, readWhole } from '../../disk.ts';
+import { extendedName, shortName } from '../../fittingName.ts';
 import { codeOf, messageOf } from '../../libraryError.ts';
 import { type DecodedText, isPlainUtf8, ORIGINAL_RE, originalName, STAMP } from '../../textFile/index.ts';
 
@@ -40,10 +41,8 @@ export async function keepVersion(dir: string, chapterFile: string, text: string
       return pathOf(newest);
     }
 
-    const made = await addFile(
-      join(dir, VERSIONS),
-      body,
-      (n) => `${stem}--${versionStamp()}--${[reason, ...n].join('-')}.md`,
+    const made = await addFile(join(dir, VERSIONS), body, (n) =>
+      extendedName(stem, `--${versionStamp()}--${[reason, ...n].join('-')}.md`),
     );
     await thinOut(dir, async () => {
       const others = (await copies()).filter((name) => name !== made);
@@ -122,8 +121,13 @@ const pathOf = (name: string) => `${VERSIONS}/${name}`;
 async function copiesOf(dir: string, stem: string): Promise<string[]> {
   const folder = join(dir, VERSIONS);
   await makeFolder(folder);
-  const rest = new RegExp(`^--${STAMP}--.*\\.md$`);
-  return (await readdir(folder)).filter((name) => name.startsWith(stem) && rest.test(name.slice(stem.length))).sort();
+  const isEnding = new RegExp(`^--${STAMP}--.*\\.md$`);
+  const stems = [stem, shortName(stem)];
+  const endingOf = (name: string) =>
+    stems.map((each) => (name.startsWith(each) ? name.slice(each.length) : '')).find((rest) => isEnding.test(rest));
+  const found = (await readdir(folder)).map((name) => ({ name, ending: endingOf(name) }));
+  const copies = found.filter((copy): copy is { name: string; ending: string } => copy.ending !== undefined);
+  return copies.sort((a, b) => (a.ending < b.ending ? -1 : 1)).map(({ name }) => name);
 }
 
 async function holds(dir: string, name: string, bytes: Uint8Array): Promise<boolean> {

@@ -5,7 +5,7 @@ import { allChapters } from '../../../shared/book/structure/index.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import type { StructureSpec } from '../../../shared/library/types.ts';
-import { exists, namesIn, reasonOf } from '../../disk.ts';
+import { exists, isBehindLink, namesIn, reasonOf } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { fillStructure } from '../chapters/newChapters.ts';
@@ -136,6 +136,8 @@ async function filesOfTheText(dir: string, m: Manifest): Promise<string[]> {
   const cover = pathInside(dir, textOf(m.cover));
   const pictures = (await namesIn(join(dir, IMAGE_DIR))).map((name) => join(dir, IMAGE_DIR, name));
   const chapters = allChapters(m).map(({ chapter }) => chapterFile(dir, m, chapter.file));
-  const others = [...pictures, ...chapters].filter((path) => path !== null && path !== cover);
-  return [...OF_THE_TEXT, ...others.map((path) => relative(dir, path!))];
+  const others: string[] = [];
+  for (const path of [...pictures, ...chapters])
+    if (path && path !== cover && !(await isBehindLink(dir, path))) others.push(relative(dir, path));
+  return [...OF_THE_TEXT, ...others];
 }

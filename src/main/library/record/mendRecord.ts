@@ -1,8 +1,7 @@
-import { join } from 'node:path';
 import { allChapters, updateItem } from '../../../shared/book/structure/index.ts';
 import { IDS_MADE_UP, type Manifest } from '../../../shared/book/types.ts';
 import { exists } from '../../disk.ts';
-import { chapterFilesIn, naturalOrder } from '../adoptFolder.ts';
+import { chaptersToTakeIn, naturalOrder } from '../adoptFolder.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { _readBook } from '../locate.ts';
@@ -11,10 +10,7 @@ import type { QueueToken } from '../queue.ts';
 import { _changeBook } from './changeBook.ts';
 
 /** The files in a book's folder for chapters, in the order a person would put them. */
-export async function chapterFilesOf(dir: string): Promise<string[]> {
-  const names = naturalOrder(await chapterFilesIn(join(dir, 'chapters')));
-  return names.map((name) => `chapters/${name}`);
-}
+export const chapterFilesOf = async (dir: string): Promise<string[]> => naturalOrder(await chaptersToTakeIn(dir));
 
 /**
  * Stores where a book's chapters are when the record says it wrong: another program may have written back one that it had
