@@ -140,6 +140,13 @@ test('a picture as tall as the page is placed, whatever waits', () => {
   assert.equal(L.pages[image.page]?.footLines, undefined);
 });
 
+test('a picture leaves room on its page for a long caption', () => {
+  const L = start(0);
+  L.figure(figure({ src: 'images/phone.jpg', width: 100, caption: 'A caption of many words. '.repeat(16) }));
+  const last = L.pages[0]!.ops.at(-1)!;
+  assert.ok(last.t === 'text' && last.y <= L.g.top + L.bh, `down to ${last.t === 'text' && last.y}`);
+});
+
 test('a phone’s picture has the proportions it is seen with', () => {
   const L = start(0);
   L.figure(figure({ src: 'images/phone.jpg' }));

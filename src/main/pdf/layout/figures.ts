@@ -57,6 +57,11 @@ export interface PendingFigure {
 /** The widest picture, in percent of the text, that text still runs beside. */
 const WIDEST_FLOAT = 75;
 
+/** A picture that is made smaller to fit may get more lines of caption; it is measured again, at most so often. */
+const ROUNDS = 4;
+/** What rounding may do to a height. */
+const TOLERANCE = 0.01;
+
 /** A picture with a turned caption that gets a page of its own. */
 const isPlate = (fig: Figure): boolean => fig.turnCaption === 'page' && captionTurn(fig) !== 0;
 const hasTextBeside = ({ wrap, width }: Figure): boolean => wrap !== 'none' && width <= WIDEST_FLOAT;
@@ -176,7 +181,7 @@ export class FigurePages extends LinePages {
   #measureTurned(fig: Figure, info: PictureInfo, maxW: number, turn: 1 | -1, maxH: number): FigureMeasure {
     let box = figureBox(maxW, info.w, info.h, fig.rotate);
     let lines = this.captionLines(fig.caption, box.boxH);
-    for (let round = 0; round < 4; round++) {
+    for (let round = 0; round < ROUNDS; round++) {
       const fit = Math.min(1, (this.bw - this.#captionHeight(lines)) / box.boxW, maxH / box.boxH);
       if (fit > 0.999) break;
       box = figureBox(Math.max(this.#leastWidth, box.boxW * fit), info.w, info.h, fig.rotate);
@@ -191,8 +196,9 @@ export class FigurePages extends LinePages {
     let box = figureBox(maxW, info.w, info.h, fig.rotate);
     let capW = box.boxW;
     let lines = this.captionLines(fig.caption, capW);
-    const room = this.bh - this.lh - this.#captionHeight(lines);
-    if (box.boxH > room) {
+    for (let round = 0; round < ROUNDS; round++) {
+      const room = this.bh - this.lh - this.#captionHeight(lines);
+      if (box.boxH < room + TOLERANCE) break;
       const width = Math.max(this.#leastWidth, (box.boxW * room) / box.boxH);
       box = figureBox(width, info.w, info.h, fig.rotate);
       // A caption may be wider than so slender a picture, but no wider than its words.
