@@ -1,10 +1,11 @@
 import assert from 'node:assert/strict';
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { AGENTS_TEXT, beginShelf, CLAUDE_TEXT, ensure, README_TEXT } from '../../src/main/agentGuide.ts';
 import { Library } from '../../src/main/library/index.ts';
+import { copiesIn } from './library/shelf.ts';
 
 let folder: string;
 before(async () => {
@@ -30,7 +31,7 @@ test('a bookshelf gets its guides, and keeps those that someone edited', async (
   await prepare();
   assert.equal(await guide('AGENTS.md'), 'My own rules.');
   assert.equal(await guide('README.md'), README_TEXT);
-  const [kept] = await readdir(join(root, '.versions'));
+  const [kept] = await copiesIn(root);
   assert.match(await guide(`.versions/${kept}`), /Ada’s books come first/);
   assert.ok((await stat(join(root, 'CLAUDE.md'))).isDirectory());
 });

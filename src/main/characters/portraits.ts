@@ -2,7 +2,7 @@ import { join, parse } from 'node:path';
 import { isValidId, slugFor } from '../../shared/characters/entry.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
 import { exists, namesIn, readWhole, reasonOf, removeFile } from '../disk.ts';
-import { addFile, thinOut, VERSIONS, versionStamp } from '../library/chapters/versions.ts';
+import { addCopy, thinOut, VERSIONS, versionStamp } from '../library/chapters/versions.ts';
 import { isSameName } from '../library/names.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { trashChapterFile } from '../library/trash.ts';
@@ -128,12 +128,11 @@ export async function removeOldPortraits(dir: string, slot: string[], newName: s
 /** Copies a portrait's file to `.versions/` and keeps the newest few of its copies. */
 export async function keepPortraitCopy(dir: string, from: string, name: string): Promise<void> {
   const { name: stem, ext } = parse(name);
-  const versions = join(dir, VERSIONS);
   // A copy made in the same millisecond has the name already; the next stamp is free.
-  await addFile(versions, await readWhole(from), () => `${stem}--${versionStamp()}--replaced${ext.toLowerCase()}`);
+  await addCopy(dir, await readWhole(from), () => `${stem}--${versionStamp()}--replaced${ext.toLowerCase()}`);
   const timeIn = (copy: string) => copy.slice(stem.length);
   await thinOut(dir, async () =>
-    (await namesIn(versions))
+    (await namesIn(join(dir, VERSIONS)))
       .filter((copy) => isSameName(copy.slice(0, stem.length), stem) && COPY_RE.test(timeIn(copy)))
       .sort((a, b) => timeIn(a).localeCompare(timeIn(b)))
       .slice(0, -PORTRAIT_COPIES),

@@ -28,6 +28,18 @@ function checkUnchanged(file: string, read: Uint8Array | null): void {
   if (now ? !read || !now.equals(read) : read) throw new ChangedMeanwhile(file);
 }
 
+/** A program that writes a file in one go is waited for so many milliseconds. */
+const SHORT_WAIT = 64;
+
+/** Fails while another program has a file open to write to it: the rest of its text would go nowhere. */
+async function checkAtRest(calls: FileCalls, file: string): Promise<void> {
+  for (let pause = 1; calls.isOpenForWriting(file); pause *= 2) {
+    if (pause > SHORT_WAIT / 2)
+      throw new LibraryError('IN_USE', `Another program is still writing ${basename(file)}, so it was left alone.`);
+    await sleep(pause);
+  }
+}
+
 /**
  * Puts a temporary file, which holds `content`, in the place of a file that held `read`, null for none. Fails with
  * `ChangedMeanwhile` when that holds anything else.
@@ -39,8 +51,9 @@ export async function putInPlace(
   read: Uint8Array | null,
 ): Promise<void> {
   if (!read && (await linkAsNew(temporary, file))) return rm(temporary).catch(() => {});
-  const calls = read && (await fileCalls());
-  if (calls && (await exchange(calls, temporary, file, content, read))) return;
+  const calls = await fileCalls();
+  if (calls) await checkAtRest(calls, file);
+  if (calls && read && (await exchange(calls, temporary, file, content, read))) return;
   await moveOnce(temporary, file, () => {
     checkUnchanged(file, read);
     // At once: in the time that a thread takes to wake up, another program's write could be lost.

@@ -216,7 +216,8 @@ export class LibraryWatcher {
     if (!name || notAChapterFile(name)) return;
     restart(this.orphanTimers, bookId, ADOPTION_QUIET, async () => {
       try {
-        const { adopted } = await this.library.adoptOrphans(bookId);
+        const { adopted, isUnfinished } = await this.library.adoptOrphans(bookId);
+        if (isUnfinished) this.#adoptLater(bookId, rel);
         const titles = adopted.map(({ title, file }) => textOf(title) || file);
         if (titles.length) this.emit('book:changed', { bookId, type: 'manifest', adopted: titles });
       } catch (error) {

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { test } from 'node:test';
+import { copiesIn } from '../library/shelf.ts';
 import { bookSet, person, SERIES, shelfWithSeries } from './cast.ts';
 
 const failure = (result: Promise<unknown>) =>
@@ -29,7 +30,7 @@ test('a text that would lose track of its file is refused, any other fault is sa
   const { characters } = library;
   const { id, text } = await characters.createCharacter(bookSet('two'), { name: 'Ann' });
   const error = await failure(characters.writeCharacter(bookSet('two'), id, text.replace('id: ann', 'id: bob')));
-  assert.deepEqual([error.code, (await readdir(at('Two/characters/.versions'))).length], ['BAD_ENTRY', 1]);
+  assert.deepEqual([error.code, (await copiesIn(at('Two/characters'))).length], ['BAD_ENTRY', 1]);
   const { errors } = await characters.writeCharacter(bookSet('two'), id, text.replace('## Quirks', '## Habits'));
   assert.deepEqual(
     errors.map(({ code }) => code),
@@ -110,11 +111,11 @@ test('a new portrait takes the place of the old one, which is kept three times a
   for (const text of ['1', '2', '3', '4']) await save(text);
   const names = await readdir(at('Two/characters'));
   assert.deepEqual(names.sort(), ['.versions', 'ann.jpg', 'ann.md']);
-  assert.equal((await readdir(at('Two/characters/.versions'))).length, 3);
+  assert.equal((await copiesIn(at('Two/characters'))).length, 3);
   assert.equal(await readFile(at('Two/characters/ann.jpg'), 'utf8'), '4');
   await put({ 'Two/characters/ANN.png': 'theirs' });
   await save('5');
-  const copies = (await readdir(at('Two/characters/.versions'))).map((name) => name.replace(/--.*--/, ' '));
+  const copies = (await copiesIn(at('Two/characters'))).map((name) => name.replace(/--.*--/, ' '));
   assert.deepEqual(copies.sort(), ['ANN replaced.png', 'ann replaced.jpg', 'ann replaced.jpg']);
   await assert.rejects(save('x', { book: 'Other' }), { code: 'NOT_FOUND' });
   assert.equal(await characters.portraitFile(bookSet('two'), '../ann.jpg'), null);

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { mkdir, readdir, rm, utimes } from 'node:fs/promises';
 import { test } from 'node:test';
+import { copiesIn } from '../library/shelf.ts';
 import { bookSet, person, SERIES, shelfWithSeries } from './cast.ts';
 
 test('a book uses the cast of the series that lists it, until it has one of its own', async (t) => {
@@ -71,7 +72,7 @@ test('an entry of a shared cast that a crash cut off is kept when a book of the 
   await utimes(at(unsaved), before, before);
   await library.openBook('one');
   assert.deepEqual(await readdir(at('_Series/Tides/characters')), ['.versions']);
-  const [kept] = await readdir(at('_Series/Tides/characters/.versions'));
+  const [kept] = await copiesIn(at('_Series/Tides/characters'));
   assert.equal(await read(`_Series/Tides/characters/.versions/${kept}`), 'Ann hums.\n');
 });
 
@@ -79,7 +80,7 @@ test("what a series' record cannot hold is kept beside it", async (t) => {
   const { library, at, read } = await shelfWithSeries(t, {}, { books: ['one', 'two'] });
   const record = await read('_Series/Tides/series.json');
   await library.characters.setNumbering('tides', { word: 'Volume' });
-  const [copy] = await readdir(at('_Series/Tides/.versions'));
+  const [copy] = await copiesIn(at('_Series/Tides'));
   assert.equal(await read(`_Series/Tides/.versions/${copy}`), record);
 });
 

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { readdir, readFile, rm } from 'node:fs/promises';
 import { test } from 'node:test';
 import { readManifest, writeManifest } from '../../../src/main/library/record/manifest.ts';
-import { bookshelf } from './shelf.ts';
+import { bookshelf, copiesIn } from './shelf.ts';
 
 const record = (details: object = {}) => ({
   id: 'b1',
@@ -20,7 +20,7 @@ test('a record in another text format is read in its own language, and its bytes
   assert.equal(m.title, 'Zażółć');
   await writeManifest(library, at('Tide'), m, { touch: false });
   assert.match(await read('Tide/book.json'), /"title": "Zażółć"/);
-  const [copy] = await readdir(at('Tide/.versions'));
+  const [copy] = await copiesIn(at('Tide'));
   assert.match(copy!, /^book--.*--original-windows-1250\.md$/);
   assert.deepEqual(await readFile(at(`Tide/.versions/${copy}`)), polish);
 });
@@ -34,7 +34,7 @@ test('what a record cannot take in is kept aside before it is stored, and nothin
   for (const folder of ['Tide', 'Ebb']) {
     for (let n = 0; n < 2; n++) await writeManifest(library, at(folder), await readManifest(at(folder)));
   }
-  const [copy, ...more] = await readdir(at('Tide/.versions'));
+  const [copy, ...more] = await copiesIn(at('Tide'));
   assert.deepEqual([await read(`Tide/.versions/${copy}`), more], [wrong, []]);
   await assert.rejects(readdir(at('Ebb/.versions')));
 });

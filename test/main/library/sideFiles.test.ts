@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict';
-import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { type TestContext, test } from 'node:test';
 import type { AiCheck, StickyNote } from '../../../src/shared/book/types.ts';
-import { bookshelf, type Files, snapshot } from './shelf.ts';
+import { bookshelf, copiesIn, type Files, snapshot } from './shelf.ts';
 
 const book = async (t: TestContext, files: Files = {}) => {
   const shelf = await bookshelf(t, { 'Tide/book.json': { id: 'b1', title: 'Tide' }, ...files });
-  return { ...shelf, copies: async () => (await readdir(shelf.at('Tide/.versions')).catch(() => [])).sort() };
+  return { ...shelf, copies: () => copiesIn(shelf.at('Tide')) };
 };
 const note = (id: string, text: string, more: Partial<StickyNote> = {}) =>
   ({ id, text, quote: 'sea', ...more }) as StickyNote;

@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict';
-import { readdir, utimes } from 'node:fs/promises';
+import { open, readdir, utimes } from 'node:fs/promises';
 import { test } from 'node:test';
+import { isBeingWritten } from '../../../src/main/fileCalls.ts';
 import { chapter } from '../../shared/book/trees.ts';
-import { bookshelf, type Files } from './shelf.ts';
+import { bookshelf, copiesIn, type Files } from './shelf.ts';
 
 /** A book "Tide" with the id "b1" whose chapters are named in `body`, with a text each. */
 async function withBook(t: Parameters<typeof bookshelf>[0], body: object[], files: Files = {}) {
@@ -124,6 +125,31 @@ test('chapter files of other programs are taken in when a book is opened, titled
   assert.deepEqual((await library.openBook('b1')).adopted, []);
 });
 
+test('a file that a program writes in pieces is left alone until it is whole; its heading is kept', async (t) => {
+  const { library, at, read } = await withBook(t, [chapter('a')], { 'Tide/chapters/a.md': 'Before.\n' });
+  const files = [at('Tide/chapters/storm.md'), at('Tide/chapters/a.md')];
+  const theirs = await Promise.all(files.map((file) => open(file, 'w')));
+  for (const file of theirs) await file.write('# Storm\n');
+  if (!(await isBeingWritten(files[0]!))) {
+    await Promise.all(theirs.map((file) => file.close()));
+    return t.skip('this system does not tell');
+  }
+  const { adopted, isUnfinished } = await library.adoptOrphans('b1');
+  assert.deepEqual([adopted, isUnfinished], [[], true]);
+  await assert.rejects(library.writeChapter('b1', 'a', 'Mine.', { base: '# Storm' }), { code: 'IN_USE' });
+
+  for (const file of theirs) {
+    await file.write('\nIt came at night.\n');
+    await file.close();
+  }
+  const [storm] = (await library.adoptOrphans('b1')).adopted;
+  assert.equal(storm?.title, 'Storm');
+  assert.equal(await read('Tide/chapters/storm.md'), 'It came at night.\n');
+  assert.equal(await read('Tide/chapters/a.md'), '# Storm\n\nIt came at night.\n');
+  const [copy] = await copiesIn(at('Tide'));
+  assert.equal(await read(`Tide/.versions/${copy}`), '# Storm\n\nIt came at night.\n');
+});
+
 test('a chapter whose renamed file the record does not know yet gets it back', async (t) => {
   const { library, json } = await withBook(t, [chapter('1234567890'), chapter('b1')], {
     'Tide/chapters/new-title--1234567890.md': '# A heading',
@@ -162,7 +188,7 @@ test('texts in an old format become UTF-8 when they are read for certain, and ar
   assert.deepEqual(converted, [{ id: 'c', encoding: 'windows-1252', heading: 'Chapter 3: c' }]);
   assert.deepEqual(unsure, [{ id: 'b', encoding: 'mixed', heading: 'Chapter 2: b' }]);
   assert.equal(await read('Tide/chapters/c.md'), 'Café\r\n  ');
-  const copies = await readdir(at('Tide/.versions'));
+  const copies = await copiesIn(at('Tide'));
   assert.equal(copies.length, 1);
   assert.match(copies[0]!, /^c--.*--original-windows-1252\.md$/);
 });

@@ -1,10 +1,11 @@
 import assert from 'node:assert/strict';
-import { access, appendFile, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { access, appendFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { IpcError, type ipcInvoke } from '../../../src/window/app/request.ts';
 import { ChapterSaving, chapterLeft } from '../../../src/window/editor/saving/chapterSaving.ts';
 import type { TextLayers } from '../../../src/window/editor/saving/savingTypes.ts';
+import { copiesIn } from '../../main/library/shelf.ts';
 import { newProgram } from '../../main/program.ts';
 
 /** A chapter on a real bookshelf, in an editor that is nothing but a text. A null text: the file is missing. */
@@ -41,7 +42,7 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
     onDisk: () => readFile(file, 'utf8'),
     /** What was kept and why: "replaced: text". */
     async versions(): Promise<string[]> {
-      const names = await readdir(versionsFolder);
+      const names = await copiesIn(join(versionsFolder, '..'));
       const reason = (name: string) => /--([a-z-]+)(?:-\d+)?\.md$/.exec(name)?.[1];
       const texts = names.map(async (name) => `${reason(name)}: ${await readFile(join(versionsFolder, name), 'utf8')}`);
       return (await Promise.all(texts)).sort();

@@ -101,7 +101,7 @@ async function keepReplaced(dir: string, file: string, text: string): Promise<vo
   if (!(await keepVersion(dir, file, text, 'replaced')) && text.trim()) throw noCopy();
 }
 
-const noCopy = () =>
+export const noCopy = (): LibraryError =>
   new LibraryError('IO', 'A copy of the chapter as it was could not be kept in the book folder’s .versions folder');
 
 async function rememberWords(shelf: Bookshelf, file: string, words: number): Promise<void> {

@@ -4,6 +4,7 @@ import { newId } from '../../../shared/book/record.ts';
 import { allChapters, updateItem } from '../../../shared/book/structure/index.ts';
 import type { ChapterEntry, Manifest } from '../../../shared/book/types.ts';
 import type { ForeignText } from '../../../shared/library/types.ts';
+import { isBeingWritten } from '../../fileCalls.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { _locate } from '../locate.ts';
 import { idInFileName, titleFromFileName } from '../names.ts';
@@ -12,8 +13,8 @@ import type { QueueToken } from '../queue.ts';
 import { _changeBook } from '../record/changeBook.ts';
 import { decodeOptions } from '../record/manifest.ts';
 import { _mendRecord, chapterFilesOf } from '../record/mendRecord.ts';
-import { readChapterFile, replaceChapterFile } from './chapterText.ts';
-import type { TextOnDisk } from './versions.ts';
+import { noCopy, readChapterFile, replaceChapterFile } from './chapterText.ts';
+import { keepOriginalBytes, originalLabel, type TextOnDisk } from './versions.ts';
 
 export interface AdoptedChapters {
   manifest: Manifest;
@@ -21,6 +22,8 @@ export interface AdoptedChapters {
   adopted: ChapterEntry[];
   /** Those whose text was in an older format, and is UTF-8 now. */
   converted: Pick<ForeignText, 'id' | 'encoding'>[];
+  /** A file was left alone, since a program is still writing it. */
+  isUnfinished?: boolean;
 }
 
 /** A heading that opens a text: it becomes the chapter's title. */
@@ -37,12 +40,17 @@ export async function _adoptOrphans(shelf: Bookshelf, token: QueueToken, id: str
   const { dir } = await _locate(shelf, token, id);
   const m = await _mendRecord(shelf, token, id);
   const orphans: Orphan[] = [];
+  let isUnfinished = false;
   const newIdFor = idsFor(m);
   for (const file of await unlistedFiles(dir, m)) {
+    if (await isBeingWritten(join(dir, file))) {
+      isUnfinished = true;
+      continue;
+    }
     const orphan = await readOrphan(dir, m, file, newIdFor(file));
     if (orphan) orphans.push(orphan);
   }
-  if (!orphans.length) return { manifest: m, adopted: [], converted: [] };
+  if (!orphans.length) return { manifest: m, adopted: [], converted: [], isUnfinished };
 
   // The titles are safe in the record before the texts lose them.
   const entries = orphans.map(({ entry }) => entry);
@@ -57,6 +65,8 @@ export async function _adoptOrphans(shelf: Bookshelf, token: QueueToken, id: str
   for (const { entry, rest } of adopted) {
     if (!rest) continue;
     try {
+      // An older record may come back, and would know nothing of the heading.
+      if (!(await keepOriginalBytes(dir, rest.path, rest.disk.bytes, originalLabel(rest.disk)))) throw noCopy();
       await replaceChapterFile(shelf, token, dir, rest.path, rest.text, rest.disk);
       if (rest.disk.convertible) converted.push({ id: entry.id, encoding: rest.disk.encoding });
     } catch {
@@ -66,7 +76,12 @@ export async function _adoptOrphans(shelf: Bookshelf, token: QueueToken, id: str
   const settled = unchanged.size ? await titledByFile(shelf, token, id, unchanged) : manifest;
   const isNew = new Set(adopted.map(({ entry }) => entry.id));
   const chapters = allChapters(settled).map(({ chapter }) => chapter);
-  return { manifest: settled, adopted: chapters.filter((chapter) => isNew.has(chapter.id)), converted };
+  return {
+    manifest: settled,
+    adopted: chapters.filter((chapter) => isNew.has(chapter.id)),
+    converted,
+    isUnfinished,
+  };
 }
 
 function listedIn(m: Manifest): (file: string) => boolean {

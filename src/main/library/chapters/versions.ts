@@ -1,7 +1,7 @@
-import { readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { dropsUnkept, normalizeMd } from '../../../shared/book/markdown/index.ts';
-import { makeFolder, readWhole } from '../../disk.ts';
+import { makeFolder, namesIn, readWhole } from '../../disk.ts';
 import { extendedName, shortName } from '../../fittingName.ts';
 import { codeOf, messageOf } from '../../libraryError.ts';
 import { type DecodedText, isPlainUtf8, ORIGINAL_RE, originalName, STAMP } from '../../textFile/index.ts';
@@ -41,7 +41,7 @@ export async function keepVersion(dir: string, chapterFile: string, text: string
       return pathOf(newest);
     }
 
-    const made = await addFile(join(dir, VERSIONS), body, (n) =>
+    const made = await addCopy(dir, body, (n) =>
       extendedName(stem, `--${versionStamp()}--${[reason, ...n].join('-')}.md`),
     );
     await thinOut(dir, async () => {
@@ -72,9 +72,7 @@ export async function keepOriginalBytes(
     if (newest && (await holds(dir, newest, bytes))) return pathOf(newest);
 
     const labelled = label ? [label] : [];
-    const made = await addFile(join(dir, VERSIONS), bytes, (n) =>
-      originalName(stem, versionStamp(), [...labelled, ...n].join('-')),
-    );
+    const made = await addCopy(dir, bytes, (n) => originalName(stem, versionStamp(), [...labelled, ...n].join('-')));
     await thinOut(dir, async () => {
       const isUnlabelled = UNLABELLED_ORIGINAL_RE.test(made);
       const others = (await copies()).filter((name) => name !== made);
@@ -119,13 +117,11 @@ const pathOf = (name: string) => `${VERSIONS}/${name}`;
 
 /** The names of a chapter's copies, oldest first. The copies of "ch1--alt" are none of "ch1". */
 async function copiesOf(dir: string, stem: string): Promise<string[]> {
-  const folder = join(dir, VERSIONS);
-  await makeFolder(folder);
   const isEnding = new RegExp(`^--${STAMP}--.*\\.md$`);
   const stems = [stem, shortName(stem)];
   const endingOf = (name: string) =>
     stems.map((each) => (name.startsWith(each) ? name.slice(each.length) : '')).find((rest) => isEnding.test(rest));
-  const found = (await readdir(folder)).map((name) => ({ name, ending: endingOf(name) }));
+  const found = (await namesIn(join(dir, VERSIONS))).map((name) => ({ name, ending: endingOf(name) }));
   const copies = found.filter((copy): copy is { name: string; ending: string } => copy.ending !== undefined);
   return copies.sort((a, b) => (a.ending < b.ending ? -1 : 1)).map(({ name }) => name);
 }
@@ -133,6 +129,19 @@ async function copiesOf(dir: string, stem: string): Promise<string[]> {
 async function holds(dir: string, name: string, bytes: Uint8Array): Promise<boolean> {
   const kept = await readWhole(join(dir, VERSIONS, name)).catch(() => Buffer.alloc(0));
   return kept.equals(bytes);
+}
+
+/** Adds a copy to the versions in a folder, under the first free name. Gives that name. */
+export async function addCopy(
+  dir: string,
+  content: string | Uint8Array,
+  nameFor: (number: number[]) => string,
+): Promise<string> {
+  const folder = join(dir, VERSIONS);
+  await makeFolder(folder);
+  // Git neither takes the copies along nor clears them away when somebody starts over.
+  await writeFile(join(folder, '.gitignore'), '*\n', { flag: 'wx' }).catch(() => {});
+  return addFile(folder, content, nameFor);
 }
 
 /**
@@ -144,7 +153,6 @@ export async function addFile(
   content: string | Uint8Array,
   nameFor: (number: number[]) => string,
 ): Promise<string> {
-  await makeFolder(folder);
   for (let n = 1; ; n++) {
     const name = nameFor(n === 1 ? [] : [n]);
     const path = join(folder, name);

@@ -7,7 +7,7 @@ import type { Source, SourcesData } from '../../../shared/book/types.ts';
 import { readIfThere } from '../../disk.ts';
 import { STAMP } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
-import { addFile, thinOut, VERSIONS, versionStamp } from '../chapters/versions.ts';
+import { addCopy, thinOut, VERSIONS, versionStamp } from '../chapters/versions.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
 import { SIDE_FILES } from '../paths.ts';
@@ -29,14 +29,9 @@ export async function keepSourcesCopy(dir: string): Promise<string> {
   try {
     const bytes = await readIfThere(join(dir, FILE));
     if (!bytes) return '';
-    const folder = join(dir, VERSIONS);
-    const name = await addFile(
-      folder,
-      bytes,
-      (n) => `sources--${versionStamp()}--${['replaced', ...n].join('-')}.json`,
-    );
+    const name = await addCopy(dir, bytes, (n) => `sources--${versionStamp()}--${['replaced', ...n].join('-')}.json`);
     await thinOut(dir, async () =>
-      (await readdir(folder))
+      (await readdir(join(dir, VERSIONS)))
         .filter((name) => COPY_RE.test(name))
         .sort()
         .slice(0, -COPIES),
