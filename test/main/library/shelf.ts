@@ -49,13 +49,13 @@ export async function putFiles(root: string, files: Files): Promise<void> {
 }
 
 /**
- * Every file below a folder with its content, as text that shows each byte. The writing statistics are left out: a mere
- * look at the bookshelf writes them.
+ * Every file below a folder with its content, as text that shows each byte. The writing statistics are left out, which a
+ * mere look at the bookshelf writes, and what keeps git from the copies.
  */
 export async function snapshot(folder: string): Promise<Record<string, string>> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
   const files = entries
-    .filter((entry) => entry.isFile() && !entry.name.startsWith('.stats.json'))
+    .filter((entry) => entry.isFile() && !/^\.(?:stats\.json|gitignore)/.test(entry.name))
     .map((entry) => join(entry.parentPath, entry.name));
   const contents = files
     .sort()
