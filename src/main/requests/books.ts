@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import { LONGEST_CHAPTER } from '../../shared/book/markdown/pageLimit.ts';
+import { fitsOnPage } from '../../shared/book/markdown/pageLimit.ts';
 import { chapterRefs, countRefs } from '../../shared/book/markdown/readerNotes.ts';
 import { isRecord } from '../../shared/book/values.ts';
 import { bookRequests } from '../../shared/channels/books.ts';
@@ -21,10 +21,10 @@ const saveOptions = (options: unknown): ChapterSaveOptions => {
   };
 };
 
-const tooLong = ({ file, md }: ChapterText) =>
+const tooLong = ({ file }: ChapterText) =>
   new LibraryError(
     'TOO_LONG',
-    `“${basename(file)}” is too long to be shown: it has ${Math.round(md.length / 1e6)} million characters. Divide it into several files with another program.`,
+    `“${basename(file)}” is too long to be shown. Divide it into several files with another program.`,
   );
 
 /** The other books that have sources, to take some over; those in the archive come last. */
@@ -73,7 +73,7 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
     'book:allText': (id) => library.loadAllChapters(id),
     async 'chapter:read'(id, chapterId) {
       const chapter = await library.readChapter(id, chapterId);
-      if (chapter.md.length > LONGEST_CHAPTER) throw tooLong(chapter);
+      if (!fitsOnPage(chapter.md)) throw tooLong(chapter);
       library.setLastChapter(id, chapterId).catch(() => {});
       return chapter;
     },

@@ -35,10 +35,10 @@ test('a chapter that no page could hold is refused in words', async (t) => {
   const program = await newProgram(t);
   await putFiles(program.library.root(), {
     'Tide/book.json': { id: 'tide', title: 'Tide', body: [{ type: 'chapter', id: 'long', file: 'chapters/Long.md' }] },
-    'Tide/chapters/Long.md': 'a'.repeat(20_600_000),
+    'Tide/chapters/Long.md': 'a\n\n'.repeat(400_000),
   });
   const reply = await program.ask('chapter:read', 'tide', 'long');
-  assert.match(!reply.ok ? reply.error.message : '', /^“Long\.md” is too long to be shown: it has 21 million char/);
+  assert.match(!reply.ok ? reply.error.message : '', /^“Long\.md” is too long to be shown\. Divide it/);
 });
 
 test('a number in a series is checked before anything is saved', async (t) => {

@@ -123,11 +123,14 @@ const DEFINITION_LINE = /^ {0,3}(?:> {0,4}|(?:[-+*]|\d+[.)]) +)*\[[^\]]+\]:/;
 
 function reportDefinitions({ references }: ParseEnv, lines: readonly string[], report: Report): void {
   if (!references) return;
-  const definitions = lines.flatMap((text, at) =>
-    DEFINITION_LINE.test(text) ? { text, line: at + 1, upper: text.toUpperCase() } : [],
-  );
+  const definitions = new Map<string, { text: string; line: number }>();
+  for (const [at, text] of lines.entries()) {
+    if (!DEFINITION_LINE.test(text)) continue;
+    for (const [, label] of text.toUpperCase().matchAll(/\[([^\]]+)\]:/g))
+      if (!definitions.has(label!)) definitions.set(label!, { text, line: at + 1 });
+  }
   const found = Object.keys(references).map((label) => {
-    const { line = 0, text = '' } = definitions.find(({ upper }) => upper.includes(`[${label}]:`)) ?? {};
+    const { line = 0, text = '' } = definitions.get(label) ?? {};
     return { kind: label.startsWith('^') ? 'footnote' : 'linkDefinition', line, text } as const;
   });
   for (const { kind, line, text } of found.sort((a, b) => (a.line || lines.length) - (b.line || lines.length)))
@@ -174,14 +177,18 @@ function reportHeading({ tag, markup, map }: Token, text: string, isInList: bool
 }
 
 function reportInline(children: readonly Token[], line: number, report: Report): void {
-  children.forEach((child, at) => {
+  let link: Token | undefined;
+  let words = '';
+  for (const child of children) {
     if (child.type === 'image') report('image', line, child.content || String(child.attrGet('src') ?? ''));
-    else if (child.type === 'link_open' && child.markup !== 'autolink') {
-      const end = children.findIndex(({ type }, index) => index > at && type === 'link_close');
-      const words = children.slice(at + 1, end).map(({ content }) => content);
-      report('link', line, words.join('') || String(child.attrGet('href') ?? ''));
-    }
-  });
+    if (child.type === 'link_open' && child.markup !== 'autolink') {
+      link = child;
+      words = '';
+    } else if (child.type === 'link_close' && link) {
+      report('link', line, words || String(link.attrGet('href') ?? ''));
+      link = undefined;
+    } else if (link) words += child.content;
+  }
 }
 
 const DELIMITER_ROW = /^\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?$/;
