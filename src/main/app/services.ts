@@ -39,7 +39,10 @@ export async function startServices(base: ProgramBase): Promise<Services> {
       }
       return reply;
     },
-    written: () => Promise.all([...writing, program.library.serial(() => {})]),
+    async written() {
+      await Promise.all([...writing, program.library.serial(() => {})]);
+      await program.library.ownTexts.keepAll();
+    },
   };
 }
 

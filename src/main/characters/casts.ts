@@ -22,7 +22,7 @@ import { trashChapterFile } from '../library/trash.ts';
 import { LibraryError } from '../libraryError.ts';
 import { readTextFile } from '../textFile/index.ts';
 import { characterIds, charactersDir, entryFile, plainName } from './core/entryFiles.ts';
-import { guardedWrite } from './core/guardedWrite.ts';
+import { guardedWrite, noteOwnText } from './core/guardedWrite.ts';
 import type { Reach, Turn } from './core/reach.ts';
 import { type ResolvedSet, resolve } from './core/scopes.ts';
 import { parsePortrait } from './portraitNames.ts';
@@ -145,6 +145,7 @@ export async function doWriteCharacter(
   }
   const what = `${entry.header.get('name') || id}'s entry`;
   await guardedWrite(turn, file, text, { base, overwrite, decode: set.decode, what });
+  noteOwnText(turn, scope, file, text, base);
   return { id, text, errors, warnings };
 }
 

@@ -9,7 +9,7 @@ import { LibraryError } from '../libraryError.ts';
 import { type DecodeOptions, readTextFile } from '../textFile/index.ts';
 import { keepOtherPerson } from './casts.ts';
 import { plainName } from './core/entryFiles.ts';
-import { guardedWrite } from './core/guardedWrite.ts';
+import { guardedWrite, noteOwnText } from './core/guardedWrite.ts';
 import type { Reach, Turn } from './core/reach.ts';
 import { type ResolvedSet, resolve } from './core/scopes.ts';
 
@@ -53,6 +53,7 @@ export async function doWriteNotes(
   const { file, label } = notePath(dir, page);
   const text = normalizeMd(typed);
   await guardedWrite(turn, file, text, { base, overwrite, decode, what: `The ${label} page` });
+  noteOwnText(turn, scope, file, text, base);
   return { text };
 }
 

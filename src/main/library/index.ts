@@ -22,6 +22,7 @@ import { locate, nameStatus } from './locate.ts';
 import { _replaceManuscript } from './manuscript/replaceManuscript.ts';
 import { moveDir } from './moveFolder.ts';
 import { uniqueTarget } from './names.ts';
+import { OwnTexts } from './ownTexts.ts';
 import { bookForPath } from './paths.ts';
 import { addImage, bookPictures, imageFile, imageInfo, pictureFact } from './pictures/bookPictures.ts';
 import { _removeCover, _setCover, chooseCover, coverFile } from './pictures/cover.ts';
@@ -80,6 +81,7 @@ export { decodeOptions } from './record/manifest.ts';
 export class Library extends Bookshelf {
   readonly #queue = new SerialQueue();
   override readonly characters = new CharacterStore(this);
+  override readonly ownTexts = new OwnTexts(this);
 
   /** Runs a change after every change asked for before it, across all books, casts and cloud sync. */
   serial<Result>(body: (token: QueueToken) => Result | Promise<Result>): Promise<Result> {

@@ -70,6 +70,7 @@ export async function leaveShelf(program: Program): Promise<void> {
   await stopAiWork(program);
   program.desktop.cancelDialogs(); // a change that waits for one would hold up the others
   await Promise.allSettled(program.writing);
+  await program.library.ownTexts.keepAll();
   const { cloud } = program;
   program.cloud = undefined; // from here on no request reaches it
   if (isActive(cloud)) await cloud.exitSync(EXIT_SYNC_MS).catch(() => {});

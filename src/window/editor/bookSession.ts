@@ -270,6 +270,14 @@ export class BookSession extends BookOnDisk {
     await this.#replaceGone();
   }
 
+  /** Goes on in another chapter when another program took the open one out of the book. Its file may be gone with it. */
+  async #replaceLost(): Promise<void> {
+    const { places, chapter } = this.getView();
+    const isLost = chapter && !places.some((place) => place.chapter.id === chapter.id);
+    if (isLost) this.#editor?.externalUpdate('', { missing: true });
+    await this.#replaceGone();
+  }
+
   /** Opens another chapter when the one that the writer is at has left the book, or when there was none. */
   async #replaceGone(
     choose: (places: readonly ChapterPlace[]) => ChapterPlace | undefined = ([first]) => first,
@@ -290,7 +298,7 @@ export class BookSession extends BookOnDisk {
       this.notifyOfError(error);
       return;
     }
-    await this.#replaceGone();
+    await this.#replaceLost();
     const id = this.getView().chapter?.id;
     const text = id && (await this.readChapter(id).catch(() => undefined));
     if (text && id === this.getView().chapter?.id) this.#editor?.externalUpdate(text.md, text);
@@ -340,6 +348,6 @@ export class BookSession extends BookOnDisk {
       else this.notifyOfError(error);
       return;
     }
-    await this.#replaceGone();
+    await this.#replaceLost();
   }
 }

@@ -25,6 +25,25 @@ test('an entry changed outside is not written over, and the typed text is kept',
   assert.equal(await read('Two/characters/ann.md'), mine);
 });
 
+test('what the writer saved in an entry or a notes page outlives an older text that a program writes back', async (t) => {
+  const ann = person('ann', 'Ann');
+  const { library, put, read, at } = await shelfWithSeries(t, { 'Two/characters/ann.md': ann });
+  const { characters } = library;
+  const steps = ['Tall.', 'Tall, and hums.'].map((text) => ann.replace('Not established', text));
+  let base = ann;
+  for (const text of steps) {
+    await characters.writeCharacter(bookSet('two'), 'ann', text, { base });
+    await characters.writeNotes(bookSet('two'), 'rulings', text, { base: base === ann ? '' : base });
+    base = text;
+  }
+  await library.ownTexts.keepAll();
+  await put({ 'Two/characters/ann.md': ann, 'Two/notes/rulings.md': '' });
+  for (const folder of ['characters', 'notes']) {
+    const [kept, ...more] = await copiesIn(at(`Two/${folder}`));
+    assert.deepEqual([await read(`Two/${folder}/.versions/${kept}`), more], [base, []]);
+  }
+});
+
 test('a text that would lose track of its file is refused, any other fault is saved and named', async (t) => {
   const { library, at, read } = await shelfWithSeries(t);
   const { characters } = library;

@@ -162,6 +162,30 @@ test('each kind of copy is thinned out on its own', async (t) => {
   assert.deepEqual(await Promise.all(counts), [20, 10, 1, 0, 1]);
 });
 
+test('a month of evenings on one chapter leaves one copy of it, and an evening that is written over stays', async (t) => {
+  const { library, at, read, copies } = await book(t, 'Begun.\n');
+  const evening = async (words: string) => {
+    let { md } = await library.readChapter('b1', 'c1');
+    for (const word of words.split(' ')) {
+      await library.writeChapter('b1', 'c1', `${md}${word}\n`, { base: md });
+      md = `${md}${word}\n`;
+    }
+    await library.ownTexts.keepAll(); // as at the end of the program
+    return md;
+  };
+  for (let n = 1; n < 30; n++) await evening(`Evening ${n}`);
+  const readByAgent = await read(FILE);
+  const last = await evening('The last one');
+  const [own, ...more] = await copies();
+  assert.match(own!, /--saved\.md$/);
+  assert.deepEqual([await read(`Tide/.versions/${own}`), more], [last, []]);
+
+  await writeFile(at(FILE), `${readByAgent}Theirs.\n`);
+  await evening('And on');
+  assert.equal(await read(`Tide/.versions/${own}`), last);
+  assert.equal((await copies()).length, 2);
+});
+
 test('unsaved edits find a place even when the book takes none', async (t) => {
   t.mock.method(console, 'error', () => {});
   const shelf = await book(t, 'Text.\n', { 'Tide/.versions': 'in the way' }, { userData: () => shelf.at('../data') });

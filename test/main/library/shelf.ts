@@ -11,7 +11,7 @@ export type Files = Record<string, string | Uint8Array | object>;
 /** A library over a real folder of its own, with a recycle bin beside it; both are gone after the test. */
 export async function bookshelf(t: TestContext, files: Files = {}, options: Partial<BookshelfOptions> = {}) {
   const base = await mkdtemp(join(tmpdir(), 'marrowleaf-shelf-'));
-  t.after(() => rm(base, { recursive: true, force: true }));
+  t.after(() => rm(base, { recursive: true, force: true, maxRetries: 5 })); // a copy may still be under way
   const root = join(base, 'Books');
   const bin = join(base, 'bin');
   await mkdir(root);

@@ -5,6 +5,7 @@ import { test } from 'node:test';
 import type { Channel } from '../../../src/shared/channels/index.ts';
 import { adoptedNotice, convertedNotice, unsureNotice } from '../../../src/window/editor/bookNotices.ts';
 import { BookSession } from '../../../src/window/editor/bookSession.ts';
+import { chapterLeft } from '../../../src/window/editor/saving/chapterSaving.ts';
 import { copiesIn } from '../../main/library/shelf.ts';
 import { openBook } from './openBook.ts';
 
@@ -193,6 +194,23 @@ test('another program takes the open chapter out of the book: its edits are kept
   await book.session.openChapter('a');
   while (book.told.length < 2) await new Promise(setImmediate);
   assert.ok((await keptIn(book.folder)).includes('Not saved yet.\n'), book.told.join('\n'));
+});
+
+test('the open chapter leaves the book: its text is kept, and told of when no file has it any more', async (t) => {
+  for (const isFileGone of [true, false]) {
+    const book = await openBook(t, '| a b |', { at: 'b' });
+    const file = join(book.folder, 'book.json');
+    const record = JSON.parse(await readFile(file, 'utf8'));
+    if (isFileGone) await rm(join(book.folder, 'chapters/b.md'));
+    await writeFile(file, JSON.stringify({ ...record, body: record.body.slice(0, 1) }));
+    await book.session.takeChange({ bookId: 'tide', type: 'manifest' });
+    assert.equal(book.shows(), '| a |: a');
+    while (!(await keptIn(book.folder)).includes('b, as it was.\n')) await new Promise(setImmediate);
+    await chapterLeft('tide', 'b');
+    const [, ...more] = book.told;
+    assert.equal(more.length, Number(isFileGone), more.join('\n'));
+    if (isFileGone) assert.match(more[0]!, /kept in the book folder: \.versions\/b--/);
+  }
 });
 
 test('a record that another program writes as it was is no news, unless the writer heard that it was broken', async (t) => {

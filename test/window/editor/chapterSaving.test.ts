@@ -217,6 +217,19 @@ test('an editor that opened without a file writes none until something is typed'
   assert.equal(await chapter.onDisk(), 'First words.\n');
 });
 
+test('the steps of another program push only each other out of the copies', async (t) => {
+  const chapter = await openChapter(t, 'Before.\n');
+  chapter.type('The paragraph.\n');
+  await chapter.saving.saveChapter();
+  for (let step = 1; step <= 22; step++) {
+    await writeFile(chapter.file, `Step ${step}.\n`);
+    chapter.saving.applyExternalChange(`Step ${step}.\n`);
+    while ((await chapter.versions()).length < Math.min(step, 21));
+  }
+  assert.ok((await chapter.versions()).includes('saved: The paragraph.\n'));
+  assert.equal((await chapter.versions()).filter((copy) => copy.startsWith('replaced')).length, 20);
+});
+
 test('a change from outside is taken in at once when nothing is unsaved, and its forerunner is kept', async (t) => {
   const chapter = await openChapter(t, 'Before.\n');
   await mkdir(chapter.versionsFolder, { recursive: true });
@@ -227,7 +240,7 @@ test('a change from outside is taken in at once when nothing is unsaved, and its
   assert.equal(chapter.text, 'Another.\n');
   assert.equal(chapter.state(), 'saved');
   while (!(await chapter.versions()).length);
-  assert.deepEqual(await chapter.versions(), ['replaced: Before.\n']);
+  assert.deepEqual(await chapter.versions(), ['saved: Before.\n']);
 
   chapter.type('Typed on.\n');
   await chapter.saving.saveChapter();

@@ -1,11 +1,13 @@
-import { basename, dirname } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { normalizeMd } from '../../../shared/book/markdown/index.ts';
+import type { SetScope } from '../../../shared/characters/types.ts';
 import { isMissing, reasonOf } from '../../disk.ts';
-import { keepOriginalBytes, keepVersion, originalLabel } from '../../library/chapters/versions.ts';
+import { keepOriginalBytes, keepVersion, originalLabel, SAVED } from '../../library/chapters/versions.ts';
 import { undisturbed, writeFileTracked } from '../../library/trackedWrites.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { type DecodeOptions, isPlainUtf8, readTextFile } from '../../textFile/index.ts';
-import type { Turn } from './reach.ts';
+import { outside, type Turn } from './reach.ts';
+import { resolve } from './scopes.ts';
 
 export interface GuardedWriteOptions {
   /** The text that the change started from. When the file holds another one by now, nothing is written over it. */
@@ -22,6 +24,19 @@ export interface GuardedWriteOptions {
 /** Saves an entry or a notes page. Earlier and refused texts go to `.versions/` beside it. */
 export const guardedWrite = (turn: Turn, file: string, content: string, options: GuardedWriteOptions): Promise<void> =>
   undisturbed(() => write(turn, file, content, options));
+
+/** Takes down what the writer saved in an entry or a notes page, so that there will be a copy once they have left it. */
+export function noteOwnText({ shelf }: Turn, scope: SetScope, file: string, text: string, base = ''): void {
+  const [folder, name] = [basename(dirname(file)), basename(file)];
+  shelf.ownTexts.saved(file, {
+    base,
+    text,
+    async keep(library, text, from) {
+      const { dir } = await resolve(outside(library), scope); // The set's folder may have another name by now.
+      return keepVersion(join(dir, folder), name, text, SAVED, from);
+    },
+  });
+}
 
 async function write(
   { shelf }: Turn,

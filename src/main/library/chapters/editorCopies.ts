@@ -8,7 +8,10 @@ import { sha1 } from '../../sha1.ts';
 import type { Library } from '../index.ts';
 import { addToBook, locate } from '../locate.ts';
 import { readLastManifest } from '../record/manifest.ts';
-import { addFile, keepVersion } from './versions.ts';
+import { addFile, keepVersion, SAVED } from './versions.ts';
+
+/** Where a chapter's text belongs, whatever its file is called. */
+export const ownPlace = (id: string, chapterId: string): string => `${id}/${chapterId}`;
 
 /** Keeps a text among a chapter's versions for the editor; gives the empty text when the book takes no copy. */
 export const keepChapterVersion = (
@@ -17,6 +20,7 @@ export const keepChapterVersion = (
   chapterId: string,
   text: string,
   reason: string,
+  from?: string,
 ): Promise<string> =>
   addToBook(library, id, async ({ dir }) => {
     const entry = await readLastManifest(dir, id).then(
@@ -26,7 +30,7 @@ export const keepChapterVersion = (
     // A chapter that has left the book keeps its texts under its id.
     const file = (entry?.type === 'chapter' && entry.file) || `chapters/${idForFileName(chapterId, sha1)}.md`;
     const isOwnReason = /^(?!original)[a-z-]{1,24}$/.test(reason);
-    return keepVersion(dir, file, text, isOwnReason ? reason : 'copy');
+    return keepVersion(dir, file, text, isOwnReason ? reason : 'copy', from);
   });
 
 /**
@@ -40,6 +44,8 @@ export async function keepEditorText(
   text: string,
   reason: string,
 ): Promise<string> {
+  // Kept by its save, it takes the place of the copy before it; then this finds it there.
+  if (reason === SAVED) await library.ownTexts.keep(ownPlace(id, chapterId));
   const kept = await keepChapterVersion(library, id, chapterId, text, reason).catch(() => '');
   if (kept || reason !== 'unsaved' || !text.trim()) return kept;
   try {

@@ -20,6 +20,10 @@ const CONVERTED_PER_CHAPTER = 20;
 /** The writer's own texts stay for so long. */
 const WRITER_COPY_DAYS = 30;
 
+/** The reason for a copy of what the writer had saved, and then left or lost to another program. */
+export const SAVED = 'saved';
+
+const SAVED_RE = /--saved(?:-\d+)?\.md$/;
 const REPLACED_RE = /--replaced(?:-\d+)?\.md$/;
 const UNLABELLED_ORIGINAL_RE = /--original(?:-\d+)?\.md$/;
 
@@ -27,29 +31,43 @@ const UNLABELLED_ORIGINAL_RE = /--original(?:-\d+)?\.md$/;
 export const versionStamp = (): string =>
   new Date().toISOString().replaceAll(/[-:]/g, '').replace('T', '-').replace('.', '-');
 
-/** Keeps a text of a chapter. Gives the copy's path inside the book's folder, or the empty text when there is none. */
-export async function keepVersion(dir: string, chapterFile: string, text: string, reason: string): Promise<string> {
+/**
+ * Keeps a text of a chapter. The writer's own text takes the place of the copy that it goes on `from`, so that there is
+ * one of a chapter that nobody else has written to. Gives the copy's path inside the book's folder, or the empty text when
+ * there is none.
+ */
+export async function keepVersion(
+  dir: string,
+  chapterFile: string,
+  text: string,
+  reason: string,
+  from = '',
+): Promise<string> {
   const body = normalizeMd(text);
   if (!body.trim()) return '';
   try {
     const stem = stemOf(chapterFile);
+    const isReplaced = (name: string) => REPLACED_RE.test(name);
     const copies = async () => (await copiesOf(dir, stem)).filter((name) => !ORIGINAL_RE.test(name));
-    const newest = (await copies()).at(-1);
-    if (newest && (await holds(dir, newest, Buffer.from(body)))) {
-      const now = new Date();
-      await utimes(join(dir, VERSIONS, newest), now, now).catch(() => {}); // Its 30 days begin again.
-      return pathOf(newest);
-    }
+    // A replaced text is pushed out by the next ones, so the writer's own needs a copy beside it.
+    const newest = (await copies()).findLast((name) => reason === 'replaced' || !isReplaced(name));
+    const isKept = newest !== undefined && (await holds(dir, newest, Buffer.from(body)));
+    const now = new Date();
+    if (isKept) await utimes(join(dir, VERSIONS, newest), now, now).catch(() => {}); // Its 30 days begin again.
+    const made = isKept
+      ? newest
+      : await addCopy(dir, body, (n) => extendedName(stem, `--${versionStamp()}--${[reason, ...n].join('-')}.md`));
 
-    const made = await addCopy(dir, body, (n) =>
-      extendedName(stem, `--${versionStamp()}--${[reason, ...n].join('-')}.md`),
-    );
     await thinOut(dir, async () => {
       const others = (await copies()).filter((name) => name !== made);
-      const replaced = others.filter((name) => REPLACED_RE.test(name));
-      const room = VERSIONS_PER_CHAPTER - (REPLACED_RE.test(made) ? 1 : 0);
-      const writers = others.filter((name) => !REPLACED_RE.test(name));
-      return [...replaced.slice(0, -room), ...(await olderThan(dir, writers, WRITER_COPY_DAYS))];
+      const replaced = others.filter(isReplaced);
+      const writers = others.filter((name) => !isReplaced(name));
+      const room = VERSIONS_PER_CHAPTER - (isReplaced(made) ? 1 : 0);
+      return [
+        ...replaced.slice(0, -room),
+        ...(await olderThan(dir, writers, WRITER_COPY_DAYS)),
+        ...(await savedWith(dir, writers, normalizeMd(from))),
+      ];
     });
     return pathOf(made);
   } catch (error) {
@@ -129,6 +147,13 @@ async function copiesOf(dir: string, stem: string): Promise<string[]> {
 async function holds(dir: string, name: string, bytes: Uint8Array): Promise<boolean> {
   const kept = await readWhole(join(dir, VERSIONS, name)).catch(() => Buffer.alloc(0));
   return kept.equals(bytes);
+}
+
+/** Those of the writer's copies that hold what they had saved when it read like this. */
+async function savedWith(dir: string, names: string[], text: string): Promise<string[]> {
+  const saved = text.trim() ? names.filter((name) => SAVED_RE.test(name)) : [];
+  const hold = await Promise.all(saved.map((name) => holds(dir, name, Buffer.from(text))));
+  return saved.filter((_, i) => hold[i]);
 }
 
 /** Adds a copy to the versions in a folder, under the first free name. Gives that name. */

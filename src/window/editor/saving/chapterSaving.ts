@@ -48,6 +48,9 @@ export class ChapterSaving extends Viewed<SavingView> {
   #lastText: string | null;
   /** The text on disk that the next save is based on. */
   #baseText: string;
+  /** That text was opened or saved here. Else another program wrote it meanwhile. */
+  #isBaseOwn = true;
+  #hasSaved = false;
   /** The editor's own Markdown of the text last loaded or saved. */
   #ownText: () => string;
   #isFileGone = false;
@@ -178,6 +181,8 @@ export class ChapterSaving extends Viewed<SavingView> {
     this.#unanswered = undefined;
     this.#lastText = md;
     this.#baseText = md;
+    this.#isBaseOwn = true;
+    this.#hasSaved = true;
     this.#ownText = () => md;
     this.#updateUnkept(md);
     this.#tellOfOriginal(reply);
@@ -238,16 +243,25 @@ export class ChapterSaving extends Viewed<SavingView> {
 
   #reload(disk: string, keepOld: boolean): void {
     const { text, layers } = this.#options;
-    if (keepOld) void this.#unsaved.keepQuietly(this.#baseText, 'replaced');
+    if (keepOld) void this.#keepBase();
     const layOver = layers?.noteBeforeReload?.();
     text.replaceWith(disk);
     layOver?.();
     this.#dirty = false;
     this.#baseText = disk;
+    this.#isBaseOwn = false;
     this.#lastText = disk;
     this.#ownText = text.snapshot();
     this.#updateUnkept(disk);
     this.#tell('This chapter was updated on disk and has been reloaded.');
+  }
+
+  /**
+   * Keeps the text that was on disk. The steps of another program push each other out of the versions, and must not do so
+   * with the writer's own.
+   */
+  #keepBase(text = this.#baseText): Promise<boolean> {
+    return this.#unsaved.keepQuietly(text, this.#isBaseOwn ? 'saved' : 'replaced');
   }
 
   /** Carries out the writer's choice between the text on disk and the editor's. The other one is kept first. */
@@ -323,7 +337,7 @@ export class ChapterSaving extends Viewed<SavingView> {
 
   /** The editor's text in an unsettled conflict. Without edits it was on disk, and another program replaced it. */
   #keepMine(md: string): Promise<boolean> {
-    return this.#dirty ? this.#unsaved.keepUnsavedText(md) : this.#unsaved.keepQuietly(md, 'replaced');
+    return this.#dirty ? this.#unsaved.keepUnsavedText(md) : this.#keepBase(md);
   }
 
   /** The end: hands the last edits over while the live editor is still there to read. `chapterLeft` waits for them. */
@@ -340,6 +354,7 @@ export class ChapterSaving extends Viewed<SavingView> {
     if (hadConflict) await this.#keepMine(text());
     else if ((this.#dirty || this.#isFileGone) && this.#differsFromDisk(text())) await this.#writeLast(text());
     this.#options.layers?.store?.();
+    if (this.#hasSaved && this.#isBaseOwn) void this.#keepBase(); // which nobody waits for
   }
 
   async #writeLast(md: string): Promise<void> {

@@ -43,7 +43,7 @@ export class UnsavedText {
   }
 
   /** Makes a copy among the chapter's versions without a word; answers whether there is one. */
-  async keepQuietly(text: string, reason: 'replaced' | 'not-chosen'): Promise<boolean> {
+  async keepQuietly(text: string, reason: 'saved' | 'replaced' | 'not-chosen'): Promise<boolean> {
     const { request, bookId, chapterId } = this.#tools;
     if (!this.isKept(text))
       this.noteCopy(text, await request('chapter:keepVersion', bookId, chapterId, text, reason).catch(() => ''));

@@ -1,0 +1,64 @@
+import { normalizeMd } from '../../shared/book/markdown/index.ts';
+import { reasonOf } from '../disk.ts';
+import type { Library } from './index.ts';
+
+/** What the writer saved in a file. */
+interface OwnText {
+  /** The text that they went on from. */
+  base: string;
+  text: string;
+  /** Adds the text to the versions of its file, wherever that is by now. Gives the copy's path. */
+  keep(library: Library, text: string, base: string): Promise<string>;
+}
+
+/** A file in which nothing was saved for so many milliseconds counts as left. */
+const QUIET = 30_000;
+
+const isSame = (one: string, other: string) => one === other || normalizeMd(one) === normalizeMd(other);
+
+/**
+ * Keeps a copy of what the writer made of a file, once they have left it: another program may have read the file before,
+ * and write back what it made of the older text.
+ */
+export class OwnTexts {
+  readonly #library: Library;
+  /** Those without a copy, by the place that they belong to. */
+  readonly #texts = new Map<string, OwnText & { timer: NodeJS.Timeout }>();
+  /** One copy is made after the other: the next one of a file takes the place of the last. */
+  #turn: Promise<unknown> = Promise.resolve();
+
+  constructor(library: Library) {
+    this.#library = library;
+  }
+
+  /** The writer saved a text, and may go on. */
+  saved(place: string, { base, text, keep }: OwnText): void {
+    const before = this.#texts.get(place);
+    const goesOn = before !== undefined && isSame(before.text, base);
+    if (goesOn) clearTimeout(before.timer);
+    else void this.keep(place); // another program has written since
+    const timer = setTimeout(() => void this.keep(place), QUIET).unref();
+    this.#texts.set(place, { base: goesOn ? before.base : base, text, keep, timer });
+  }
+
+  /** The writer has left a file. Gives the copy's path; the empty text when none had to be made, or none could. */
+  keep(place: string): Promise<string> {
+    const own = this.#texts.get(place);
+    if (!own) return Promise.resolve('');
+    clearTimeout(own.timer);
+    this.#texts.delete(place);
+    const copy = this.#turn.then(() => own.keep(this.#library, own.text, own.base));
+    const path = copy.catch((error) => {
+      console.error('[library] could not keep what the writer saved', reasonOf(error));
+      return '';
+    });
+    this.#turn = path;
+    return path;
+  }
+
+  /** The writer has left everything. */
+  async keepAll(): Promise<void> {
+    for (const place of [...this.#texts.keys()]) void this.keep(place);
+    await this.#turn;
+  }
+}
