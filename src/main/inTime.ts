@@ -1,38 +1,76 @@
-import { basename } from 'node:path';
+import { stat } from 'node:fs';
+import { basename, dirname, sep } from 'node:path';
+import { promisify } from 'node:util';
 import { LibraryError } from './libraryError.ts';
 
 /** Milliseconds after which a disk that says nothing is given up. One that was asleep takes most of them to wake up. */
-const PATIENCE = 10_000;
+export const PATIENCE = 10_000;
+/** For so many milliseconds a folder that has answered is taken to go on answering. */
+const TRUST = 2000;
 
-/** Files and folders that owe an answer. Each keeps one of the few threads that the program has for its files. */
+/** What owes an answer. Each holds one of the few threads that the program has for its files. */
 const silent = new Set<string>();
 
-const noAnswer = (path: string) =>
-  new LibraryError(
-    'NO_ANSWER',
-    `"${basename(path)}" does not answer. Connect its drive, or go online if a cloud drive keeps it.`,
-  );
+/** Whether some call has not come back. An ordinary exit would wait for it. */
+export const isAnswerOwed = (): boolean => silent.size > 0;
 
-/**
- * Asks the disk for something at a path, and fails when no answer comes: a dead network drive lets its callers wait for
- * ever. Until it answers after all, it is not asked again. `more` is the time that a long answer takes.
- */
-export function inTime<Answer>(path: string, ask: () => Promise<Answer>, more = 0): Promise<Answer> {
-  if (silent.has(path)) return Promise.reject(noAnswer(path));
+/** Fails where something is silent, or lies in a folder that is. */
+function checkAnswers(path: string): void {
+  for (const owing of silent)
+    if (path === owing || path.startsWith(owing + sep))
+      throw new LibraryError(
+        'NO_ANSWER',
+        `"${basename(owing)}" does not answer. Connect its drive, or go online if a cloud drive keeps it.`,
+      );
+}
+
+/** The answer of whatever `name` stands for, or a failure when none comes. Until it comes, nothing is asked there again. */
+export async function answerOf<Answer>(name: string, ask: () => Promise<Answer>, patience = PATIENCE): Promise<Answer> {
+  checkAnswers(name);
   return new Promise((resolve, reject) => {
     let isOpen = true;
     const giveUp = () => {
       if (!isOpen) return;
-      silent.add(path);
-      reject(noAnswer(path));
+      silent.add(name);
+      try {
+        checkAnswers(name);
+      } catch (error) {
+        reject(error);
+      }
     };
     // An answer that came while the program was busy itself is heard first.
-    const timer = setTimeout(() => setImmediate(giveUp), PATIENCE + more);
+    const timer = setTimeout(() => setImmediate(giveUp), patience);
     const settle = () => {
       isOpen = false;
       clearTimeout(timer);
-      silent.delete(path);
+      silent.delete(name);
     };
     ask().finally(settle).then(resolve, reject);
   });
+}
+
+const lookAt = promisify(stat);
+const trusted = new Map<string, number>();
+const looks = new Map<string, Promise<void>>();
+
+/**
+ * Fails unless the disk of a folder answers, whatever it says. A dead network drive lets its callers wait for ever: one
+ * call finds that out, and all that would follow wait for it without a thread of their own.
+ */
+export async function reach(folder: string): Promise<void> {
+  checkAnswers(folder);
+  if ((trusted.get(folder) ?? 0) > performance.now()) return;
+  const look =
+    looks.get(folder) ??
+    answerOf(folder, () => lookAt(folder).catch(() => {}))
+      .then(() => void trusted.set(folder, performance.now() + TRUST))
+      .finally(() => looks.delete(folder));
+  looks.set(folder, look);
+  await look;
+}
+
+/** Asks the disk for something at a path, and fails when no answer comes. */
+export async function inTime<Answer>(path: string, ask: () => Promise<Answer>, patience?: number): Promise<Answer> {
+  await reach(dirname(path));
+  return answerOf(path, ask, patience);
 }

@@ -13,6 +13,7 @@ import {
   systemDesktop,
   takeInstanceLock,
 } from '../../shell/index.ts';
+import { isAnswerOwed } from '../inTime.ts';
 import { messageOf } from '../libraryError.ts';
 import { logFailure, logStrayFailures } from '../log.ts';
 import { runFolder, userData } from '../settings/paths.ts';
@@ -59,7 +60,8 @@ export async function run(): Promise<void> {
   const hasEnded = started && (await serve(started, window, closed));
   await shell.quit();
   if (isWantedAgain) spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref();
-  if (!hasEnded) process.kill(process.pid, 'SIGKILL'); // an ordinary exit would wait for the drive, too
+  // An ordinary exit would wait for the drive, too.
+  if (!hasEnded || isAnswerOwed()) process.kill(process.pid, 'SIGKILL');
 }
 
 /** The desktop shell, which passes every request of the window on to the services. */

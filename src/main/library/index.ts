@@ -5,7 +5,7 @@ import { _giveNewId } from './bookIds.ts';
 import { Bookshelf } from './bookshelf.ts';
 import { _writeChapter, chapterPath, loadAllChapters, readChapter } from './chapters/chapterText.ts';
 import { keepChapterVersion, keepEditorText, keepUnsavedOutside } from './chapters/editorCopies.ts';
-import { _openBook } from './chapters/opening.ts';
+import { openBook } from './chapters/opening.ts';
 import { _adoptOrphans } from './chapters/orphans.ts';
 import { _structureOp } from './chapters/structure.ts';
 import {
@@ -136,7 +136,7 @@ export class Library extends Bookshelf {
   readonly chapterWords = this.#direct(chapterWords);
   readonly summary = this.#direct(summary);
   readonly getBook = this.#direct(getBook);
-  readonly openBook = this.#queued(_openBook);
+  readonly openBook = this.#direct(openBook);
   readonly adoptOrphans = this.#queued(_adoptOrphans);
   readonly structureOp = this.#queued(_structureOp);
 

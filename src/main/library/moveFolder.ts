@@ -2,6 +2,7 @@ import { cp, lstat, open, realpath, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import { allChapters } from '../../shared/book/structure/index.ts';
 import { entriesIn, exists, listFolder, move, reasonOf, retry } from '../disk.ts';
+import { inTime } from '../inTime.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import { chapterFilesIn } from './adoptFolder.ts';
 import type { Bookshelf } from './bookshelf.ts';
@@ -151,7 +152,7 @@ export async function copyBook(from: string, to: string, without: string[] = [])
   await copyFolder(await realpath(from), to, without);
   for (const entry of await listFolder(to)) {
     if (entry.isFile() || entry.isDirectory()) continue;
-    const original = await realpath(join(from, entry.name)).catch(() => null);
+    const original = await inTime(join(from, entry.name), () => realpath(join(from, entry.name))).catch(() => null);
     const isFolder = original !== null && (await stat(original)).isDirectory();
     if (!isFolder || `${to}${sep}`.startsWith(`${original}${sep}`)) continue; // A copy cannot hold itself.
     const own = join(to, entry.name);

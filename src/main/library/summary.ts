@@ -4,6 +4,7 @@ import { allChapters, computeLabels } from '../../shared/book/structure/index.ts
 import { IDS_MADE_UP, type Manifest } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { BookSummary, OpenedBook } from '../../shared/library/types.ts';
+import { inTime } from '../inTime.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
 import { countChapters } from './chapters/wordCounts.ts';
 import type { Library } from './index.ts';
@@ -19,7 +20,7 @@ import { dayStats } from './stats.ts';
 async function coverRevOf(dir: string, m: Manifest): Promise<number> {
   const file = m.cover && pathInside(dir, textOf(m.cover));
   if (!file) return 0;
-  return stat(file).then(
+  return inTime(file, () => stat(file)).then(
     ({ mtimeMs }) => Math.trunc(mtimeMs),
     () => 0,
   );

@@ -1,4 +1,8 @@
 import { Worker } from 'node:worker_threads';
+import { answerOf } from '../inTime.ts';
+
+/** Milliseconds for the thread to end. */
+const END_LIMIT = 2000;
 
 /** What happened, and the path that it happened to; for an error its message. */
 export type FolderNews = [event: string, subject: string];
@@ -24,5 +28,10 @@ export function watchFolder(root: string, onChange: (event: string, path: string
     });
   });
   worker.on('error', (error) => console.error('[watcher]', error.message));
-  return { ready, close: () => worker.terminate() };
+  // It ends with its last call to the disk, which a dead drive never answers.
+  const close = () => {
+    const ended = worker.terminate();
+    return answerOf('the watcher', () => ended, END_LIMIT).catch(() => {});
+  };
+  return { ready, close };
 }

@@ -7,7 +7,7 @@ import type { EventName, EventPayload } from '../../shared/channels/index.ts';
 import type { SetScope } from '../../shared/characters/set.ts';
 import { isSeriesPath, isSetFile, SERIES_FILE, SERIES_ROOT } from '../../shared/characters/set.ts';
 import type { BookChange } from '../../shared/library/types.ts';
-import { existsSync, readWhole } from '../disk.ts';
+import { exists, readWhole } from '../disk.ts';
 import { readChapterFile } from '../library/chapters/chapterText.ts';
 import { decodeOptions, type Library, MANIFEST } from '../library/index.ts';
 import { type BookPathInfo, listedName } from '../library/paths.ts';
@@ -191,7 +191,7 @@ export class LibraryWatcher {
     const chapter = allChapters(manifest).find(({ chapter: { file } }) => listedName(file) === name)?.chapter;
     if (removed) {
       // A file that is there again is reported on its own.
-      if (!chapter || existsSync(path)) return nothing;
+      if (!chapter || (await exists(path))) return nothing;
       return () => this.emit('book:changed', { bookId, type: 'chapter-missing', chapterId: chapter.id });
     }
     const disk = await readChapterFile(path, decodeOptions(manifest)).catch(() => null);

@@ -15,7 +15,7 @@ import { decodeOptions } from '../record/manifest.ts';
 import { keepOriginalBytes, keepVersion } from './versions.ts';
 
 /** The folders of a book or a series that files are written to, each with the one whose `.versions/` takes its texts. */
-const FOLDERS = [
+export const FOLDERS = [
   { folder: '', home: '' },
   { folder: 'chapters', home: '' },
   { folder: IMAGE_DIR, home: '' },

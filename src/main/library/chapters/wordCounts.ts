@@ -1,11 +1,12 @@
 import { type Stats, stat } from 'node:fs';
+import { dirname } from 'node:path';
 import { promisify } from 'node:util';
 import { mdWordCount } from '../../../shared/book/markdown/index.ts';
 import { allChapters } from '../../../shared/book/structure/index.ts';
 import type { ChapterEntry, Manifest } from '../../../shared/book/types.ts';
+import { inTime, reach } from '../../inTime.ts';
 import { type DecodeOptions, isPlainUtf8, readTextFile } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
-import { gate } from '../parallel.ts';
 import { chapterFile } from '../paths.ts';
 import { decodeOptions } from '../record/manifest.ts';
 import { keptCounts } from './keptCounts.ts';
@@ -19,8 +20,6 @@ export interface ChapterWords {
 const MISSING: ChapterWords = { words: 0, mtimeMs: 0, missing: true };
 
 const statusOf = promisify(stat);
-/** Each file that is being read takes a handle, and the system gives out few. */
-const reading = gate(32);
 
 /**
  * The word count of a chapter's file. One that has not changed since it was counted is not read again; one that is
@@ -33,7 +32,14 @@ export async function chapterWords(
   options: DecodeOptions,
 ): Promise<ChapterWords> {
   const path = chapterFile(dir, { cover: '' }, file);
-  return path ? countFile(shelf, path, statusOf(path), options) : MISSING;
+  return path
+    ? countFile(
+        shelf,
+        path,
+        inTime(path, () => statusOf(path)),
+        options,
+      )
+    : MISSING;
 }
 
 async function countFile(
@@ -49,7 +55,7 @@ async function countFile(
       shelf.wordCache.set(path, known);
       return { words: known.words, mtimeMs };
     }
-    const decoded = await reading(() => readTextFile(path, options));
+    const decoded = await readTextFile(path, options);
     const words = mdWordCount(decoded.text);
     shelf.wordCache.set(path, { mtimeMs, size, words, utf8: isPlainUtf8(decoded) });
     return { words, mtimeMs };
@@ -66,8 +72,15 @@ export async function countChapters(
 ): Promise<{ chapter: ChapterEntry; count: ChapterWords }[]> {
   const options = decodeOptions(m);
   const chapters = allChapters(m).map(({ chapter }) => ({ chapter, path: chapterFile(dir, m, chapter.file) }));
+  const dead = new Set<string>();
+  const folders = new Set(chapters.flatMap(({ path }) => (path ? dirname(path) : [])));
+  await Promise.all([...folders].map((folder) => reach(folder).catch(() => dead.add(folder))));
   // Asked for in one go, the status of thousands of files costs a quarter: no thread falls asleep in between.
-  const asked = chapters.map(({ chapter, path }) => ({ chapter, path, status: path && statusOf(path) }));
+  const asked = chapters.map(({ chapter, path }) => ({
+    chapter,
+    path,
+    status: path && !dead.has(dirname(path)) && statusOf(path),
+  }));
   return Promise.all(
     asked.map(async ({ chapter, path, status }) => ({
       chapter,
