@@ -46,8 +46,9 @@ test('from the keyboard alone: a part with two chapters, one renamed, the other 
   await page.locator('.hero').waitFor();
   await walk('Tab', /^Continue writing/);
   await keyboard.press('Enter');
-  await page.locator('.prose').waitFor();
+  await page.locator('.prose:focus').waitFor();
 
+  await keyboard.press('Escape'); // the way out of the text
   await walk('Tab', /^Chapter 1/); // the rail is one stop of Tab
   await walk('ArrowUp', /^Add to chapters/);
   await fromMenu(/^New part/);
@@ -63,6 +64,7 @@ test('from the keyboard alone: a part with two chapters, one renamed, the other 
     await fromMenu(/^Add chapter to this part/);
     await page.locator('.prose:focus .is-editor-empty').waitFor();
     await keyboard.type(text);
+    await keyboard.press('Escape');
     await walk('Tab', /^Part actions/); // it remembers where the writer was
   }
 

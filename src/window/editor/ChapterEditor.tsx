@@ -14,6 +14,7 @@ import { useSaveKey } from './saving/useSaveKey.ts';
 import { useSaveOnTurning } from './saving/useSaveOnTurning.ts';
 import { SidePanel } from './sidePanel/SidePanel.tsx';
 import { Toolbar } from './Toolbar.tsx';
+import { useStrayKeys } from './useStrayKeys.ts';
 
 const NOT_COUNTED: EditorCounts = { words: 0, chars: 0, selWords: 0, selChars: 0 };
 
@@ -25,6 +26,7 @@ export function ChapterEditor({ ref, ...props }: ChapterEditorProps) {
 
   useSaveKey(chapter?.saving);
   useSaveOnTurning(chapter?.saving);
+  useStrayKeys(chapter?.editor);
   useImperativeHandle<Handle, Handle>(ref, () => handleOf(chapter), [chapter]);
 
   const pressDesk = (event: MouseEvent<HTMLElement>) => {
@@ -65,6 +67,7 @@ const handleOf = (chapter: OpenChapter | undefined): Handle =>
           if (field instanceof HTMLElement && field.closest('.sheet')) field.blur();
         },
         isInText: () => chapter.editor.view.hasFocus(),
+        goOn: () => chapter.editor.view.focus(),
         externalUpdate: (md, options) => chapter.saving.applyExternalChange(md, options),
         isDirty: () => chapter.saving.isDirty(),
         editor: chapter.editor,

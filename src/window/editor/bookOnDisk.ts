@@ -98,16 +98,22 @@ export class BookOnDisk extends BookState {
     }
   }
 
-  /** Writes a chapter that was just made and is not open; answers whether it could. */
-  protected writeNewChapter(id: string, md: string): Promise<boolean> {
-    const written = this.request('chapter:write', this.bookId, id, md, { base: '' }).then(
-      ({ words }) => {
-        this.chapterSaved(id, md, words);
-        return true;
-      },
-      () => false,
+  /** Writes paragraphs to the end of a chapter that is not open; answers whether it could. */
+  protected writeToEnd(id: string, text: string): Promise<boolean> {
+    const write = async () => {
+      await before;
+      const { md: base } = await this.request('chapter:read', this.bookId, id);
+      const md = [base.trimEnd(), text].filter(Boolean).join('\n\n');
+      const { words } = await this.request('chapter:write', this.bookId, id, md, { base });
+      this.chapterSaved(id, md, words);
+      return true;
+    };
+    const before = chapterLeft(this.bookId, id);
+    return noteLastSave(
+      this.bookId,
+      id,
+      write().catch(() => false),
     );
-    return noteLastSave(this.bookId, id, written);
   }
 
   /** The file of a chapter holds this text now: what is known of it follows. */

@@ -25,6 +25,13 @@ interface BookTools extends DiskTools {
 /** Stands for the id of a new chapter until it has one. */
 const BEING_MADE = '+';
 
+interface OpeningOptions {
+  skipFlush?: boolean;
+  reveal?: RevealRequest | undefined;
+  /** What the writer types for the chapter until it is there. */
+  typed?: TypedAhead;
+}
+
 /** A chapter on its way from the wish for it to its page. */
 interface NewChapter {
   wish: string;
@@ -47,6 +54,8 @@ export class BookSession extends BookOnDisk {
   #picked: string | undefined;
   #picks = 0;
   /** The new chapters that are not open yet, by the wish for them. */
+  /** How many chapters are on their way to be written in. */
+  #awaited = 0;
   readonly #adding = new Map<string, NewChapter & { added: Promise<StructureResult | undefined> }>();
   /** Titles that are on their way to the record, by chapter or part. */
   readonly #newTitles = new Map<string, string>();
@@ -61,12 +70,15 @@ export class BookSession extends BookOnDisk {
   async open(chapterId?: string): Promise<void> {
     this.#hasLeft = false;
     this.#picked = chapterId;
+    const typed = this.#tools.typedAhead();
+    typed.listen();
     void this.loadComments();
     try {
       const elsewhere = await enterBook(this.request, this.bookId, () => this.show({ isFetching: true }));
       this.show({ elsewhere, isFetching: false });
       await this.loadBook({ open: true });
     } catch (error) {
+      void this.#keepTyped(undefined, typed);
       if (this.#hasLeft) return;
       this.notifyOfError(error);
       this.#tools.goShelf();
@@ -77,8 +89,9 @@ export class BookSession extends BookOnDisk {
       places.find(({ chapter }) => chapter.id === this.#picked) ??
       places.find(({ section }) => section === 'body') ??
       places[0];
-    await this.openChapter(first?.chapter.id, { skipFlush: true });
+    if (!this.#hasLeft) await this.openChapter(first?.chapter.id, { skipFlush: true, typed });
     this.show({ isOpen: true });
+    await this.#keepTyped(first?.chapter.id, typed);
   }
 
   /** The screen goes away; its editor hands over its own last edits. */
@@ -101,7 +114,7 @@ export class BookSession extends BookOnDisk {
 
   /** The book is left: a new chapter that is on its way stays closed, and what was typed for it is written to its file. */
   readonly flushBook = (): Promise<Unsaved[]> => {
-    if (this.#adding.size) this.#remain();
+    if (this.#adding.size || this.#awaited) this.#remain();
     return this.flushEditor();
   };
 
@@ -109,22 +122,48 @@ export class BookSession extends BookOnDisk {
 
   /** Another screen asks for a chapter of this book. */
   async requestChapter(id: string): Promise<void> {
-    if (this.getView().book) await this.openChapter(id);
+    if (this.getView().book) await this.writeIn(id);
     else this.#picked = id;
   }
 
+  /** The writer goes to a chapter to write in it: what they type from now on stands on its page. */
+  writeIn(id: string, reveal?: RevealRequest): Promise<void> {
+    return trackSave(this.#writeIn(id, reveal));
+  }
+
+  async #writeIn(id: string, reveal: RevealRequest | undefined): Promise<void> {
+    if (id === this.getView().chapter?.id) {
+      this.#editor?.goOn();
+      return this.openChapter(id, { reveal });
+    }
+    const typed = this.#tools.typedAhead();
+    typed.listen();
+    this.#awaited++;
+    await this.openChapter(id, { reveal, typed });
+    this.#awaited--;
+    await this.#keepTyped(id, typed);
+  }
+
+  /** What was typed for a page that did not come, or that the writer did not wait for, goes to the end of its file. */
+  async #keepTyped(id: string | undefined, typed: TypedAhead): Promise<void> {
+    const text = typed.take().trim().replace(/\n+/g, '\n\n');
+    if (!text) return;
+    const isElsewhere = id && id !== this.getView().chapter?.id;
+    if (!isElsewhere || !(await this.writeToEnd(id, `${text}\n`)))
+      this.notify([
+        `What you typed before the chapter was there could not be saved: ${text}`,
+        { kind: 'error', timeout: 0 },
+      ]);
+  }
+
   /** Opens a chapter once the open one is saved, or none. Of several picked in quick succession, the last one opens. */
-  async openChapter(
-    id: string | undefined,
-    { skipFlush = false, reveal }: { skipFlush?: boolean; reveal?: RevealRequest } = {},
-  ): Promise<void> {
+  async openChapter(id: string | undefined, { skipFlush = false, reveal, typed }: OpeningOptions = {}): Promise<void> {
     const pick = this.#pick(id);
     const { chapter } = this.getView();
     if (id && id === chapter?.id) {
       if (reveal) this.show({ chapter: { ...chapter, reveal } });
       return;
     }
-    const wasInText = this.#editor?.isInText();
     if (!skipFlush) await this.flushEditor();
     if (pick !== this.#picks) return;
     if (!id) {
@@ -143,9 +182,11 @@ export class BookSession extends BookOnDisk {
       }
       const made = [...this.#adding.values()].find((adding) => adding.id === id);
       if (made) this.#adding.delete(made.wish);
-      // Who went to the text while this one was on its way means to write in this one.
-      const focus = made?.focus ?? (!wasInText && this.#editor?.isInText() ? 'text' : undefined);
-      this.#replaceEditor({ id, md, head, reveal, focus, typed: made?.typed.take() });
+      // Who is in the text, or waits for this one, means to write on; not who has gone to a dialog since.
+      const isAwaited = typed?.isListening() || this.#editor?.isInText();
+      const focus = made?.focus ?? (isAwaited ? 'text' : undefined);
+      const before = [made?.typed, typed].map((ahead) => ahead?.take(true) ?? '').join('');
+      this.#replaceEditor({ id, md, head, reveal, focus, typed: before });
     } catch (error) {
       if (pick !== this.#picks) return;
       this.notifyOfError(error);
@@ -187,7 +228,7 @@ export class BookSession extends BookOnDisk {
 
   /** Shows one use of a picture in its chapter. */
   revealPicture(picture: Omit<RevealRequest, 'tick'>): Promise<void> {
-    return this.openChapter(picture.chapterId, { reveal: { ...picture, tick: Date.now() } });
+    return this.writeIn(picture.chapterId, { ...picture, tick: Date.now() });
   }
 
   /** The writer types on in the open chapter: they stay there, and one that is still on its way does not open. */
@@ -252,9 +293,7 @@ export class BookSession extends BookOnDisk {
     while (made.id && isAwaited() && this.getView().chapter?.id !== made.id) await this.openChapter(made.id);
     if (made.pick === this.#picks) this.#stay();
     this.#adding.delete(made.wish);
-    const rest = made.typed.take().trim(); // the writer has gone on, or there is no new chapter
-    if (rest && !(made.id && (await this.writeNewChapter(made.id, rest.replace(/\n+/g, '\n\n')))))
-      this.notify([`What you typed for the new chapter could not be saved: ${rest}`, { kind: 'error', timeout: 0 }]);
+    await this.#keepTyped(made.id, made.typed); // the writer has gone on, or there is no new chapter
     return reply;
   }
 

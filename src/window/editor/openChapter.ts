@@ -83,11 +83,12 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
   });
   settle(editor);
   options.element.append(editor.view.dom);
+  showFirstScreen(options.element);
   if (options.autoFocus) {
-    // At once: what is typed before the editor's own focus comes would press the button that opened the chapter.
+    // At once: what is typed before the editor's own focus comes would be lost.
     editor.view.dispatch(externalChange(editor).setSelection(Selection.atEnd(editor.state.doc)));
     editor.view.focus();
-  } else showFirstScreen(options.element); // which would have to be drawn before it can be typed into
+  }
   tools.open({ ...options, editor });
   const saving = new ChapterSaving({
     ...options,

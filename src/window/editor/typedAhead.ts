@@ -2,23 +2,30 @@
 export interface TypedAhead {
   /** From now on, what is typed goes here; a click elsewhere or Escape ends that. */
   listen(): void;
-  /** What was typed, once. */
-  take(): string;
+  /** The writer has not gone elsewhere since. */
+  isListening(): boolean;
+  /** What was typed, once. The focus goes back to where it was, unless the page is there now and takes it. */
+  take(isPageThere?: boolean): string;
 }
 
 /** An unseen field does it, so that the Backspace key, input methods and pasting work as anywhere. */
 export function typedAhead(): TypedAhead {
   const field = document.createElement('textarea');
   field.className = 'unseen';
-  field.ariaLabel = 'New chapter';
-  field.addEventListener('keydown', ({ key }) => key === 'Escape' && field.blur());
+  field.ariaLabel = 'Next page';
+  field.addEventListener('keydown', (event) => {
+    if (event.key === 'Escape') field.blur();
+    if (event.key === 'Tab') event.preventDefault();
+  });
   const before = document.activeElement;
   document.body.append(field);
   return {
     listen: () => field.focus({ preventScroll: true }),
-    take() {
+    isListening: () => document.activeElement === field,
+    take(isPageThere = false) {
       const { value } = field;
-      if (document.activeElement === field && before instanceof HTMLElement) before.focus({ preventScroll: true });
+      if (!isPageThere && document.activeElement === field && before instanceof HTMLElement)
+        before.focus({ preventScroll: true });
       field.value = '';
       field.remove();
       return value;

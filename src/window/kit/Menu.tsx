@@ -1,9 +1,10 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useEscape } from './escape.ts';
 import { Icon } from './Icon.tsx';
 import type { IconName } from './icons.ts';
 import { type Box, menuPlace } from './menuPlace.ts';
+import { isWriting } from './writing.ts';
 
 export interface MenuAction {
   label: ReactNode;
@@ -33,7 +34,7 @@ interface MenuProps {
   label?: string | undefined;
   /** Opened with the keyboard: the first item takes the focus. */
   focusFirst?: boolean;
-  /** Gets the focus back when the menu closes with the focus in it. */
+  /** Gets the focus back when the menu closes with the focus in it, unless that came from the text. */
   returnFocus?: HTMLElement | null;
   onClose: () => void;
 }
@@ -41,9 +42,10 @@ interface MenuProps {
 /** An open menu in a layer of its own. `DropdownMenu` is the one with a button. */
 export function Menu({ items, anchor, align = 'left', label, focusFirst, returnFocus, onClose }: MenuProps) {
   const element = useRef<HTMLDivElement>(null);
+  const [text] = useState(() => (isWriting(document.activeElement) ? document.activeElement : undefined));
 
   const close = () => {
-    if (element.current?.contains(document.activeElement)) returnFocus?.focus({ preventScroll: true });
+    if (element.current?.contains(document.activeElement)) (text ?? returnFocus)?.focus({ preventScroll: true });
     onClose();
   };
   useEscape(true, close);
@@ -64,17 +66,23 @@ export function Menu({ items, anchor, align = 'left', label, focusFirst, returnF
   const closeFromOutside = useEffectEvent((event: Event) => {
     if (event.type === 'resize' || !element.current?.contains(event.target as Node)) close();
   });
+  // The mouse opened it, and the cursor is still in the text: the arrow keys go into the menu, all others are for the text.
+  const takeKeyOfText = useEffectEvent((event: KeyboardEvent) => {
+    if (!isWriting(event.target)) return;
+    if (event.key === 'ArrowDown' || event.key === 'ArrowUp') steer(event);
+    else close();
+  });
   useEffect(() => {
+    const ending = new AbortController();
+    const { signal } = ending;
     const listener = (event: Event) => closeFromOutside(event);
-    window.addEventListener('mousedown', listener, true);
-    window.addEventListener('resize', listener);
-    return () => {
-      window.removeEventListener('mousedown', listener, true);
-      window.removeEventListener('resize', listener);
-    };
+    window.addEventListener('mousedown', listener, { capture: true, signal });
+    window.addEventListener('resize', listener, { signal });
+    window.addEventListener('keydown', (event) => takeKeyOfText(event), { capture: true, signal });
+    return () => ending.abort();
   }, []);
 
-  const steer = (event: KeyboardEvent) => {
+  const steer = (event: Pick<KeyboardEvent, 'key' | 'preventDefault' | 'stopPropagation'>) => {
     const stops = enabledItems(element.current!);
     const at = stops.indexOf(document.activeElement as HTMLElement);
     const next = { ArrowDown: at + 1, ArrowUp: at < 0 ? -1 : at - 1, Home: 0, End: -1 }[event.key];

@@ -2,6 +2,7 @@ import { type KeyboardEvent as ReactKeyboardEvent, useEffect, useEffectEvent, us
 import { useEscape } from './escape.ts';
 import { Menu } from './Menu.tsx';
 import { keyName, mnemonic } from './menuKeys.ts';
+import { isWriting } from './writing.ts';
 
 export interface MenuBarItem {
   id: string;
@@ -77,6 +78,8 @@ export function MenuBar({ menus, isEnabled, onChoose }: MenuBarProps) {
   });
 
   const steer = (event: ReactKeyboardEvent) => {
+    // Alt alone is soon pressed by mistake: whoever writes on does so in the text.
+    if (!open && event.key.length === 1 && isWriting(origin.current)) return leave();
     const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
     if (step) setAt((at! + step + menus.length) % menus.length);
     else if (!open && ['ArrowDown', 'ArrowUp', 'Enter', ' '].includes(event.key)) setOpen(true);

@@ -18,7 +18,12 @@ interface CardProps<Book = BookSummary> {
 
 /** One book on the shelf. What the filter leaves out is only hidden, so that typing builds no card anew. */
 export const BookCard = memo(({ book, actions, hidden }: CardProps<ShelfBook> & { hidden: boolean }) => (
-  <article className={`book-card ${isArchived(book) ? 'archived' : ''}`} aria-label={book.title} hidden={hidden}>
+  <article
+    className={`book-card ${isArchived(book) ? 'archived' : ''}`}
+    aria-label={book.title}
+    hidden={hidden}
+    data-book={book.id}
+  >
     <Card book={book} actions={actions} />
   </article>
 ));

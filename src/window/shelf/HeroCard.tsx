@@ -16,7 +16,7 @@ export function HeroCard({ book, actions }: { book: BookSummary; actions: ShelfA
   const { title, author, lastChapter, words, chapters, todayWords = 0, openNotes = 0 } = book;
   const line = [lastChapter?.heading, `edited ${timeAgo(book.modified)}`, author].filter(Boolean).join(' · ');
   return (
-    <article className={`hero ${drop.isTarget ? 'drop' : ''}`} aria-label={title}>
+    <article className={`hero ${drop.isTarget ? 'drop' : ''}`} aria-label={title} data-book={book.id}>
       <button
         type="button"
         className="stand"

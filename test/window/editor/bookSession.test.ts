@@ -247,7 +247,12 @@ test('a writer who comes back to a book at once never left it, as far as cloud s
     asked.push(`${channel} ${id}`);
     throw new Error('Nothing here');
   }) as never;
-  const tools = { request, toast: () => '', goShelf: () => {}, typedAhead: () => assert.fail() };
+  const tools = {
+    request,
+    toast: () => '',
+    goShelf: () => {},
+    typedAhead: () => ({ listen() {}, isListening: () => false, take: () => '' }),
+  };
   const visit = (bookId: string) => new BookSession({ bookId, ...tools });
   const leave = async (bookId: string) => {
     const session = visit(bookId);
@@ -432,6 +437,4 @@ test('whoever goes back to the text before the chapter they picked is there writ
   book.isInText = true;
   await openingAgain;
   assert.deepEqual([session.getView().chapter?.id, session.getView().chapter?.focus], ['b', 'text']);
-  await session.openChapter('a');
-  assert.equal(session.getView().chapter?.focus, undefined, 'the cursor was in the text all the time');
 });

@@ -75,6 +75,7 @@ export async function openBook(
   };
   const typedAhead = () => ({
     listen() {},
+    isListening: () => false,
     take() {
       const typed = stage.typedAhead;
       stage.typedAhead = '';
@@ -108,6 +109,7 @@ export async function openBook(
       flush: () => live.flush(),
       leaveField() {},
       isInText: () => stage.isInText,
+      goOn() {},
       externalUpdate: (md, options) => live.applyExternalChange(md, options),
       isDirty: () => live.isDirty(),
     } as ChapterEditorHandle);

@@ -51,87 +51,98 @@ function turnBy(rotate: number, step: number): number {
   return turned > 180 ? turned - 360 : turned <= -180 ? turned + 360 : turned;
 }
 
+/** Along a picture taller than the window the tools stay in sight. The room they slide in must know their height. */
+function keepHeight(tools: HTMLElement | null): (() => void) | undefined {
+  if (!tools) return undefined;
+  const room = tools.parentElement!;
+  const observer = new ResizeObserver(() => room.style.setProperty('--tools', `${tools.offsetHeight}px`));
+  observer.observe(tools);
+  return () => observer.disconnect();
+}
+
 /** What can be done to the selected picture, and what it will be in print. */
 export function FigureTools(props: FigureToolsProps) {
   const { figure, isTurned, onTurn, onChange, onRemove } = props;
   const { wrap, rotate, flipH, flipV, width, turnCaption } = figure;
   return (
-    <div className="figure-tools" role="toolbar" aria-label="Picture">
-      <div className="row">
-        <fieldset title="Text wrapping" aria-label="Text wrapping">
-          {WRAP_TOOLS.map((tool) => (
-            <ToolButton
-              key={tool.wrap}
-              {...tool}
-              isOn={tool.wrap === wrap}
-              onClick={() => onChange({ wrap: tool.wrap })}
-            />
-          ))}
-        </fieldset>
-        <hr />
-        <ToolButton
-          icon="rotateLeft"
-          title="Rotate 90° left (the e-book keeps pictures upright)"
-          onClick={() => onChange({ rotate: turnBy(rotate, -90) })}
-        />
-        <ToolButton
-          icon="rotateRight"
-          title="Rotate 90° right (the e-book keeps pictures upright)"
-          onClick={() => onChange({ rotate: turnBy(rotate, 90) })}
-        />
-        <NumberField
-          title="Rotation in degrees"
-          unit="°"
-          min={-180}
-          max={180}
-          value={rotate}
-          onCommit={(rotate) => {
-            onChange({ rotate });
-            return normalizeFigure({ rotate }).rotate;
-          }}
-        />
-        <ToolButton icon="flipH" title="Flip horizontally" isOn={flipH} onClick={() => onChange({ flipH: !flipH })} />
-        <ToolButton icon="flipV" title="Flip vertically" isOn={flipV} onClick={() => onChange({ flipV: !flipV })} />
-        <hr />
-        <NumberField
-          title="Width as a share of the text width"
-          unit="%"
-          min={NARROWEST}
-          max={100}
-          step={5}
-          value={width}
-          onCommit={(typed) => {
-            const width = typed || NARROWEST;
-            onChange({ width });
-            return normalizeFigure({ width }).width;
-          }}
-        />
-        <hr />
-        <ToolButton icon="trash" title="Remove the picture" isDanger onClick={onRemove} />
-      </div>
-      {isQuarterTurn(rotate) && (
+    <div className="figure-tools-room">
+      <div ref={keepHeight} className="figure-tools" role="toolbar" aria-label="Picture">
         <div className="row">
-          <label>
-            Caption in the PDF{' '}
-            <select
-              className="input"
-              value={turnCaption}
-              onChange={({ target }) => {
-                if (target.value === 'none') onTurn(false);
-                onChange({ turnCaption: target.value as Figure['turnCaption'] });
-              }}
-            >
-              {CAPTION_PLACES.map(({ id, label }) => (
-                <option key={id} value={id}>
-                  {label}
-                </option>
-              ))}
-            </select>
-          </label>
-          {turnCaption !== 'none' && <ShowTurned figure={figure} isTurned={isTurned} onTurn={onTurn} />}
+          <fieldset title="Text wrapping" aria-label="Text wrapping">
+            {WRAP_TOOLS.map((tool) => (
+              <ToolButton
+                key={tool.wrap}
+                {...tool}
+                isOn={tool.wrap === wrap}
+                onClick={() => onChange({ wrap: tool.wrap })}
+              />
+            ))}
+          </fieldset>
+          <hr />
+          <ToolButton
+            icon="rotateLeft"
+            title="Rotate 90° left (the e-book keeps pictures upright)"
+            onClick={() => onChange({ rotate: turnBy(rotate, -90) })}
+          />
+          <ToolButton
+            icon="rotateRight"
+            title="Rotate 90° right (the e-book keeps pictures upright)"
+            onClick={() => onChange({ rotate: turnBy(rotate, 90) })}
+          />
+          <NumberField
+            title="Rotation in degrees"
+            unit="°"
+            min={-180}
+            max={180}
+            value={rotate}
+            onCommit={(rotate) => {
+              onChange({ rotate });
+              return normalizeFigure({ rotate }).rotate;
+            }}
+          />
+          <ToolButton icon="flipH" title="Flip horizontally" isOn={flipH} onClick={() => onChange({ flipH: !flipH })} />
+          <ToolButton icon="flipV" title="Flip vertically" isOn={flipV} onClick={() => onChange({ flipV: !flipV })} />
+          <hr />
+          <NumberField
+            title="Width as a share of the text width"
+            unit="%"
+            min={NARROWEST}
+            max={100}
+            step={5}
+            value={width}
+            onCommit={(typed) => {
+              const width = typed || NARROWEST;
+              onChange({ width });
+              return normalizeFigure({ width }).width;
+            }}
+          />
+          <hr />
+          <ToolButton icon="trash" title="Remove the picture" isDanger onClick={onRemove} />
         </div>
-      )}
-      <FigureFacts {...props} />
+        {isQuarterTurn(rotate) && (
+          <div className="row">
+            <label>
+              Caption in the PDF{' '}
+              <select
+                className="input"
+                value={turnCaption}
+                onChange={({ target }) => {
+                  if (target.value === 'none') onTurn(false);
+                  onChange({ turnCaption: target.value as Figure['turnCaption'] });
+                }}
+              >
+                {CAPTION_PLACES.map(({ id, label }) => (
+                  <option key={id} value={id}>
+                    {label}
+                  </option>
+                ))}
+              </select>
+            </label>
+            {turnCaption !== 'none' && <ShowTurned figure={figure} isTurned={isTurned} onTurn={onTurn} />}
+          </div>
+        )}
+        <FigureFacts {...props} />
+      </div>
     </div>
   );
 }

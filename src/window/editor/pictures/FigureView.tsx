@@ -104,7 +104,7 @@ export function FigureView(props: FigureViewProps) {
           }}
           onChange={(event) => typeCaption(event.target.value)}
           onKeyDown={(event) => {
-            if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+            if (!/^(?:Enter|Tab)$/.test(event.key) || event.nativeEvent.isComposing) return;
             event.preventDefault();
             editor.view.focus();
           }}

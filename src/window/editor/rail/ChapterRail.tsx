@@ -59,7 +59,7 @@ export function ChapterRail({ session, view }: ChapterRailProps) {
     if (item.type === 'part') {
       const isFolded = folded.has(item.id);
       return (
-        <div key={item.id}>
+        <div key={item.id} className="rail-group">
           <PartRow part={item} label={labels.get(item.id)} actions={actions} isFolded={isFolded} onFold={fold} />
           {!isFolded && (item.chapters.length ? item.chapters.map(entry) : <p className="rail-note">Empty part</p>)}
         </div>

@@ -35,7 +35,8 @@ export const ChapterRow = memo(({ chapter, label, actions, ...row }: ChapterRowP
   const isBody = label?.kind === 'chapter';
 
   const pick = (event: MouseEvent) => {
-    if (event.detail === 0) row.onKeyboardPick(id);
+    if (event.detail) return void session.writeIn(id);
+    row.onKeyboardPick(id);
     void session.openChapter(id);
   };
   const openMenu = (event: MouseEvent) => {

@@ -1,4 +1,4 @@
-import { type FocusEvent, type KeyboardEvent, type RefObject, useCallback, useLayoutEffect, useRef } from 'react';
+import { type KeyboardEvent, type RefObject, type SyntheticEvent, useCallback, useLayoutEffect, useRef } from 'react';
 import { chapterAt, currentButton, isOnScreen, placeOf, railKeyDown, setTabStop } from './railKeys.ts';
 
 interface Parts {
@@ -32,16 +32,20 @@ export function useRailFocus({ toggle, body }: Parts, chapterId: string | undefi
     if (goal instanceof HTMLElement) goal.focus({ preventScroll: true });
   }, [chapterId, toggle]);
 
+  const remember = ({ target, currentTarget }: SyntheticEvent<HTMLElement>) => {
+    const button = target instanceof Element && target.closest('button');
+    if (!button || !currentTarget.contains(button)) return; // a menu of the rail
+    stop.current = button;
+    place.current = placeOf(button, currentTarget);
+    setTabStop(currentTarget, button);
+  };
+
   return {
     noteKeyboardPick: useCallback((id: string) => {
       keyboardPick.current = id;
     }, []),
-    onFocus: ({ target, currentTarget }: FocusEvent) => {
-      if (!(target instanceof HTMLButtonElement) || !currentTarget.contains(target)) return; // a menu of the rail
-      stop.current = target;
-      place.current = placeOf(target, currentTarget);
-      setTabStop(currentTarget, target);
-    },
+    onFocus: remember,
+    onClick: remember, // which gives no focus to whoever is in the text
     onKeyDown: ({ nativeEvent, currentTarget }: KeyboardEvent) => railKeyDown(nativeEvent, currentTarget),
   };
 }

@@ -36,6 +36,8 @@ export interface ChapterEditorHandle {
   leaveField(): void;
   /** The cursor is in the text. */
   isInText(): boolean;
+  /** Puts the cursor back into the text, where it was. */
+  goOn(): void;
   /** The chapter's text on disk may have changed to `md`. */
   externalUpdate(md: string, options?: ExternalUpdateOptions): void;
   isDirty(): boolean;

@@ -1,6 +1,9 @@
 import { Extension } from '@tiptap/core';
-import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state';
+import { closeHistory } from '@tiptap/pm/history';
+import { NodeSelection, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { ReplaceStep } from '@tiptap/pm/transform';
 import type { EditorView } from '@tiptap/pm/view';
+import { focusableIn } from '../../kit/modals.ts';
 
 /** The text arrives in the editor's state right after it was typed. */
 const SAME_KEY_MS = 20;
@@ -27,8 +30,23 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
     };
   },
 
+  /** One step to undo is a sentence at most, however fast the writer types. */
+  dispatchTransaction({ transaction, next }) {
+    next(beginsSentence(transaction) ? closeHistory(transaction) : transaction);
+  },
+
   addProseMirrorPlugins() {
     let typedAt = 0;
+    let isLeaving = false;
+    /** Who presses Tab to indent goes on writing. Only after Escape does it lead out of the text, past its pictures. */
+    const handleKeyDown = ({ dom }: EditorView, { key, shiftKey }: KeyboardEvent) => {
+      const wasLeaving = isLeaving;
+      isLeaving = key === 'Escape' || (isLeaving && key === 'Shift');
+      if (key !== 'Tab') return false;
+      if (wasLeaving) stopBeside(dom, shiftKey)?.focus();
+      else this.editor.commands[shiftKey ? 'liftListItem' : 'sinkListItem']('listItem');
+      return true;
+    };
     const handleDOMEvents = {
       // AltGr reports itself as Ctrl+Alt, but it types a character: no shortcut may take it.
       keydown: (_view: unknown, event: KeyboardEvent) => event.getModifierState('AltGraph'),
@@ -38,9 +56,34 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
     };
     // What the browser itself types it also scrolls to; measuring that once more would cost a third of each key.
     const handleScrollToSelection = () => performance.now() - typedAt < SAME_KEY_MS;
-    return [new Plugin({ props: { handleDOMEvents, handleScrollToSelection, handleTextInput: typeBehindBlock } })];
+    return [
+      new Plugin({
+        props: { handleDOMEvents, handleKeyDown, handleScrollToSelection, handleTextInput: typeBehindBlock },
+      }),
+    ];
   },
 });
+
+/** Where Tab goes from the text: a selected picture's tools, or what comes next on the screen. */
+function stopBeside(text: HTMLElement, isBackwards: boolean): HTMLElement | undefined {
+  const tools = isBackwards ? null : text.querySelector('.figure-tools');
+  if (tools) return focusableIn(tools)[0];
+  const stops = focusableIn(document.body).filter((stop) => stop === text || !text.contains(stop));
+  return stops.at((stops.indexOf(text) + (isBackwards ? -1 : 1)) % stops.length);
+}
+
+/** Longer than any row of signs between two sentences. */
+const LOOK_BACK = 8;
+
+/** Whether the change is the first letter of a sentence or a paragraph that is being typed. */
+function beginsSentence({ steps: [step, more], docs: [before] }: Transaction): boolean {
+  if (!(step instanceof ReplaceStep) || more || step.from !== step.to) return false;
+  const typed = step.slice.content.firstChild;
+  if (!typed?.isText || /^\s/.test(typed.text!)) return false;
+  const { parent, parentOffset } = before!.resolve(step.from);
+  const text = parent.textBetween(Math.max(0, parentOffset - LOOK_BACK), parentOffset);
+  return !parentOffset || /[\p{Sentence_Terminal}…][^\p{L}\p{N}]*\s$/u.test(text);
+}
 
 /** A picture or a break that was clicked on stays when the writer types: only a deletion takes it away. */
 function typeBehindBlock({ state, dispatch }: EditorView, _from: number, _to: number, text: string): boolean {
