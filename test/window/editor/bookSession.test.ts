@@ -213,6 +213,19 @@ test('the open chapter leaves the book: its text is kept, and told of when no fi
   }
 });
 
+test('another program gives the chapters ids of its own: the writer stays at their sentence', async (t) => {
+  const book = await openBook(t, '| a b |', { at: 'b' });
+  book.type('In the middle of');
+  const file = join(book.folder, 'book.json');
+  await writeFile(file, (await readFile(file, 'utf8')).replaceAll(/"id":"([ab])"/g, '"id":"chapter-$1"'));
+  await book.session.takeChange({ bookId: 'tide', type: 'manifest' });
+  assert.equal(book.shows(), '| a b |: b');
+  book.type('In the middle of a sentence.\n');
+  await book.session.flushEditor();
+  assert.equal(await book.fileOf('b'), 'In the middle of a sentence.\n');
+  assert.deepEqual(book.told, []);
+});
+
 test('a record that another program writes as it was is no news, unless the writer heard that it was broken', async (t) => {
   const book = await openBook(t, '| a |');
   const file = join(book.folder, 'book.json');

@@ -31,6 +31,7 @@ test('whatever a writer and other programs do to a book, and whatever gets lost 
       const more = `${text.trimEnd()} ${word}\n`;
       write(more);
       words.push(word);
+      story.push(`  ${word}`);
       return more;
     };
     const anyChapter = () => oneOf(session.getView().places)!.chapter;
