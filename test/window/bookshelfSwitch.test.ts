@@ -30,6 +30,7 @@ function stage(answers: Record<string, unknown>, options: SwitchOptions & { decl
     showError: (error: unknown) => void log.push((error as Error).message),
     showBusy: (title: string) => void log.push(title),
     hideBusy: () => void log.push('free'),
+    mayLeave: async () => true,
     async flush() {
       log.push('flushed');
       return [];

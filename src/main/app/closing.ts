@@ -1,5 +1,5 @@
 import type { ShellWindow } from '../../shell/index.ts';
-import { EXIT_SYNC_MS, isActive } from '../cloud/cloudSync.ts';
+import { type CloudSync, EXIT_SYNC_MS, isActive } from '../cloud/cloudSync.ts';
 import { type Program, send } from './program.ts';
 import { settingOf } from './window.ts';
 
@@ -22,7 +22,7 @@ export class Closing {
   #program: Program;
   #window: ShellWindow;
   #mayClose = false;
-  #hasSynced = false;
+  #upload: Promise<void> | undefined;
   #fallback: NodeJS.Timeout | undefined;
 
   constructor(program: Program, window: ShellWindow) {
@@ -39,6 +39,11 @@ export class Closing {
     setTimeout(() => {
       this.#mayClose = false;
     }, INSTALL_LIMIT).unref();
+  }
+
+  /** The writer is asked first, for as long as they take. Who stays closes the window anew. */
+  hold(): void {
+    clearTimeout(this.#fallback);
   }
 
   #ask(): void {
@@ -66,15 +71,19 @@ export class Closing {
   }
 
   async #finish(): Promise<void> {
-    clearTimeout(this.#fallback);
+    if (!this.#upload) clearTimeout(this.#fallback);
     const { cloud } = this.#program;
-    if (isActive(cloud) && !this.#hasSynced) {
-      this.#hasSynced = true;
-      send(this.#program, 'cloud:exiting', true);
-      this.#fallback = setTimeout(() => this.#close(), EXIT_LIMIT);
-      await cloud.exitSync(EXIT_SYNC_MS).catch(() => {});
+    if (isActive(cloud)) {
+      this.#upload ??= this.#uploadLast(cloud); // who closes the window twice does not cut it off
+      await this.#upload;
     }
     this.#close();
+  }
+
+  async #uploadLast(cloud: CloudSync): Promise<void> {
+    send(this.#program, 'cloud:exiting', true);
+    this.#fallback = setTimeout(() => this.#close(), EXIT_LIMIT);
+    await cloud.exitSync(EXIT_SYNC_MS).catch(() => {});
   }
 
   #close(): void {

@@ -5,6 +5,7 @@ import { _giveNewId } from './bookIds.ts';
 import { Bookshelf } from './bookshelf.ts';
 import { _writeChapter, chapterPath, loadAllChapters, readChapter } from './chapters/chapterText.ts';
 import { keepChapterVersion, keepEditorText, keepUnsavedOutside } from './chapters/editorCopies.ts';
+import { forgetKeptEdits, keptEdits } from './chapters/keptEdits.ts';
 import { openBook } from './chapters/opening.ts';
 import { _adoptOrphans } from './chapters/orphans.ts';
 import { _structureOp } from './chapters/structure.ts';
@@ -150,6 +151,8 @@ export class Library extends Bookshelf {
   readonly keepChapterVersion = this.#direct(keepChapterVersion);
   readonly keepUnsavedOutside = this.#direct(keepUnsavedOutside);
   readonly keepEditorText = this.#direct(keepEditorText);
+  readonly keptEdits = this.#direct(keptEdits);
+  readonly forgetKeptEdits = this.#direct(forgetKeptEdits);
 
   readonly readNotes = readNotes;
   readonly getNotes = this.#direct(getNotes);

@@ -22,6 +22,10 @@ export const appHandlers = (program: Program): Handlers<keyof typeof appRequests
     setTimeout(() => void program.window?.reload().catch(() => {}), 30);
     return true;
   },
+  async 'app:holdClose'() {
+    program.closing?.hold();
+    await program.window?.focus();
+  },
   async 'shell:showItem'(file) {
     await program.desktop.showInFolder(file);
     return true;

@@ -78,8 +78,13 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
       return chapter;
     },
     'chapter:write': (id, chapterId, md, options) => library.writeChapter(id, chapterId, md, saveOptions(options)),
-    'chapter:keepVersion': (id, chapterId, text, reason) =>
-      library.keepEditorText(id, chapterId, text ?? '', reason ?? ''),
+    'chapter:keepVersion': (id, chapterId, text, reason, names) =>
+      library.keepEditorText(id, chapterId, text ?? '', reason ?? '', names),
+    async 'keptEdits:list'(id) {
+      await program.firstLook;
+      return library.keptEdits(id);
+    },
+    'keptEdits:forget': (id, path) => library.forgetKeptEdits(id, path),
 
     'book:notes:get': (id) => library.getNotes(id),
     'book:notes:set': (id, chapterId, notes, base) => library.saveNotes(id, chapterId, notes, base),

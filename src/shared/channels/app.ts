@@ -30,6 +30,8 @@ export const appRequests = {
   'app:privacy:ack': request<() => boolean>(),
   'app:menuState': request<(state: MenuState) => MenuState>(),
   'app:reload': request<() => boolean>(),
+  /** The page has a question to the writer before it lets the window close. */
+  'app:holdClose': request<() => unknown>(),
   'shell:showItem': request<(file: string) => boolean>(),
   'shell:openExternal': request<(address: string) => boolean>(),
 };

@@ -22,6 +22,7 @@ import type {
   DateConversion,
   DateConversionOptions,
   DateEntrySummary,
+  KeptEdits,
   NameStatus,
   NewBook,
   OpenedBook,
@@ -62,10 +63,22 @@ export const bookRequests = {
   'chapter:write': request<
     (id: string, chapterId: string, md: string, options?: ChapterSaveOptions) => ChapterSaveResult
   >({ writes: 'book' }),
-  /** Answers the copy's path, or an empty text when none was made. */
-  'chapter:keepVersion': request<(id: string, chapterId: string, text: string, reason: string) => string>({
-    keepsText: true,
-  }),
+  /**
+   * Answers the copy's path, or an empty text when none was made. Of "unsaved" text the writer is told again when the
+   * window next opens, by the names given here.
+   */
+  'chapter:keepVersion': request<
+    (
+      id: string,
+      chapterId: string,
+      text: string,
+      reason: string,
+      names?: Partial<Pick<KeptEdits, 'book' | 'chapter'>>,
+    ) => string
+  >({ keepsText: true }),
+  /** The unsaved text to tell of as a book opens; without an id, that of books that cannot be opened. */
+  'keptEdits:list': request<(id?: string) => KeptEdits[]>(),
+  'keptEdits:forget': request<(id: string, path: string) => unknown>({ keepsText: true }),
 
   'book:notes:get': request<(id: string) => BookNotes>(),
   'book:notes:set': request<

@@ -103,6 +103,19 @@ export interface OpenedBook {
   unsure?: ForeignText[];
 }
 
+/** Edits of a chapter that could not be saved, and the copy made of them. */
+export interface KeptEdits {
+  bookId: string;
+  chapterId: string;
+  /** The names of book and chapter at that time. */
+  book: string;
+  chapter: string;
+  /** In the book's folder, or with its full path in the program's own. */
+  path: string;
+  /** The copy's full path, where the book can be found. */
+  file?: string;
+}
+
 /** A chapter whose file was in an older text format. */
 export interface ForeignText {
   id: string;

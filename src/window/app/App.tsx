@@ -12,6 +12,7 @@ import { NotBuilt, NotBuiltScreen } from './NotBuilt.tsx';
 import { notePlace, viewAt } from './place.ts';
 import { screens } from './screens.ts';
 import { useIpcEvent } from './useIpcEvent.ts';
+import { useKeptEdits } from './useKeptEdits.ts';
 import { useMenuState } from './useMenuState.ts';
 import { useSettings } from './useSettings.ts';
 
@@ -51,6 +52,7 @@ export function App() {
   const [importedFile, setImportedFile] = useState<string>();
   const [shelfRequest, setShelfRequest] = useState<ShelfRequest>();
   useMenuState(view.name);
+  useKeptEdits();
   useEffect(() => notePlace(view), [view]);
 
   const actions = useMemo(() => {

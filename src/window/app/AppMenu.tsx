@@ -4,7 +4,7 @@ import type { ViewName } from '../../shared/app/types.ts';
 import { MenuBar } from '../kit/MenuBar.tsx';
 import { isModalOpen, onModalChange } from '../kit/modals.ts';
 import { EditMenu } from './EditMenu.tsx';
-import { flushAll } from './flush.ts';
+import { mayLeave } from './leaving.ts';
 
 /** The page of an installed program is built with `--mode package`. */
 const MENUS = menuTemplate(import.meta.env.MODE !== 'package');
@@ -14,7 +14,7 @@ const carryOut = (id: string) => window.dispatchEvent(new CustomEvent('shell:men
 
 /** A reload takes everything away that is not saved. */
 function choose(id: string): void {
-  if (id === 'view-reload') void flushAll().then(() => carryOut(id));
+  if (id === 'view-reload') void mayLeave('reload').then((mayGo) => mayGo && carryOut(id));
   else carryOut(id);
 }
 

@@ -1,8 +1,11 @@
 /** Something of the writer's that could not be saved where it belongs. */
 export interface Unsaved {
-  /** What it is, as notices name it: "Chapter 3", "the title of Chapter 3". */
+  /** What it is, inside a sentence: "your last edits in Chapter 3", "the title “Storm”". */
   what: string;
-  /** The copy made of it: in the book's folder, or with its full path elsewhere. Without one, only this window has it. */
+  /**
+   * The copy made of it: in the book's folder, or with its full path elsewhere; empty where all text was deleted. Without
+   * one, only this window has it.
+   */
   keptAt?: string | undefined;
 }
 
@@ -12,6 +15,8 @@ type FlushCallback = () => Promise<readonly Unsaved[] | undefined>;
 /** In the order of registration; an entry of its own for each, so that a remover takes out exactly its own. */
 const callbacks = new Set<{ flush: FlushCallback }>();
 const saves = new Set<Promise<unknown>>();
+/** What there is to say where nobody knows more. */
+const LAST_CHANGES: Unsaved = { what: 'what you changed last' };
 
 /**
  * Has `callback` save what a screen still holds before the window closes or the screen is left. It must be safe to call
@@ -21,6 +26,19 @@ export function registerFlush(callback: FlushCallback): () => void {
   const entry = { flush: callback };
   callbacks.add(entry);
   return () => void callbacks.delete(entry);
+}
+
+/** A disk that takes longer for a save may never end it. What was to be saved is kept elsewhere meanwhile. */
+const PATIENCE = 10_000;
+
+/** Waits for a save, but not for ever; answers whether it has settled, well or not. */
+export async function settlesInTime(save: Promise<unknown> | undefined): Promise<boolean> {
+  const { promise: late, resolve } = Promise.withResolvers<boolean>();
+  const timer = setTimeout(resolve, PATIENCE, false);
+  const settled = () => true;
+  const isInTime = await Promise.race([Promise.resolve(save).then(settled, settled), late]);
+  clearTimeout(timer);
+  return isInTime;
 }
 
 /** Has `flushAll` wait for a save under way; answers that very save. */
@@ -44,9 +62,9 @@ export async function flushAll(): Promise<Unsaved[]> {
       unsaved.push(...((await flush()) ?? []));
     } catch (error) {
       console.error('flush failed', error);
-      unsaved.push({ what: 'what you changed last' });
+      unsaved.push(LAST_CHANGES);
     }
   }
-  await Promise.allSettled([...saves]);
+  if (!(await settlesInTime(Promise.allSettled([...saves])))) unsaved.push(LAST_CHANGES);
   return unsaved;
 }

@@ -1,5 +1,6 @@
 import './book.css';
 import { useEffect, useEffectEvent, useMemo, useRef, useState, useSyncExternalStore } from 'react';
+import { textOf } from '../../shared/book/values.ts';
 import { useApp } from '../app/context.ts';
 import { registerFlush } from '../app/flush.ts';
 import { NotBuilt } from '../app/NotBuilt.tsx';
@@ -7,6 +8,7 @@ import { notePlace } from '../app/place.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { screens } from '../app/screens.ts';
 import { useIpcEvent } from '../app/useIpcEvent.ts';
+import { useKeptEdits } from '../app/useKeptEdits.ts';
 import { isModalOpen } from '../kit/modals.ts';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useToast } from '../kit/toast.ts';
@@ -17,7 +19,10 @@ import { DatesHint } from './DatesHint.tsx';
 import { EmptyPage } from './EmptyPage.tsx';
 import { figureInfo } from './pictures/figureInfo.ts';
 import { ChapterRail } from './rail/ChapterRail.tsx';
+import { keepTryingLeftChapters } from './saving/leftChapters.ts';
 import { typedAhead } from './typedAhead.ts';
+
+keepTryingLeftChapters();
 
 interface BookScreenProps {
   bookId: string;
@@ -33,6 +38,7 @@ export function BookScreen({ bookId, requested }: BookScreenProps) {
   const view = useSyncExternalStore(session.subscribe, session.getView);
   const [dialog, setDialog] = useState<BookDialog>();
   useSession(session, requested);
+  useKeptEdits(bookId);
 
   useIpcEvent('book:changed', (change) => void session.takeChange(change, { isEditingDetails: dialog === 'details' }));
   useIpcEvent('menu:command', (command) => {
@@ -73,6 +79,7 @@ export function BookScreen({ bookId, requested }: BookScreenProps) {
           session={session}
           bookId={bookId}
           chapterId={chapter.id}
+          bookTitle={textOf(book.manifest.title)}
           initialMd={chapter.md}
           {...chapter.head}
           canRename

@@ -39,6 +39,7 @@ export function ChapterSheet({ reveal, figureInfo, onOpen, onCounts, ...props }:
       tools: chapterTools,
       bookId: props.bookId,
       chapterId: props.chapterId,
+      bookTitle: props.bookTitle,
       initialMd: props.initialMd,
       autoFocus: props.autoFocus === 'text',
       smartQuotes: settings.smartQuotes,

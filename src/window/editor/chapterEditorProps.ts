@@ -32,6 +32,7 @@ export interface ChapterEditorProps {
   session: BookSession;
   bookId: string;
   chapterId: string;
+  bookTitle?: string;
   /** The text as `chapter:read` gave it. */
   initialMd: string;
   /** The chapter's name in messages. */

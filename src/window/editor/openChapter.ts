@@ -9,6 +9,7 @@ import { addPictures } from './pictures/addPictures.ts';
 import type { FigureOptions } from './pictures/figure.ts';
 import { pictureIntake } from './pictures/pictureIntake.ts';
 import { ChapterSaving } from './saving/chapterSaving.ts';
+import { takeLeftChapter } from './saving/leftChapters.ts';
 import type { ChapterSavingOptions, LiveText } from './saving/savingTypes.ts';
 import { ChapterPanel } from './sidePanel/panelState.ts';
 import { blankLines, outerEdge } from './text/blankLines.ts';
@@ -19,7 +20,7 @@ import { sceneBreak } from './text/sceneBreak.ts';
 import { editorExtensions } from './text/schema.ts';
 import { docToMarkdown } from './text/toMarkdown.ts';
 
-interface OpenChapterOptions extends Omit<ChapterSavingOptions, 'text' | 'layers'> {
+interface OpenChapterOptions extends Omit<ChapterSavingOptions, 'text' | 'layers' | 'left'> {
   session: BookSession;
   /** What works over the text. */
   tools: readonly ChapterTool[];
@@ -57,6 +58,7 @@ const EXTERNAL = 'external';
 
 export function openChapter(options: OpenChapterOptions): OpenChapter {
   const tools = new ToolsAtWork(options.tools);
+  const left = takeLeftChapter(options.bookId, options.chapterId);
   const add = (files: readonly File[], position?: number) => addPictures({ ...options, editor }, files, position);
   // Built outside the page: there the browser would lay the text out at every step.
   const editor = new Editor({
@@ -78,7 +80,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
     },
     onBeforeCreate: ({ editor }) => {
       // The editor takes a document as it is; only its types do not say so.
-      editor.options.content = parseChapter(editor.schema, options.initialMd) as unknown as JSONContent;
+      editor.options.content = parseChapter(editor.schema, left?.md ?? options.initialMd) as unknown as JSONContent;
     },
   });
   settle(editor);
@@ -92,6 +94,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
   tools.open({ ...options, editor });
   const saving = new ChapterSaving({
     ...options,
+    left,
     layers: tools.layers(),
     text: liveText(editor),
     whenIdle: (save) => requestIdleCallback(save, { timeout: LONGEST_WAIT_MS }),

@@ -3,7 +3,7 @@ import { Icon } from './Icon.tsx';
 import type { IconName } from './icons.ts';
 import { makeRoom, type Toast, ToastContext, type ToastKind, type ToastOptions } from './toast.ts';
 
-interface Notice extends Pick<ToastOptions, 'title' | 'action'> {
+interface Notice extends Pick<ToastOptions, 'title' | 'action' | 'onDismiss'> {
   id: string;
   message: string;
   kind: ToastKind;
@@ -20,9 +20,11 @@ export function ToastProvider({ children }: { children: ReactNode }) {
   const dismiss = useCallback((id: string) => setNotices((shown) => shown.filter((notice) => notice.id !== id)), []);
 
   const toast = useCallback<Toast>(
-    (message, { kind = 'info', title, action, timeout = TIMEOUT[kind] } = {}) => {
+    (message, { kind = 'info', title, action, timeout = TIMEOUT[kind], until, onDismiss } = {}) => {
       const id = crypto.randomUUID();
-      setNotices((shown) => [...makeRoom(shown, message), { id, message, kind, title, action, isKept: !timeout }]);
+      const notice = { id, message, kind, title, action, onDismiss, isKept: !timeout };
+      setNotices((shown) => [...makeRoom(shown, message), notice]);
+      until?.addEventListener('abort', () => dismiss(id));
       if (timeout) setTimeout(dismiss, timeout, id);
       return id;
     },
@@ -33,7 +35,7 @@ export function ToastProvider({ children }: { children: ReactNode }) {
     <ToastContext value={toast}>
       {children}
       <section className="notices" aria-live="polite" aria-label="Notices">
-        {notices.map(({ id, message, kind, title, action }) => (
+        {notices.map(({ id, message, kind, title, action, onDismiss }) => (
           <div key={id} className={`notice ${kind}`}>
             <Icon name={ICON[kind]} />
             <div>
@@ -46,13 +48,21 @@ export function ToastProvider({ children }: { children: ReactNode }) {
                   onClick={() => {
                     action.onClick();
                     dismiss(id);
+                    onDismiss?.();
                   }}
                 >
                   {action.label}
                 </button>
               )}
             </div>
-            <button type="button" aria-label="Dismiss" onClick={() => dismiss(id)}>
+            <button
+              type="button"
+              aria-label="Dismiss"
+              onClick={() => {
+                dismiss(id);
+                onDismiss?.();
+              }}
+            >
               <Icon name="x" size={14} />
             </button>
           </div>

@@ -8,6 +8,10 @@ export interface ToastOptions {
   /** Milliseconds; 0 keeps the notice until the writer dismisses it. */
   timeout?: number;
   action?: { label: string; onClick: () => void };
+  /** The notice goes by itself when what it says holds no more. */
+  until?: AbortSignal;
+  /** The writer has dismissed it, or pressed its button. */
+  onDismiss?: () => void;
 }
 
 /** Shows a notice and answers its id. */

@@ -1,5 +1,6 @@
 import type { flushAll } from '../app/flush.ts';
 import { countOf } from '../app/format.ts';
+import type { mayLeave } from '../app/leaving.ts';
 import type { ipcInvoke } from '../app/request.ts';
 import type { hideBusyOverlay, showBusyOverlay } from '../kit/busyOverlay.ts';
 import type { DialogService } from '../kit/dialogService.ts';
@@ -20,6 +21,7 @@ interface Tools {
   showError: (error: unknown) => void;
   showBusy: typeof showBusyOverlay;
   hideBusy: typeof hideBusyOverlay;
+  mayLeave: typeof mayLeave;
   flush: typeof flushAll;
   reloadPage: () => void;
   /** What holds at this moment: read anew at each step. */
@@ -59,7 +61,8 @@ export async function chooseBookshelf(tools: Tools): Promise<void> {
 }
 
 /** Checks, asks and switches. Answers nothing when the old bookshelf stays open. */
-async function openOther(path: string, { request, dialogs, toast, showBusy, flush, latest }: Tools) {
+async function openOther(path: string, tools: Tools) {
+  const { request, dialogs, toast, showBusy, flush, latest } = tools;
   const shelf = await request('bookshelf:inspect', path);
   if (shelf.current) return void toast('That bookshelf is already open.', { kind: 'info' });
   const refused = refusal(shelf);
@@ -67,13 +70,13 @@ async function openOther(path: string, { request, dialogs, toast, showBusy, flus
 
   const { note = '' } = latest();
   const sure = await dialogs.confirm(switchQuestion(shelf, typeof note === 'function' ? note() : note));
-  if (!sure) return undefined;
+  if (!sure || !(await tools.mayLeave('switch'))) return undefined;
   const left = latest().libraryPath;
   showBusy(
     OPENING,
     'With cloud sync on, changes still waiting are sent to Google Drive first, so this can take a moment.',
   );
-  await flush();
+  await flush(); // what was typed up to this layer
   await request('bookshelf:switch', shelf.path);
   return { left, path: shelf.path, books: shelf.books };
 }

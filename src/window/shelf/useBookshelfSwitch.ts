@@ -1,6 +1,7 @@
 import { useMemo, useRef } from 'react';
 import { useApp } from '../app/context.ts';
 import { flushAll } from '../app/flush.ts';
+import { mayLeave } from '../app/leaving.ts';
 import { notePlace } from '../app/place.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { useShowError } from '../app/useShowError.ts';
@@ -25,6 +26,7 @@ export function useBookshelfSwitch(options: SwitchOptions = {}) {
       showError,
       showBusy: showBusyOverlay,
       hideBusy: hideBusyOverlay,
+      mayLeave,
       flush: flushAll,
       reloadPage() {
         notePlace({ name: 'shelf' });

@@ -36,8 +36,8 @@ test('the window closes when its page has saved and cloud sync has uploaded, onc
   assert.deepEqual(program.settings.window, { width: 1000, height: 700, x: 5, y: 6, maximized: true });
   await pass(3);
   window.emit('flushed');
-  await settled();
   window.emit('flushed');
+  await settled();
   assert.deepEqual(log, ['app:flush', 'cloud:exiting true', 'cloud exitSync 25000', 'closed', 'closed']);
 });
 
@@ -52,6 +52,15 @@ test('a page that does not answer is given up, but not while it has something wr
   assert.deepEqual(log, ['app:flush']);
   await pass(1);
   assert.deepEqual(log, ['app:flush', 'closed']);
+});
+
+test('while the writer is asked whether to close, no time limit answers for them', async (t) => {
+  const { window, closing, log, pass } = await closingProgram(t);
+  window.emit('closing');
+  await pass(2);
+  closing.hold();
+  await pass(200);
+  assert.deepEqual(log, ['app:flush']);
 });
 
 test('a page that a busy computer has not let hear of the close yet is waited for', async (t) => {

@@ -1,8 +1,9 @@
 import { normalizeMd, unkeptMarkdown } from '../../../shared/book/markdown/index.ts';
 import type { ChapterSaveResult, ChapterText } from '../../../shared/library/types.ts';
-import { trackSave, type Unsaved } from '../../app/flush.ts';
+import { settlesInTime, trackSave, type Unsaved } from '../../app/flush.ts';
 import { IpcError, messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
+import { holdLeftChapter, type LeftChapter } from './leftChapters.ts';
 import type { ChapterSavingOptions, ExternalUpdateOptions, SavingView } from './savingTypes.ts';
 import { hasUnseenFormats, markFormatsSeen, unkeptFormatsSeen } from './unkeptFormats.ts';
 import { type KeepingTools, LONG_NOTICE, UnsavedText } from './unsavedText.ts';
@@ -39,7 +40,7 @@ export function noteLastSave<Save extends Promise<unknown>>(bookId: string, chap
  */
 export class ChapterSaving extends Viewed<SavingView> {
   readonly #options: ChapterSavingOptions;
-  readonly #unsaved: UnsavedText;
+  #unsaved: UnsavedText;
   readonly #key: string;
 
   /** There are edits that no save has taken yet. */
@@ -72,6 +73,19 @@ export class ChapterSaving extends Viewed<SavingView> {
     this.#baseText = options.initialMd;
     this.#ownText = options.text.snapshot();
     this.#updateUnkept(options.initialMd);
+    if (options.left) this.#goOnWith(options.left);
+  }
+
+  /** The text that the chapter was left with is an edit of what was on disk then. */
+  #goOnWith({ md, base, unsaved }: LeftChapter): void {
+    this.#unsaved = unsaved;
+    this.#baseText = base;
+    this.#lastText = base;
+    this.#dirty = true;
+    this.#lastSaveFailed = true;
+    this.#unanswered = md;
+    this.show({ state: 'dirty' });
+    this.#scheduleAutosave(0);
   }
 
   isDirty(): boolean {
@@ -119,6 +133,7 @@ export class ChapterSaving extends Viewed<SavingView> {
       return;
     }
     this.#dirty = false;
+    this.#unsaved.saved();
     this.show({ state: 'saved' });
     this.#options.layers?.store?.();
     if (forced && md && (await this.#readDisk())?.missing) {
@@ -163,9 +178,8 @@ export class ChapterSaving extends Viewed<SavingView> {
 
   #retry(error: unknown): void {
     if (this.#hasLeft) return; // leaving tries once more, and speaks for itself
-    this.#tell(`Could not save the chapter: ${messageOf(error).replace(/\.$/, '')}. Retrying shortly.`, {
-      kind: 'error',
-    });
+    const reason = messageOf(error).replace(/\.$/, '');
+    this.#unsaved.tell(`Could not save the chapter: ${reason}. Retrying shortly.`, { kind: 'error' });
     this.#scheduleAutosave(RETRY_MS);
   }
 
@@ -184,6 +198,7 @@ export class ChapterSaving extends Viewed<SavingView> {
     this.#isBaseOwn = true;
     this.#hasSaved = true;
     this.#ownText = () => md;
+    this.#unsaved.saved();
     this.#updateUnkept(md);
     this.#tellOfOriginal(reply);
     layers?.textSaved?.();
@@ -279,14 +294,17 @@ export class ChapterSaving extends Viewed<SavingView> {
   async #chooseDisk(): Promise<void> {
     const { text } = this.#options;
     let mine: string;
+    let isInBook: boolean;
     let disk: ChapterText | undefined;
     do {
       mine = text.toMarkdown();
-      const isKept =
-        (await this.#unsaved.keepQuietly(mine, 'not-chosen')) || (await this.#unsaved.keepUnsavedText(mine));
+      isInBook = await this.#unsaved.keepQuietly(mine, 'not-chosen');
+      const isKept = isInBook || (await this.#unsaved.keepUnsavedText(mine));
       disk = await this.#readDisk();
       if (!isKept || this.#hasLeft) return;
     } while (text.toMarkdown() !== mine); // the writer went on meanwhile
+    if (isInBook) this.#unsaved.saved();
+    else this.#unsaved = new UnsavedText(this.#options); // what was told of the other copy stays true
 
     const md = disk && !disk.missing ? disk.md : this.getView().conflict!.md;
     this.#dirty = false;
@@ -324,15 +342,22 @@ export class ChapterSaving extends Viewed<SavingView> {
    */
   async flush(): Promise<Unsaved[]> {
     const { text, layers } = this.#options;
-    await layers?.flush?.().catch(() => {});
+    await settlesInTime(layers?.flush?.());
+    await settlesInTime(this.#saveAll());
+    if (!this.#isUnsaved()) return [];
+    const md = text.toMarkdown();
+    await (this.getView().conflict ? this.#keepMine(md) : this.#unsaved.keepUnsavedText(md, 'failed'));
+    return this.#isUnsaved() ? [this.#unsaved.report(md)] : [];
+  }
+
+  async #saveAll(): Promise<void> {
     do await this.saveChapter();
     while (this.#dirty && !this.#lastSaveFailed && !this.getView().conflict && !this.#hasLeft);
-    if (this.#hasLeft) return [];
-    const { conflict } = this.getView();
-    if (!conflict && !this.#dirty) return [];
-    const md = text.toMarkdown();
-    await (conflict ? this.#keepMine(md) : this.#unsaved.keepUnsavedText(md, 'failed'));
-    return [this.#unsaved.report(md)];
+  }
+
+  /** The page has text that is not known to be in the file. Of a chapter that was left, `flushLeft` knows. */
+  #isUnsaved(): boolean {
+    return !this.#hasLeft && (this.#dirty || !!this.#pendingSave || !!this.getView().conflict);
   }
 
   /** The editor's text in an unsettled conflict. Without edits it was on disk, and another program replaced it. */
@@ -350,30 +375,48 @@ export class ChapterSaving extends Viewed<SavingView> {
 
   async #handOver(text: () => string): Promise<void> {
     const hadConflict = this.getView().conflict;
-    await this.#pendingSave;
-    if (hadConflict) await this.#keepMine(text());
+    const isAnswered = await settlesInTime(this.#pendingSave);
+    if (hadConflict && !this.#dirty) await this.#keepMine(text());
+    else if (hadConflict || !isAnswered) await this.#leaveUnsaved(text(), hadConflict ? 'conflict' : 'failed');
     else if ((this.#dirty || this.#isFileGone) && this.#differsFromDisk(text())) await this.#writeLast(text());
     this.#options.layers?.store?.();
     if (this.#hasSaved && this.#isBaseOwn) void this.#keepBase(); // which nobody waits for
   }
 
   async #writeLast(md: string): Promise<void> {
-    try {
-      await this.#write(md);
-    } catch (error) {
-      const refusal = refusalIn(error);
-      this.#unsaved.noteCopy(md, refusal?.kept);
-      if (!refusal || !this.#unsaved.isKept(md)) {
-        await this.#unsaved.keepUnsavedText(md, refusal ? 'conflict' : 'failed');
-        return;
-      }
-      const label = this.#options.chapterLabel() || 'the chapter';
-      const where = refusal.kept ? ` They are kept in the book folder: ${refusal.kept}` : '';
-      this.#tell(
-        `${label[0]!.toUpperCase()}${label.slice(1)} was changed on disk, so your last edits were not saved over it.${where}`,
-        { timeout: LONG_NOTICE },
+    const outcome = this.#write(md).then(
+      () => undefined,
+      (error) => ({ error }),
+    );
+    const isAnswered = await settlesInTime(outcome);
+    const failure = isAnswered ? await outcome : { error: undefined };
+    if (!failure) return;
+    const refusal = refusalIn(failure.error);
+    this.#unsaved.noteCopy(md, refusal?.kept);
+    await this.#leaveUnsaved(md, refusal ? 'conflict' : 'failed');
+    if (!refusal?.kept) return;
+    const label = this.#options.chapterLabel() || 'the chapter';
+    this.#unsaved.tell(
+      `${label[0]!.toUpperCase()}${label.slice(1)} was changed on disk, so your last edits were not saved over it. They are kept in the book folder: ${refusal.kept}`,
+      { timeout: LONG_NOTICE },
+    );
+  }
+
+  /** Keeps the text beside the chapter and in the window, where the chapter's next editor finds it. */
+  async #leaveUnsaved(md: string, why: 'conflict' | 'failed'): Promise<void> {
+    const { bookId, chapterId } = this.#options;
+    const save = () =>
+      this.#write(md).then(
+        () => true,
+        () => false,
       );
-    }
+    holdLeftChapter(bookId, chapterId, {
+      md,
+      base: this.#baseText,
+      unsaved: this.#unsaved,
+      save: why === 'failed' ? save : undefined,
+    });
+    await this.#unsaved.keepUnsavedText(md, why);
   }
 
   #updateUnkept(md: string): void {

@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import type { UnkeptFormat } from '../../../shared/book/markdown/index.ts';
 import type { Unsaved } from '../../app/flush.ts';
+import type { LeftChapter } from './leftChapters.ts';
 import type { KeepingTools } from './unsavedText.ts';
 
 export type SaveState = 'saved' | 'dirty' | 'saving' | 'error' | 'conflict';
@@ -67,6 +68,8 @@ export interface TextLayers {
 
 export interface ChapterSavingOptions extends KeepingTools {
   initialMd: string;
+  /** What the editor shows in place of `initialMd`, since the chapter was left with it and it is not saved yet. */
+  left?: LeftChapter | undefined;
   text: LiveText;
   layers?: TextLayers;
   autosaveSeconds: () => number;

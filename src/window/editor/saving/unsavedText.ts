@@ -1,6 +1,7 @@
-import type { Unsaved } from '../../app/flush.ts';
+import { settlesInTime, type Unsaved } from '../../app/flush.ts';
 import { type ipcInvoke, messageOf } from '../../app/request.ts';
-import type { Toast } from '../../kit/toast.ts';
+import { toldOfCopies } from '../../app/useKeptEdits.ts';
+import type { Toast, ToastOptions } from '../../kit/toast.ts';
 
 /** What is needed to put a text somewhere safe and to tell the writer where. */
 export interface KeepingTools {
@@ -8,6 +9,7 @@ export interface KeepingTools {
   chapterId: string;
   /** The chapter's name in messages; empty for none. */
   chapterLabel: () => string;
+  bookTitle?: string | undefined;
   request: typeof ipcInvoke;
   toast: Toast;
   /** Puts a text on the clipboard; fails when it cannot. */
@@ -21,6 +23,12 @@ const isAbsolute = (path: string) => /^(?:[a-z]:)?[\\/]/i.test(path);
 export class UnsavedText {
   readonly #tools: KeepingTools;
   #kept: { text: string; path: string } | undefined;
+  /** The copy that the writer is told of when the window next opens, unless the text is saved before. */
+  #noted: string | undefined;
+  /** Ends when what the writer was told holds no more. */
+  #told = new AbortController();
+  #toldPlace = new AbortController();
+  #saves = 0;
   #keeping: { text: string; done: Promise<boolean> } | undefined;
 
   constructor(tools: KeepingTools) {
@@ -38,8 +46,35 @@ export class UnsavedText {
 
   /** What is to be said of a text that is not in the chapter's file. */
   report(text: string): Unsaved {
-    const keptAt = text === this.#kept?.text ? this.#kept.path : undefined;
-    return { what: this.#tools.chapterLabel() || 'this chapter', keptAt };
+    const keptAt = text === this.#kept?.text ? this.#kept.path : text.trim() ? undefined : '';
+    return { what: `your last edits in ${this.#tools.chapterLabel() || 'this chapter'}`, keptAt };
+  }
+
+  /** Tells the writer something that holds until the text is saved. */
+  tell(message: string, options: ToastOptions): void {
+    this.#tools.toast(message, { ...options, until: this.#told.signal });
+  }
+
+  /** Tells them where the text is, in place of where it was before. */
+  #tellPlace(message: string, options: ToastOptions): void {
+    this.#toldPlace.abort();
+    this.#toldPlace = new AbortController();
+    this.#tools.toast(message, { ...options, until: this.#toldPlace.signal });
+  }
+
+  /** The text is saved after all. */
+  saved(): void {
+    this.#saves++;
+    this.#told.abort();
+    this.#told = new AbortController();
+    this.#toldPlace.abort();
+    this.#forget(this.#noted);
+    this.#noted = undefined;
+  }
+
+  #forget(path: string | undefined): void {
+    const { request, bookId } = this.#tools;
+    if (path) void request('keptEdits:forget', bookId, path).catch(() => {});
   }
 
   /** Makes a copy among the chapter's versions without a word; answers whether there is one. */
@@ -55,7 +90,7 @@ export class UnsavedText {
    * Answers whether it is anywhere.
    */
   keepUnsavedText(text: string, why: 'conflict' | 'failed' = 'conflict'): Promise<boolean> {
-    if (text === this.#kept?.text) return Promise.resolve(true);
+    if (text === this.#kept?.text && this.#kept.path === this.#noted) return Promise.resolve(true);
     if (this.#keeping?.text !== text) {
       const keeping = { text, done: this.#keep(text, why) };
       this.#keeping = keeping;
@@ -67,15 +102,26 @@ export class UnsavedText {
   }
 
   async #keep(text: string, why: 'conflict' | 'failed'): Promise<boolean> {
-    const { bookId, chapterId, request, toast, chapterLabel } = this.#tools;
+    const { request, toast, chapterLabel } = this.#tools;
     const label = chapterLabel() || 'this chapter';
     const notSaved = `Your last edits in ${label} could not be saved`;
-    const path = await request('chapter:keepVersion', bookId, chapterId, text, 'unsaved').catch(() => '');
-    this.noteCopy(text, path);
+    const saves = this.#saves;
+    const wasKept = text === this.#kept?.text; // by a refused save, of which the chapter's screen speaks
+    const path = await this.#makeCopy(text);
+    if (saves !== this.#saves) {
+      this.#forget(path);
+      return true;
+    }
+    const older = this.#noted;
+    this.#kept = path ? { text, path } : undefined;
+    this.#noted = path || older;
     if (!path) return this.#keepOnClipboard(text, notSaved);
+    if (older !== path) this.#forget(older);
+    toldOfCopies.add(path);
+    if (wasKept) return true;
 
     if (isAbsolute(path))
-      toast(
+      this.#tellPlace(
         `${notSaved}, and no copy could be kept in the book folder. Marrowleaf kept them in its own folder instead: ${path}`,
         {
           kind: 'error',
@@ -88,19 +134,31 @@ export class UnsavedText {
         },
       );
     else if (why === 'failed')
-      toast(`${notSaved}. They are kept in the book folder: ${path}`, { kind: 'info', timeout: LONG_NOTICE });
+      this.#tellPlace(`${notSaved}. They are kept in the book folder: ${path}`, { kind: 'info', timeout: LONG_NOTICE });
     else
-      toast(
+      this.#tellPlace(
         `Your unsaved text in ${label} was not saved over the version changed on disk. It is kept in the book folder: ${path}`,
         { kind: 'info', timeout: LONG_NOTICE },
       );
     return true;
   }
 
+  /** Answers the path of the copy, or the empty text when there is none, or none in time. */
+  async #makeCopy(text: string): Promise<string> {
+    const { request, bookId, chapterId, chapterLabel, bookTitle = '' } = this.#tools;
+    const names = { book: bookTitle, chapter: chapterLabel() };
+    let path = '';
+    const copy = request('chapter:keepVersion', bookId, chapterId, text, 'unsaved', names).then((made) => {
+      path = made;
+    });
+    await settlesInTime(copy);
+    return path;
+  }
+
   async #keepOnClipboard(text: string, notSaved: string): Promise<boolean> {
-    const { toast, copyText } = this.#tools;
+    const { copyText } = this.#tools;
     if (!text.trim()) {
-      toast(`${notSaved}. The chapter file still has the text it had before.`, { kind: 'error', timeout: 0 });
+      this.#tellPlace(`${notSaved}. The chapter file still has the text it had before.`, { kind: 'error', timeout: 0 });
       return true;
     }
     const isCopied = await copyText(text).then(
@@ -114,8 +172,7 @@ export class UnsavedText {
 
   /** The notice may hold the only copy of the text, so it comes back when copying fails. */
   #offerCopy(text: string, message: string): void {
-    const { toast, copyText } = this.#tools;
-    const copy = () => void copyText(text).catch(() => this.#offerCopy(text, message));
-    toast(message, { kind: 'error', timeout: 0, action: { label: 'Copy text', onClick: copy } });
+    const copy = () => void this.#tools.copyText(text).catch(() => this.#offerCopy(text, message));
+    this.#tellPlace(message, { kind: 'error', timeout: 0, action: { label: 'Copy text', onClick: copy } });
   }
 }

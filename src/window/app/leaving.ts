@@ -1,0 +1,52 @@
+import type { ConfirmOptions, DialogService } from '../kit/dialogService.ts';
+import { flushAll, type Unsaved } from './flush.ts';
+import { ipcInvoke } from './request.ts';
+
+/** What takes the page away, and with it all that only the page has. */
+const WAYS = {
+  close: { doing: 'close Marrowleaf', button: 'Close and lose it' },
+  reload: { doing: 'reload the window', button: 'Reload and lose it' },
+  switch: { doing: 'open the other bookshelf', button: 'Open it and lose the text' },
+} as const;
+type Way = keyof typeof WAYS;
+
+let dialogs: Pick<DialogService, 'confirm'> | undefined;
+let asking: Promise<boolean> | undefined;
+
+/** Has the question asked here, as soon as the window can ask anything. */
+export function askBy(service: typeof dialogs): void {
+  dialogs = service;
+}
+
+/**
+ * Saves everything before the page goes. Text that is kept nowhere is the writer's to let go of: until they answer, and
+ * if they would rather stay, everything goes on as before. Answers whether the page may go.
+ */
+export async function mayLeave(way: Way): Promise<boolean> {
+  if (!asking) {
+    const field = document.activeElement;
+    const lost = (await flushAll()).filter(({ keptAt }) => keptAt === undefined);
+    if (!lost.length || !dialogs) return true;
+    asking ??= dialogs.confirm(lossQuestion(lost, way)).then((isGivenUp) => {
+      asking = undefined;
+      if (!isGivenUp && field instanceof HTMLElement) field.focus({ preventScroll: true });
+      return isGivenUp;
+    });
+  }
+  // No time limit answers for the writer.
+  if (way === 'close') await ipcInvoke('app:holdClose').catch(() => {});
+  return asking;
+}
+
+function lossQuestion(lost: readonly Unsaved[], way: Way): ConfirmOptions {
+  const { doing, button } = WAYS[way];
+  const list = [...new Set(lost.map(({ what }) => `• ${what}`))].join('\n');
+  return {
+    title: 'Some of your text is saved nowhere',
+    message: `Marrowleaf could neither save this nor keep a copy of it:\n${list}\n\nIf you ${doing} now, it is lost. If you stay, you can make room on the disk or copy the text somewhere safe, and Marrowleaf goes on trying to save it.`,
+    confirmLabel: button,
+    cancelLabel: 'Stay',
+    danger: true,
+    defaultCancel: true,
+  };
+}
