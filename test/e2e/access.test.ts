@@ -26,17 +26,18 @@ test('in half a window, or at twice the size, every button can still be reached'
   await page.keyboard.press('Escape');
 });
 
-test('nothing moves sideways when a long list gives way to a short one', async () => {
-  await resize(960, 420);
+test('nothing moves under the pointer when a long list gives way to a short one', async () => {
+  await resize(620, 680);
   await page.locator('.hero').waitFor();
   const look = () =>
-    page.evaluate<number[]>(`[
-      document.querySelector('.greeting .btn').getBoundingClientRect().x, document.documentElement.clientWidth,
+    page.evaluate<[string, number]>(`[
+      JSON.stringify(['.greeting .btn', '.tab + .tab', '.search'].map((part) => document.querySelector(part).getBoundingClientRect())),
+      document.documentElement.clientWidth,
     ]`);
   const [at, roomBesideScrollbar] = await look();
   await page.getByRole('tab', { name: 'Archive' }).click();
   const [then, room] = await look();
-  assert.ok(room! > roomBesideScrollbar!);
+  assert.ok(room > roomBesideScrollbar);
   assert.equal(then, at);
   await page.getByRole('tab').first().click();
   await devTools.send('Emulation.clearDeviceMetricsOverride');

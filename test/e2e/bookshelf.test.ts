@@ -92,7 +92,7 @@ test('a book is renamed, copied, archived, brought back and deleted', async () =
   await page.keyboard.press('Enter');
   await notice('"Brine (Restored)" is back on the bookshelf.').waitFor();
   await page.getByText('No archived books.').waitFor();
-  await page.getByRole('tab', { name: 'Bookshelf' }).click();
+  await page.getByRole('tab', { name: 'Your other books' }).click();
 
   await choose('Brine (Restored)', 'Delete…');
   await button('Delete book').click();
@@ -184,7 +184,7 @@ test('the focus stays on the shelf when its book leaves', async () => {
   await page.getByRole('tab', { name: 'Archive' }).click();
   await card('Lamps').getByRole('button', { name: 'Restore' }).focus();
   await page.keyboard.press('Enter');
-  await page.getByRole('tab', { name: 'Archive' }).and(page.locator(':focus')).waitFor();
+  await card('Lamps').locator('[title="Book actions"]:focus').waitFor(); // it is the book in hand now
   await page.getByRole('tab').first().click();
 });
 
@@ -206,7 +206,7 @@ test('the second half of a double click does nothing to what the first has broug
   await page.getByText('No archived books.').waitFor();
   const notices = await page.locator('.notice').allTextContents();
   assert.equal(new Set(notices).size, notices.length, notices.join('\n'));
-  await page.getByRole('tab', { name: 'Bookshelf' }).click();
+  await page.getByRole('tab').first().click();
 });
 
 test('a new book can be begun from an open one', async () => {

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { folderNameFor } from '../../src/main/library/names.ts';
 import { IpcError, type ipcInvoke } from '../../src/window/app/request.ts';
 import type { ConfirmOptions, PromptOptions } from '../../src/window/kit/dialogService.ts';
 import { bookActions } from '../../src/window/shelf/bookActions.ts';
@@ -61,6 +62,16 @@ test('a title is checked before it is used', async () => {
   assert.deepEqual(log, []);
   assert.equal(await check('Brine'), 'A book named "Brine" is already on the bookshelf.');
   assert.ok(!(await check('Salt')));
+});
+
+test('the name that is proposed for a copy is one of its own, however long the title', async () => {
+  for (const title of ['A Grammar of Ferries '.repeat(8), 'Зима '.repeat(23), '冬'.repeat(80)]) {
+    const { asked, actions } = stage({ taken: [] });
+    await actions.clone({ id: 'b1', title });
+    const folder = folderNameFor(asked[0]?.value);
+    assert.match(folder, /… \(Copy\)$/);
+    assert.notEqual(folder, folderNameFor(title));
+  }
 });
 
 test('a copy is proposed under the first free name', async () => {

@@ -34,15 +34,13 @@ const list: BookList = {
   root: '/books',
 };
 const titles = (tab: 'active' | 'archived', filter = '') =>
-  standingBooks(list, tab, heroBook(list, tab, filter))
+  standingBooks(list, tab, filter)
     .filter((one) => passesFilter(one, filter))
     .map(({ title }) => title);
 
 test('the book in hand is the readable one changed last, and the others stand with the pinned in front', () => {
-  assert.equal(heroBook(list, 'active', '')?.title, 'River');
-  assert.equal(heroBook(list, 'active', 'r'), undefined);
-  assert.equal(heroBook(list, 'archived', ''), undefined);
-  assert.equal(heroBook({ ...list, active: [broken] }, 'active', ''), undefined);
+  assert.equal(heroBook(list)?.title, 'River');
+  assert.equal(heroBook({ ...list, active: [broken] }), undefined);
   assert.deepEqual(titles('active'), ['Lamps', 'Planning', 'Salt', 'x']);
   assert.deepEqual(titles('archived'), ['Old', 'Older']);
 });
@@ -51,6 +49,7 @@ test('the filter finds titles and authors, whatever the letter case', () => {
   assert.deepEqual(titles('active', 'ann'), ['Lamps', 'River', 'Planning']);
   assert.deepEqual(titles('active', 'SALT'), ['Salt']);
   assert.deepEqual(titles('archived', 'older'), ['Older']);
+  assert.ok(passesFilter(book('Cafe\u0301 Noe\u0308l'), 'café noë'));
 });
 
 test('the greeting follows the hour and the author’s first name', () => {

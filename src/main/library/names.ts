@@ -1,4 +1,5 @@
 import { basename, extname, join } from 'node:path';
+import { LONGEST_NAME, MOST_BYTES } from '../../shared/book/folderName.ts';
 import { idForFileName } from '../../shared/book/record.ts';
 import type { ChapterEntry } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
@@ -8,9 +9,6 @@ import { sha1 } from '../sha1.ts';
 import { isDeviceName } from './pathInside.ts';
 
 const NOT_IN_NAMES = /[<>:"/\\|?*]|\p{Cc}/gu;
-const LONGEST_NAME = 120;
-/** Linux takes 255 bytes, of which a letter can need three. The name of an unsaved text adds 40 to that of its book. */
-const MOST_BYTES = 200;
 
 /** Whether a folder is one that systems keep at the root of a drive, where nobody may read it. */
 export const isSystemFolder = (name: string): boolean =>

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
-import { basename } from 'node:path';
+import { basename, join } from 'node:path';
+import { MANIFEST } from '../../shared/book/record.ts';
 import { allChapters, computeLabels } from '../../shared/book/structure/index.ts';
 import { IDS_MADE_UP, type Manifest } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
@@ -24,6 +25,12 @@ async function coverRevOf(dir: string, m: Manifest): Promise<number> {
     ({ mtimeMs }) => Math.trunc(mtimeMs),
     () => 0,
   );
+}
+
+/** When a book was changed last. Where its record has no date its chapters' times decide, or else its own. */
+async function changedAt(dir: string, m: Manifest, chapterTimes: number[]): Promise<string> {
+  const latest = Math.max(Date.parse(textOf(m.modified)) || 0, ...chapterTimes);
+  return new Date(latest || (await stat(join(dir, MANIFEST))).mtimeMs).toISOString();
 }
 
 /** A book's card on the bookshelf. */
@@ -53,7 +60,7 @@ export async function summary(
     words,
     chapters: mainText,
     matterPages: chapters.length - mainText,
-    modified: new Date(Math.max(Date.parse(textOf(m.modified)) || 0, ...times)).toISOString(),
+    modified: await changedAt(dir, m, times),
     created: textOf(m.created),
     coverRev,
     todayWords: today,

@@ -59,7 +59,6 @@ export function normalizeRecord(value: unknown, { folder, now, sha1, id }: Readi
   const structure = storedStructure(raw, sha1, () => {
     idsMadeUp = true;
   });
-  const created = whenSet(raw.created, now);
   return {
     ...stored,
     app: 'Marrowleaf',
@@ -99,8 +98,8 @@ export function normalizeRecord(value: unknown, { folder, now, sha1, id }: Readi
     pcnHistory: Array.isArray(raw.pcnHistory) ? raw.pcnHistory : [],
     captionStyle: normalizeCaptionStyle(raw.captionStyle),
     pdf: isObject(raw.pdf) ? raw.pdf : {},
-    created,
-    modified: whenSet(raw.modified, created),
+    created: whenSet(raw.created, now),
+    modified: asRead(raw.modified), // a made up one would pass for the latest of all
     ...structure,
     ...(idsMadeUp && { [IDS_MADE_UP]: true }),
   };
@@ -160,7 +159,7 @@ const DETAIL_KEYS = [
 const TREE_KEYS = ['front', 'body', 'back'] as const satisfies (keyof Manifest)[];
 const KNOWN_KEYS: ReadonlySet<string> = new Set([...DETAIL_KEYS, ...TREE_KEYS]);
 /** These are stored only while they say something. */
-const KEPT_WHEN_SET: ReadonlySet<string> = new Set(['pinned', 'datePrompt']);
+const KEPT_WHEN_SET: ReadonlySet<string> = new Set(['pinned', 'datePrompt', 'modified']);
 
 const pick = (m: Manifest, keys: readonly (keyof Manifest & string)[]): Partial<Manifest> =>
   Object.fromEntries(

@@ -27,6 +27,8 @@ export interface BookDetailsDialogProps {
 
 const TITLE = 'Book details';
 const WIDTH = 860;
+/** Milliseconds without a further change after which what was typed is kept. */
+const KEEP_DELAY = 300;
 
 /** The dialog in which the writer edits what is known of a book, while other programs may change it too. */
 export function BookDetailsDialog(props: BookDetailsDialogProps) {
@@ -87,12 +89,21 @@ function DetailsWindow({ details, bookId, step, onSaved, onClose }: BookDetailsD
   const { state, tab, error, isSaving } = view;
   useIpcEvent('book:changed', (change) => details.bookChanged(change));
   useEffect(() => {
+    const keep = () => keepDetails(bookId, details.getView().state);
     const stopKeeping = registerFlush(async () => {
-      keepDetails(bookId, details.getView().state);
+      keep();
       return undefined;
+    });
+    // A page that crashes has no time to keep anything.
+    let resting: ReturnType<typeof setTimeout> | undefined;
+    const stopListening = details.subscribe(() => {
+      clearTimeout(resting);
+      resting = setTimeout(keep, KEEP_DELAY);
     });
     return () => {
       stopKeeping();
+      stopListening();
+      clearTimeout(resting);
       forgetDetails(bookId);
     };
   }, [bookId, details]);

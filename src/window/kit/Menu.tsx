@@ -64,7 +64,9 @@ export function Menu({ items, anchor, align = 'left', label, focusFirst, returnF
   useLayoutEffect(() => open(), []);
 
   const closeFromOutside = useEffectEvent((event: Event) => {
-    if (event.type === 'resize' || !element.current?.contains(event.target as Node)) close();
+    const isWithin = event.type !== 'resize' && element.current?.contains(event.target as Node);
+    const isInPlace = event.type === 'scroll' && returnFocus?.getBoundingClientRect().top === anchor.top;
+    if (!isWithin && !isInPlace) close();
   });
   // The mouse opened it, and the cursor is still in the text: the arrow keys go into the menu, all others are for the text.
   const takeKeyOfText = useEffectEvent((event: KeyboardEvent) => {
@@ -78,6 +80,7 @@ export function Menu({ items, anchor, align = 'left', label, focusFirst, returnF
     const listener = (event: Event) => closeFromOutside(event);
     window.addEventListener('mousedown', listener, { capture: true, signal });
     window.addEventListener('resize', listener, { signal });
+    window.addEventListener('scroll', listener, { capture: true, signal });
     window.addEventListener('keydown', (event) => takeKeyOfText(event), { capture: true, signal });
     return () => ending.abort();
   }, []);

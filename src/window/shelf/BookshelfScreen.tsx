@@ -1,6 +1,6 @@
 import './shelf.css';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import type { BookList, BookSummary } from '../../shared/library/types.ts';
+import type { BookList } from '../../shared/library/types.ts';
 import { useApp } from '../app/context.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { screens } from '../app/screens.ts';
@@ -56,7 +56,7 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
     if (ask && isLoaded) takeUp(ask);
   }, [ask, isLoaded]);
 
-  const hero = list && heroBook(list, tab, filter);
+  const hero = list && heroBook(list);
   const { PrivacyNoticeBanner, CloudNoticeBanner } = screens;
   return (
     <div className="shelf">
@@ -119,7 +119,7 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
                   onImport={() => setDialog({ name: 'import' })}
                 />
               )}
-              <Books list={list} tab={tab} hero={hero} filter={filter} actions={actions} />
+              <Books list={list} tab={tab} filter={filter} actions={actions} />
             </TabPanel>
           </>
         ) : isAway ? (
@@ -149,7 +149,7 @@ function Greeting({ list, isAway, onNewBook }: GreetingProps) {
   return (
     <div className="greeting">
       <div>
-        <h1>{greeting(new Date().getHours(), list && latestAuthor(list))}</h1>
+        <h1 className="cut">{greeting(new Date().getHours(), list && latestAuthor(list))}</h1>
         <p className="small muted">
           {list && (
             <>
@@ -180,13 +180,12 @@ function Greeting({ list, isAway, onNewBook }: GreetingProps) {
 interface BooksProps {
   list: BookList;
   tab: ShelfTab;
-  hero: BookSummary | undefined;
   filter: string;
   actions: ShelfActions;
 }
 
-function Books({ list, tab, hero, filter, actions }: BooksProps) {
-  const books = standingBooks(list, tab, hero).map((book) => ({ book, hidden: !passesFilter(book, filter) }));
+function Books({ list, tab, filter, actions }: BooksProps) {
+  const books = standingBooks(list, tab, filter).map((book) => ({ book, hidden: !passesFilter(book, filter) }));
   return (
     <>
       {books.map(({ book, hidden }) => (

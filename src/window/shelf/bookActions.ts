@@ -1,3 +1,4 @@
+import { titleWith } from '../../shared/book/folderName.ts';
 import type { BookSummary } from '../../shared/library/types.ts';
 import type { IpcError, ipcInvoke } from '../app/request.ts';
 import type { DialogService } from '../kit/dialogService.ts';
@@ -45,10 +46,10 @@ export function bookActions({ request, dialogs, toast, showError, onChanged }: T
   /** "Title (Copy)", or the first "Title (Copy 2)" and so on that is free. */
   const copyName = async (title: string) => {
     for (let copy = 1; copy <= COPY_NAMES; copy++) {
-      const name = `${title} (Copy${copy > 1 ? ` ${copy}` : ''})`;
+      const name = titleWith(title, ` (Copy${copy > 1 ? ` ${copy}` : ''})`);
       if (!(await isTitleTaken(request, name))) return name;
     }
-    return `${title} (Copy ${COPY_NAMES + 1})`;
+    return titleWith(title, ` (Copy ${COPY_NAMES + 1})`);
   };
 
   return {
@@ -104,7 +105,7 @@ export function bookActions({ request, dialogs, toast, showError, onChanged }: T
         title: 'Restore with a new name',
         message: `A book named "${title}" is already on the bookshelf. Choose a different name for the restored book.`,
         label: 'Book title',
-        value: `${title} (Restored)`,
+        value: titleWith(title, ' (Restored)'),
         confirmLabel: 'Restore',
         validate: titleValidator(id),
       });

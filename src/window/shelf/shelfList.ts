@@ -4,18 +4,19 @@ import { countOf } from '../app/format.ts';
 export type ShelfBook = BookSummary | BrokenBook;
 export type ShelfTab = 'active' | 'archived';
 
-/** The book that the writer picks up again: the readable one changed last, pinned or not. */
-export function heroBook(list: BookList, tab: ShelfTab, filter: string): BookSummary | undefined {
-  if (tab !== 'active' || filter) return undefined;
-  return list.active.find((book) => !book.broken);
-}
+/**
+ * The book that the writer picks up again: the readable one changed last, pinned or not. It stays in its place whatever the
+ * shelves below show, or their tabs and filter would move away under the pointer.
+ */
+export const heroBook = (list: BookList): BookSummary | undefined => list.active.find((book) => !book.broken);
 
 /**
  * The books on the shelf in the order in which they stand: pinned ones first, the earliest pinned at the front. The book
- * in hand is not among them.
+ * in hand is not among them, but a filter finds it.
  */
-export function standingBooks(list: BookList, tab: ShelfTab, hero?: ShelfBook): ShelfBook[] {
+export function standingBooks(list: BookList, tab: ShelfTab, filter = ''): ShelfBook[] {
   if (tab === 'archived') return list.archived;
+  const hero = filter ? undefined : heroBook(list);
   const pinned = list.active.filter(pinnedAt).sort((a, b) => (pinnedAt(a) < pinnedAt(b) ? -1 : 1));
   return [...pinned, ...list.active.filter((book) => !pinnedAt(book))].filter((book) => book !== hero);
 }
@@ -23,8 +24,11 @@ export function standingBooks(list: BookList, tab: ShelfTab, hero?: ShelfBook): 
 /** Whether a book's title or author holds the filter's text. */
 export function passesFilter(book: ShelfBook, filter: string): boolean {
   const author = book.broken ? '' : book.author;
-  return `${book.title} ${author ?? ''}`.toLowerCase().includes(filter.toLowerCase());
+  return plain(`${book.title} ${author ?? ''}`).includes(plain(filter));
 }
+
+/** Some systems store an accent as a character of its own, behind its letter. */
+const plain = (text: string) => text.normalize('NFC').toLowerCase();
 
 const pinnedAt = (book: ShelfBook) => (book.broken ? '' : book.pinned);
 

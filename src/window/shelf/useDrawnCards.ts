@@ -5,8 +5,9 @@ const BEYOND = 0.75;
 const STEP = 0.4;
 
 /**
- * Leaves out what the cards far from the visible part hold. While a page scrolls, the browser paints thousands of pixels
- * beyond its edges over and over, and hundreds of cards take longer than a frame. Their places stay as they are.
+ * Leaves out the covers and buttons of the cards far from the visible part. While a page scrolls, the browser paints
+ * thousands of pixels beyond its edges over and over, and hundreds of whole cards take longer than a frame. Their places
+ * stay as they are.
  */
 export function useDrawnCards(shelf: RefObject<HTMLElement | null>): void {
   const draw = () => {
@@ -17,7 +18,7 @@ export function useDrawnCards(shelf: RefObject<HTMLElement | null>): void {
       const isOff = card.hidden || bottom < -BEYOND * innerHeight || top > (1 + BEYOND) * innerHeight;
       return isOff && !card.contains(document.activeElement);
     });
-    for (const [at, card] of cards.entries()) card.style.contentVisibility = isFar[at] ? '' : 'visible';
+    for (const [at, card] of cards.entries()) card.style.setProperty('--drawn', isFar[at] ? 'hidden' : 'visible');
   };
   useLayoutEffect(draw); // the filter and every new list move the cards
   useEffect(() => {

@@ -23,7 +23,8 @@ test('saved details are cleaned, and unknown ones ignored', async (t) => {
     rightsStatement: { text: ' Mine ' },
     nonsense: 1,
   });
-  await library.updateMeta(id, { pictureDescriptionChanges: { 'images/a.png': null } });
+  await library.updateMeta(id, { pictureDescriptionChanges: { 'images/a.png': null }, captionStyle: { plugin: 'on' } });
+  await library.updateMeta(id, { 'captionStyle.size': 11 }, { base: { 'captionStyle.size': 9.5 } });
   const m = await json('Tide/book.json');
   const changed = { subtitle: 'A Novel', copyrightMisc: 'One\nTwo', pcnPad: 12, pcnNext: 4, pcnPrefix: ' A-' };
   for (const [key, value] of Object.entries(changed)) assert.equal(m[key], value, key);
@@ -32,6 +33,7 @@ test('saved details are cleaned, and unknown ones ignored', async (t) => {
   assert.deepEqual(m.pictureDescriptions, { 'images/b.png': '' });
   assert.deepEqual([m.copyrightHolder, m.language, m.nonsense], ['author', undefined, undefined]);
   assert.deepEqual(m.rightsStatement, { enabled: true, text: 'Mine' });
+  assert.partialDeepStrictEqual(m.captionStyle, { size: 11, plugin: 'on' }, 'the keys of other programs stay');
 });
 
 test('a save that changes nothing writes nothing, and outside changes stay unless the writer made them too', async (t) => {

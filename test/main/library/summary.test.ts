@@ -43,6 +43,26 @@ test('a card shows what the bookshelf needs of a book', async (t) => {
   assert.deepEqual((await library.getBook('b1')).missing, ['b']);
 });
 
+test('a record without dates does not make its book the latest', async (t) => {
+  const { library, at, json } = await bookshelf(t, {
+    'Tide/book.json': { title: 'Tide', body: [chapter('a')] }, // no id either: it is written back
+    'Tide/chapters/a.md': 'One two.',
+    'Ebb/book.json': book('b2', { modified: '2022-01-01T00:00:00.000Z' }),
+  });
+  const time = new Date('2021-02-03T04:05:06.789Z');
+  await utimes(at('Tide/chapters/a.md'), time, time);
+  for (const look of ['first', 'second'])
+    assert.deepEqual(
+      (await library.listBooks()).active.map((card) => !card.broken && [card.title, card.modified]),
+      [
+        ['b2', '2022-01-01T00:00:00.000Z'],
+        ['Tide', time.toISOString()],
+      ],
+      look,
+    );
+  assert.ok((await json('Tide/book.json')).id);
+});
+
 test('a chapter counts anew when its file changes, and the files of the program never count', async (t) => {
   const { library, put } = await bookshelf(t, {
     'Tide/book.json': book('b1', { body: [chapter('a'), { ...chapter('b'), file: 'book.json' }] }),

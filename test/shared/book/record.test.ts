@@ -17,7 +17,7 @@ test('whatever the file holds, the record is complete', () => {
     assert.match(m.id, /^[0-9a-f]{10}$/);
     assert.equal(m[IDS_MADE_UP], true);
     assert.deepEqual([m.front, m.body, m.back, m.isbns, m.pdf], [[], [], [], [], {}]);
-    assert.deepEqual([m.created, m.modified], [now, now]);
+    assert.deepEqual([m.created, m.modified], [now, '']);
     assert.deepEqual([m.rightsStatement.enabled, m.fictionStatement.enabled], [true, false]);
   }
   const odd = read({

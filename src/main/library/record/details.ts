@@ -73,7 +73,7 @@ const DETAILS: { [key in keyof Manifest]?: Clean } = {
   contributors: rows(savedContributor, ({ name }) => name !== ''),
   isbns: rows(savedIsbn, ({ type, value }) => type !== '' || value !== ''),
   pdf: record((value) => value),
-  captionStyle: record(normalizeCaptionStyle),
+  captionStyle: record((value, m) => normalizeCaptionStyle({ ...recordOf(m.captionStyle), ...value })),
   language: (value) => (isBookLanguage(value) ? value : undefined),
   pictureDescriptions: record(cleanPictureDescriptions),
   epub: record(mergeEpubOptions),
