@@ -48,14 +48,14 @@ export const hasChapterFiles = (dir: string): Promise<boolean> =>
 
 /**
  * Makes a folder of Markdown files a book; null when it holds none. A record that is there by now is the book's. Where
- * another program has deleted the record of a book that the bookshelf knows, the book gets it back.
+ * another program has deleted the record of a book since it was last read, the book gets it back.
  */
 export const _adoptFolder = (shelf: Bookshelf, _token: QueueToken, dir: string): Promise<Manifest | null> =>
   undisturbed(async () => {
     const files = naturalOrder(await candidatesIn(dir));
     if (!files.length) return null;
     if (await exists(join(dir, MANIFEST))) return readManifest(dir);
-    const last = await lostRecord(shelf, dir);
+    const last = await lostRecord(dir);
     if (last) {
       await writeManifest(shelf, dir, asFirst(last), { touch: false });
       return last;
@@ -67,9 +67,8 @@ export const _adoptFolder = (shelf: Bookshelf, _token: QueueToken, dir: string):
   });
 
 /** The last record of the book that was in a folder, as long as one of its chapters is still there. */
-async function lostRecord(shelf: Bookshelf, dir: string): Promise<Manifest | undefined> {
-  const id = shelf.idAt(dir);
-  const m = id === undefined ? undefined : lastManifest(dir, id);
+async function lostRecord(dir: string): Promise<Manifest | undefined> {
+  const m = lastManifest(dir);
   for (const { chapter } of m ? allChapters(m) : []) {
     const path = chapterFile(dir, m!, chapter.file);
     if (path && (await isThere(path))) return m;

@@ -78,11 +78,6 @@ export abstract class Bookshelf {
     return join(this.root(), ARCHIVE);
   }
 
-  /** The id of the book that the last scan found in a folder. */
-  idAt(dir: string): string | undefined {
-    return [...this.index].find(([, book]) => book.dir === dir)?.[0];
-  }
-
   /** Pauses are counted: each needs a `resumeWatcher`. */
   pauseWatcher(): Promise<void> {
     return this.host.pauseWatcher();

@@ -74,7 +74,8 @@ const needsStoring = (m: Manifest) => m[IDS_MADE_UP] || m[OTHER_FORMAT];
  */
 const _storeAsRead = (shelf: Bookshelf, _token: QueueToken, dir: string): Promise<Manifest> =>
   undisturbed(async () => {
-    const m = await readManifest(dir, shelf.idAt(dir));
+    const [id] = [...shelf.index].find(([, book]) => book.dir === dir) ?? [];
+    const m = await readManifest(dir, id);
     if (needsStoring(m)) await writeManifest(shelf, dir, m, { touch: false });
     return m;
   });

@@ -14,6 +14,7 @@ import { _locate, _nameStatus, _readBook } from './locate.ts';
 import { appearWhole, carryKnown, copyBook, hiddenBeside, moveDir, type Purpose, unwatched } from './moveFolder.ts';
 import { folderNameFor, isSameName, uniqueTarget } from './names.ts';
 import type { QueueToken } from './queue.ts';
+import { forgetRecord } from './record/knownRecords.ts';
 import {
   asFirst,
   normalizeManifest,
@@ -191,4 +192,5 @@ export async function _deleteBook(shelf: Bookshelf, token: QueueToken, id: strin
     }
   });
   shelf.index.delete(id);
+  forgetRecord(dir);
 }

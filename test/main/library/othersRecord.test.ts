@@ -63,7 +63,7 @@ test('a chapter that another program dropped from the record comes back as the o
 });
 
 test('a book whose record is deleted while the program runs is still that book', async (t) => {
-  const { library, at, read, json } = await openTide(t);
+  const { library, at, put, read, json } = await openTide(t);
   await library.updateMeta('b1', { author: 'Ada L.' });
   await rm(at(RECORD));
   await library.writeChapter('b1', NOON, 'Late noon.', { base: 'The noon.\n' });
@@ -71,9 +71,9 @@ test('a book whose record is deleted while the program runs is still that book',
   const { id, author, body } = await json(RECORD);
   assert.deepEqual([id, author, idsIn({ body })], ['b1', 'Ada L.', [DAWN, NOON]]);
 
-  await rm(at(RECORD));
-  await rm(at('Tide/chapters'), { recursive: true });
-  await assert.rejects(library.getBook('b1'), { code: 'NOT_FOUND' }, 'nor does a deleted book come back');
+  await library.deleteBook('b1');
+  await put({ [`Tide/chapters/noon--${NOON}.md`]: 'Another noon.\n' });
+  await assert.rejects(library.getBook('b1'), { code: 'NOT_FOUND' }, 'one in the place of a deleted book is another');
 });
 
 test('while a record cannot be read, writing goes on and the record stays as it is', async (t) => {

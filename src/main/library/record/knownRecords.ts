@@ -21,18 +21,18 @@ export function noteRecord(dir: string, m: Manifest, bytes: Uint8Array): void {
   knownRecords.set(join(dir, MANIFEST), { id: m.id, bytes, chapters });
 }
 
-/** What the file of a book's record held when it could be read last; undefined when the folder was not that book's. */
-export function lastBytes(dir: string, id: string): Uint8Array | undefined {
-  const last = knownRecords.get(join(dir, MANIFEST));
-  return last?.id === id ? last.bytes : undefined;
-}
+/** What is known of the book in a folder; undefined when nothing is. */
+export const knownRecord = (dir: string): KnownRecord | undefined => knownRecords.get(join(dir, MANIFEST));
+
+/** The folder holds no book any more. One that is put in its place later is another one. */
+export const forgetRecord = (dir: string): boolean => knownRecords.delete(join(dir, MANIFEST));
 
 /**
  * Another program may write a record anew, with ids of its own. The editor that has a chapter open and the comments on it
  * go by its id, so an entry with a new id that names the file of a known chapter is that chapter.
  */
 export function withKnownIds(dir: string, m: Manifest): Manifest {
-  const last = knownRecords.get(join(dir, MANIFEST));
+  const last = knownRecord(dir);
   if (last?.id !== m.id) return m;
   const knownIds = new Set(last.chapters.map(({ id }) => id));
   const chapters = allChapters(m).map(({ chapter }) => chapter);

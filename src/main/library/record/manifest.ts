@@ -13,7 +13,7 @@ import { writeFileTracked } from '../trackedWrites.ts';
 import { contains } from './contains.ts';
 import { writeContents } from './contents.ts';
 import { describeDamage } from './damage.ts';
-import { lastBytes, noteRecord, withKnownIds } from './knownRecords.ts';
+import { knownRecord, noteRecord, withKnownIds } from './knownRecords.ts';
 
 /**
  * The bytes that a record was read from, or last stored as; null for one that no file may hold yet. At the next write
@@ -66,10 +66,10 @@ function fromBytes(bytes: Uint8Array, dir: string, id?: string): [m: Manifest, h
   return [m, [id, recordOf(raw).id].includes(m.id)];
 }
 
-/** A book's record as it was last read or stored in its folder while the program runs; undefined when it never was. */
-export function lastManifest(dir: string, id: string): Manifest | undefined {
-  const bytes = lastBytes(dir, id);
-  return bytes && fromBytes(bytes, dir, id)[0];
+/** The record that was last read or stored in a folder while the program runs; undefined when there was none. */
+export function lastManifest(dir: string): Manifest | undefined {
+  const last = knownRecord(dir);
+  return last && fromBytes(last.bytes, dir, last.id)[0];
 }
 
 /**
@@ -80,8 +80,8 @@ export async function readLastManifest(dir: string, id?: string): Promise<Manife
   try {
     return await readManifest(dir, id);
   } catch (error) {
-    const last = isMissing(error) || id === undefined ? undefined : lastManifest(dir, id);
-    if (!last) throw error;
+    const last = isMissing(error) ? undefined : lastManifest(dir);
+    if (!last || (id !== undefined && last.id !== id)) throw error;
     return last;
   }
 }
