@@ -397,6 +397,16 @@ test('what was typed for a new chapter is in its file, too, when the book is lef
   assert.equal((await book.program.library.readChapter('tide', created!.id)).md, 'Dawn.\n');
 });
 
+test('what was typed for a chapter that the writer did not wait for is at its end', async (t) => {
+  const book = await openBook(t, '| a b c |');
+  const endReading = await slowed(book, 'chapter:read b', () => book.session.writeIn('b'));
+  book.typedAhead = 'Dawn.\nIt came.';
+  await book.session.openChapter('c');
+  await endReading();
+  assert.equal(book.shows(), '| a b c |: c');
+  assert.equal(await book.fileOf('b'), 'b, as it was.\n\nDawn.\n\nIt came.\n');
+});
+
 test('a new chapter that is picked while what was typed for it is written opens with that', async (t) => {
   const book = await openBook(t, '| a |');
   const { session, program } = book;
