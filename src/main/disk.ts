@@ -36,8 +36,17 @@ export async function orMissing<Found, Nothing>(reading: Promise<Found>, nothing
 }
 
 const [askStatus, readAll] = [promisify(statusOf), promisify(readFile)];
-/** Fewer at once than there are threads: files that never come, as from a cloud drive, leave some for all other work. */
-const reading = gate(8);
+/**
+ * Of each folder, only a few files are read at once: those that never come, as from a cloud drive, leave the other folders
+ * and some threads alone.
+ */
+const readers = new Map<string, ReturnType<typeof gate>>();
+function readerOf(folder: string): ReturnType<typeof gate> {
+  const reader = readers.get(folder) ?? gate(4);
+  readers.set(folder, reader);
+  return reader;
+}
+
 /** Bytes in a millisecond from the slowest drive that is waited for. */
 const SLOWEST = 500;
 
@@ -53,7 +62,7 @@ export async function readWhole(file: string, encoding?: BufferEncoding): Promis
   // Of a folder, the system says itself that it cannot be read.
   if (!status.isFile() && !status.isDirectory())
     throw new LibraryError('NO_FILE', `"${basename(file)}" is no ordinary file, so it is not read.`);
-  return inTime(file, () => reading(() => readAll(file, encoding)), PATIENCE + status.size / SLOWEST);
+  return inTime(file, () => readerOf(dirname(file))(() => readAll(file, encoding)), PATIENCE + status.size / SLOWEST);
 }
 
 /** Whether a file ends as JSON does, in any text format. */

@@ -14,14 +14,15 @@ const silent = new Set<string>();
 /** Whether some call has not come back. An ordinary exit would wait for it. */
 export const isAnswerOwed = (): boolean => silent.size > 0;
 
+const noAnswer = (name: string) =>
+  new LibraryError(
+    'NO_ANSWER',
+    `"${basename(name)}" does not answer. Connect its drive, or go online if a cloud drive keeps it.`,
+  );
+
 /** Fails where something is silent, or lies in a folder that is. */
 function checkAnswers(path: string): void {
-  for (const owing of silent)
-    if (path === owing || path.startsWith(owing + sep))
-      throw new LibraryError(
-        'NO_ANSWER',
-        `"${basename(owing)}" does not answer. Connect its drive, or go online if a cloud drive keeps it.`,
-      );
+  for (const name of silent) if (path === name || path.startsWith(name + sep)) throw noAnswer(name);
 }
 
 /** The answer of whatever `name` stands for, or a failure when none comes. Until it comes, nothing is asked there again. */
@@ -32,11 +33,7 @@ export async function answerOf<Answer>(name: string, ask: () => Promise<Answer>,
     const giveUp = () => {
       if (!isOpen) return;
       silent.add(name);
-      try {
-        checkAnswers(name);
-      } catch (error) {
-        reject(error);
-      }
+      reject(noAnswer(name));
     };
     // An answer that came while the program was busy itself is heard first.
     const timer = setTimeout(() => setImmediate(giveUp), patience);

@@ -36,6 +36,7 @@ test('a pipe for a record and a chapter without end keep no other book from bein
     ['Tide', 2],
   ]);
   await assert.rejects(library.readChapter('b2', 'c1'), { code: 'NO_FILE' });
+  await library.cloneBook('b2', 'Copy');
   const { unread } = await library.loadAllChapters('b2');
   assert.deepEqual(unread, [{ id: 'c1', file: 'chapters/one.md', missing: false, error: 'NO_FILE' }]);
 });
