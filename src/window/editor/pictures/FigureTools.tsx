@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type MouseEvent, useEffect, useState } from 'react';
 import {
   captionTurn,
   effectiveDpi,
@@ -60,13 +60,18 @@ function keepHeight(tools: HTMLElement | null): (() => void) | undefined {
   return () => observer.disconnect();
 }
 
+/** A press between the fields, or on their words, would put the cursor beside the picture and take the tools away. */
+const keepSelected = (event: MouseEvent) => {
+  if (!(event.target as Element).matches('input, select')) event.preventDefault();
+};
+
 /** What can be done to the selected picture, and what it will be in print. */
 export function FigureTools(props: FigureToolsProps) {
   const { figure, isTurned, onTurn, onChange, onRemove } = props;
   const { wrap, rotate, flipH, flipV, width, turnCaption } = figure;
   return (
     <div className="figure-tools-room">
-      <div ref={keepHeight} className="figure-tools" role="toolbar" aria-label="Picture">
+      <div ref={keepHeight} className="figure-tools" role="toolbar" aria-label="Picture" onMouseDown={keepSelected}>
         <div className="row">
           <fieldset title="Text wrapping" aria-label="Text wrapping">
             {WRAP_TOOLS.map((tool) => (
