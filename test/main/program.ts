@@ -35,7 +35,7 @@ export async function newProgram(t: TestContext, handlers: Partial<Handlers> = {
     watcher: { start: note('watch'), stop: note('stop watching') },
     window: { send } as unknown as ShellWindow,
     menu: { view: 'shelf', dialog: false },
-    makeCloud: () => cloudThatNotes(log),
+    makeCloud: async () => cloudThatNotes(log),
     aiWork: new Set(),
     writing: new Set(),
     whatsNew: null,
@@ -43,7 +43,7 @@ export async function newProgram(t: TestContext, handlers: Partial<Handlers> = {
     ask: (channel, ...args) => answer(program, channel, answers[channel], args) as Promise<IpcReply<never>>,
   };
   const answers = { ...allHandlers(program), ...handlers };
-  program.cloud = program.makeCloud?.();
+  program.cloud = await program.makeCloud?.();
   await mkdir(program.settings.libraryPath, { recursive: true });
   return program;
 }

@@ -43,7 +43,7 @@ export async function run(): Promise<void> {
   const shell = await makeShell(base, services.promise);
   // The browser takes longest to start. The services load meanwhile, and requests wait for them.
   const opening = createWindow(base.settings, shell);
-  services.resolve(loadServices(base));
+  services.resolve(loadServices(base, opening));
   const window = await opening;
   onSecondStart = () => void window.focus().catch(() => {});
   let isWantedAgain = false;
@@ -115,7 +115,8 @@ async function loadBase(): Promise<ProgramBase> {
   return { version: packageJson.version, browser: { product: '', engine: '' }, desktop, stores, ...loaded };
 }
 
-const loadServices = async (base: ProgramBase) => (await import('./services.ts')).startServices(base);
+const loadServices = async (base: ProgramBase, shown: Promise<unknown>) =>
+  (await import('./services.ts')).startServices(base, shown);
 
 /** After the last window: nothing that was asked for before is cut off. False when some of it hangs. */
 async function end(program: Program, written: Promise<unknown>): Promise<boolean> {

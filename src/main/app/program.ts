@@ -38,7 +38,9 @@ export interface Program {
   menu: MenuState;
   /** None at the start and while another bookshelf opens. */
   cloud?: CloudSync;
-  makeCloud?(): CloudSync;
+  makeCloud?(): Promise<CloudSync>;
+  /** Complete when cloud sync is there, if the open bookshelf gets one. */
+  cloudMade?: Promise<void>;
   /** Index runs, PDF conversions and character runs: work that sends text to an AI. */
   readonly aiWork: Set<BackgroundWork>;
   /** The requests under way that write the writer's texts. */

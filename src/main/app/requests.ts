@@ -41,8 +41,7 @@ function guard(program: Program, channel: Channel): void {
   const { needs } = CHANNELS[channel];
   if (needs === 'ai') requireAi(program);
   if (needs === 'cloud') requireCloud(program);
-  const willHaveCloud = program.makeCloud !== undefined;
-  if (willHaveCloud && (needs === 'cloud' || needs === 'cloudReady')) cloudReady(program);
+  if (needs === 'cloud' || needs === 'cloudReady') cloudReady(program);
 }
 
 /**

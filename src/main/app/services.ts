@@ -1,4 +1,5 @@
 import { CHANNELS, type Channel, type IpcReply } from '../../shared/channels/index.ts';
+import { moveOldSyncState } from '../cloud/stateDir.ts';
 import { Library } from '../library/index.ts';
 import { pictureCodec } from '../library/pictures/pictureCodec.ts';
 import { allHandlers } from '../requests/index.ts';
@@ -20,11 +21,15 @@ export interface Services {
   written(): Promise<unknown>;
 }
 
-/** Makes everything that works on books, and opens the bookshelf. The program runs on without what does not start. */
-export async function startServices(base: ProgramBase): Promise<Services> {
-  const program = makeProgram(base);
+/**
+ * Makes everything that works on books, and opens the bookshelf. The program runs on without what does not start. `shown`
+ * is complete when the window is there.
+ */
+export async function startServices(base: ProgramBase, shown: Promise<unknown> = Promise.resolve()): Promise<Services> {
+  const program = makeProgram(base, shown);
   const handlers = checkHandlers(allHandlers(program));
   noteVersionAtStartup(program);
+  await moveOldSyncState(program.settings.libraryPath).catch(() => {});
   await startShelf(program);
   program.firstLook = program.library.listBooks().catch(() => {});
   const { writing } = program;
@@ -46,7 +51,7 @@ export async function startServices(base: ProgramBase): Promise<Services> {
   };
 }
 
-function makeProgram(base: ProgramBase): Program {
+function makeProgram(base: ProgramBase, shown: Promise<unknown>): Program {
   const { desktop } = base;
   const library = new Library({
     getRoot: () => program.settings.libraryPath,
@@ -62,6 +67,11 @@ function makeProgram(base: ProgramBase): Program {
     library,
     watcher,
     menu: { view: 'shelf', dialog: false } as const,
+    async makeCloud() {
+      await shown; // what it loads would hold up the window
+      const { makeCloud } = await import('../cloud/makeCloud.ts');
+      return makeCloud(program);
+    },
     aiWork: new Set<never>(),
     writing: new Set<never>(),
     whatsNew: null,

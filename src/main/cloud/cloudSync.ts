@@ -1,23 +1,51 @@
-import type { CloudState, CloudStatus } from '../../shared/cloud/types.ts';
+import type {
+  CloudSecrets,
+  CloudState,
+  CloudStatus,
+  KeyMode,
+  OpenElsewhereInfo,
+  SyncConflictDetails,
+} from '../../shared/cloud/types.ts';
+import type { SyncOptions } from './pass/sync.ts';
 
-/** What the rest of the program asks of the cloud sync of the open bookshelf. */
+/** The cloud sync of the open bookshelf, for the rest of the program. */
 export interface CloudSync {
+  status(): CloudStatus;
   start(): Promise<void>;
   /** Ends its timers and a sign-in that waits. */
   stop(): void;
   /** Ends it for good, once the book that it is at is finished. */
   dispose(): Promise<void>;
-  status(): CloudStatus;
+  offlineChanged(): void;
+
+  signIn(): Promise<{ email: string; existing: boolean }>;
+  cancelSignIn(): void;
+  create(secrets: CloudSecrets): Promise<{ recoveryKey: string }>;
+  begin(): Promise<CloudStatus>;
+  join(secrets: CloudSecrets): Promise<CloudStatus>;
+  unlock(secrets: CloudSecrets): Promise<CloudStatus>;
+  changePassword(secrets: CloudSecrets & { next?: string }): Promise<CloudStatus>;
+  newRecoveryKey(secrets: CloudSecrets): Promise<{ recoveryKey: string }>;
+  setKeyMode(mode: KeyMode): Promise<CloudStatus>;
+  setDeviceName(name: string): Promise<CloudStatus>;
+  turnOff(): Promise<CloudStatus>;
+  deleteCloudCopy(): Promise<CloudStatus>;
+
+  sync(options?: SyncOptions): Promise<CloudStatus>;
+  syncNow(): Promise<CloudStatus>;
   /** A book id, "series:<id>", "library" for new books, or "fonts". */
   markDirty(key: string): void;
   noteDiskChange(bookId: string): Promise<void>;
   noteSeriesDiskChange(seriesId: string): Promise<void>;
+  /** Uploads what changed here, for at most that many milliseconds. */
+  exitSync(timeout?: number): Promise<void>;
+
+  beforeOpen(bookId: string, title?: string): Promise<{ elsewhere: OpenElsewhereInfo | null }>;
+  bookClosed(bookId: string): CloudStatus;
   noteDeleted(bookId: string): Promise<void>;
   noteSeriesDeleted(seriesId: string): Promise<void>;
-  offlineChanged(): void;
-  turnOff(): Promise<CloudStatus>;
-  /** Uploads what changed here, for at most that many milliseconds. */
-  exitSync(timeout: number): Promise<void>;
+  conflicts(): Promise<SyncConflictDetails[]>;
+  resolve(id: string, choice: 'local' | 'remote' | 'both'): Promise<CloudStatus>;
 }
 
 /** How long the last upload of a bookshelf may take before it is left or the program ends. */

@@ -1,4 +1,7 @@
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { recordOf, textOf } from '../../shared/book/values.ts';
+import { exists, move, readWhole } from '../disk.ts';
 import { pathKey, userData } from '../settings/paths.ts';
 import { sha1 } from '../sha1.ts';
 
@@ -7,3 +10,24 @@ export const shelfStateDir = (shelf: string): string => {
   const digest = sha1(pathKey(shelf));
   return join(userData(), 'bookshelves', digest.slice(0, 16));
 };
+
+/** Brings the state that older versions kept for one bookshelf alone to that bookshelf's folder. */
+export async function moveOldSyncState(openShelf: string): Promise<void> {
+  const [old, oldBases] = [join(userData(), 'cloud-sync.json'), join(userData(), 'cloud-base')];
+  const text = await readWhole(old, 'utf8').catch(() => '');
+  const root = rootIn(text);
+  if (root === undefined) return;
+  const folder = shelfStateDir(root || openShelf);
+  if (await exists(join(folder, 'cloud-sync.json'))) return;
+  await mkdir(folder, { recursive: true });
+  await move(old, join(folder, 'cloud-sync.json'));
+  await move(oldBases, join(folder, 'cloud-base')).catch(() => {}); // there may be none
+}
+
+function rootIn(text: string): string | undefined {
+  try {
+    return textOf(recordOf(JSON.parse(text)).root);
+  } catch {
+    return undefined;
+  }
+}

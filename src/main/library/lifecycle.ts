@@ -182,11 +182,17 @@ export async function _restoreBook(shelf: Bookshelf, token: QueueToken, id: stri
   await _tellCast(shelf, token, id, oldTitle, title);
 }
 
-export async function _deleteBook(shelf: Bookshelf, token: QueueToken, id: string): Promise<void> {
+/** Where its drive has no recycle bin, the writer may be asked, but for a deletion that comes from another computer. */
+export async function _deleteBook(
+  shelf: Bookshelf,
+  token: QueueToken,
+  id: string,
+  { mayAsk = true }: { mayAsk?: boolean } = {},
+): Promise<void> {
   const { dir } = await _locate(shelf, token, id);
   await unwatched(shelf, async () => {
     try {
-      await recycle(shelf, dir, true);
+      await recycle(shelf, dir, mayAsk);
     } catch (error) {
       throw new LibraryError('IO', `Could not move the book to the Recycle Bin: ${messageOf(error)}`);
     }

@@ -13,7 +13,7 @@ import { knownRecords } from './record/knownRecords.ts';
 import { readManifest } from './record/manifest.ts';
 
 /** What a folder is made for under a hidden name. */
-export type Purpose = 'new' | 'clone' | 'copy' | 'move';
+export type Purpose = 'new' | 'clone' | 'copy' | 'move' | 'download';
 
 /** A folder beside the place where it will appear. No hidden folder is ever a book. */
 export const hiddenBeside = (folder: string, purpose: Purpose): string =>
@@ -23,7 +23,7 @@ export const hiddenBeside = (folder: string, purpose: Purpose): string =>
  * The names of such folders which hold nothing of their own. One that was made for a move is all that there is of a book
  * when a power cut takes back its appearance, but not the removal from the other drive.
  */
-export const DISPENSABLE_RE = /^\..+\.(?:new|clone|copy)-\d+$/;
+export const DISPENSABLE_RE = /^\..+\.(?:new|clone|copy|download)-\d+$/;
 
 export const removeFolder = (folder: string): Promise<void> =>
   retry(() => rm(folder, { recursive: true, force: true })).catch((error) =>

@@ -64,6 +64,24 @@ export class SettingsStores {
     return this.#protection !== undefined;
   }
 
+  /** Seals a secret for this account, as base64; null where nothing here can. */
+  protect(text: string): string | null {
+    try {
+      return this.#protection?.protect(text).toString('base64') ?? null;
+    } catch {
+      return null;
+    }
+  }
+
+  /** Opens such a secret. Empty for one that was sealed elsewhere. */
+  unprotect(sealed: string): string {
+    try {
+      return (sealed && this.#protection?.open(Buffer.from(sealed, 'base64'))) || '';
+    } catch {
+      return '';
+    }
+  }
+
   /** The bookshelf that opens at the next start. */
   get bookshelf(): string {
     return this.#computer.bookshelf;

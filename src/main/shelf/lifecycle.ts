@@ -58,7 +58,11 @@ export const applyFonts = ({ settings }: Pick<Program, 'settings'>): void =>
 /** Starts the watcher and cloud sync. The program goes on without what does not start. */
 export async function resumeShelf(program: Program): Promise<void> {
   await program.watcher.start().catch((error) => console.error('[watcher]', messageOf(error)));
-  program.cloud = program.makeCloud?.();
+  program.cloudMade = startCloud(program).catch((error) => console.error('[cloud] start', messageOf(error)));
+}
+
+async function startCloud(program: Program): Promise<void> {
+  program.cloud = await program.makeCloud?.();
   program.cloud?.start().catch((error) => console.error('[cloud] start', messageOf(error)));
 }
 
@@ -71,6 +75,7 @@ export async function leaveShelf(program: Program): Promise<void> {
   program.desktop.cancelDialogs(); // a change that waits for one would hold up the others
   await Promise.allSettled(program.writing);
   await program.library.ownTexts.keepAll();
+  await program.cloudMade;
   const { cloud } = program;
   program.cloud = undefined; // from here on no request reaches it
   if (isActive(cloud)) await cloud.exitSync(EXIT_SYNC_MS).catch(() => {});

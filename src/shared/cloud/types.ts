@@ -61,6 +61,17 @@ export interface CloudSecrets {
   remember?: boolean;
 }
 
+/** One of two versions of a text. */
+export interface ConflictVersion {
+  /** Empty when it could not be read or fetched: `missing` says why, and stands in its place. */
+  text: string;
+  missing?: string;
+  /** ISO text, or empty. */
+  modified: string;
+  words: number;
+}
+
+/** A text that two computers changed. It waits until the writer has chosen. */
 export interface SyncConflictDetails {
   id: string;
   bookId?: string;
@@ -68,8 +79,8 @@ export interface SyncConflictDetails {
   kind: 'chapter' | 'character' | 'notes';
   bookTitle: string;
   chapterTitle: string;
-  local: { text: string; modified: string; words: number };
-  remote: { text: string; modified: string; device: string; words: number };
+  local: ConflictVersion;
+  remote: ConflictVersion & { device: string };
 }
 
 /** Another computer has the book open. */

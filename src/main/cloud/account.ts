@@ -1,0 +1,219 @@
+import { textOf } from '../../shared/book/values.ts';
+import type { CloudSecrets, CloudStatus, KeyMode } from '../../shared/cloud/types.ts';
+import { codeOf } from '../libraryError.ts';
+import {
+  createKeyFile,
+  type KeyFile,
+  MIN_PASSWORD,
+  openWithPassword,
+  openWithRecoveryKey,
+  parseKeyFile,
+  rewrapPassword,
+  rewrapRecovery,
+} from './crypto/index.ts';
+import type { DriveFile } from './drive.ts';
+import type { Engine } from './engine.ts';
+import { KEYS, listLibrary } from './library/records.ts';
+import { otherShelfWith } from './otherShelf.ts';
+import { sync } from './pass/sync.ts';
+import { SyncError } from './syncError.ts';
+import { scheduleFullSyncs, stopTimers } from './timers.ts';
+
+const requireSignIn = ({ refreshToken }: Engine) => {
+  if (!refreshToken) throw new SyncError('SIGNED_OUT', 'Sign in to Google Drive first.');
+};
+const requireLength = (password: string, what: string) => {
+  if (password.length < MIN_PASSWORD)
+    throw new SyncError('SHORT', `${what} needs at least ${MIN_PASSWORD} characters.`);
+};
+
+interface StoredKeys {
+  file: DriveFile;
+  keyFile: KeyFile;
+}
+
+/** The library's key file; null when there is no library in this Drive. */
+async function readKeyFile(engine: Engine): Promise<StoredKeys | null> {
+  const file = (await listLibrary(engine)).find(({ name }) => name === KEYS);
+  return file ? { file, keyFile: parseKeyFile(Buffer.from(await engine.drive.download(file.id)).toString()) } : null;
+}
+
+async function requireKeyFile(engine: Engine, message: string): Promise<StoredKeys> {
+  const keys = await readKeyFile(engine);
+  if (!keys) throw new SyncError('MISSING', message);
+  return keys;
+}
+const GONE = 'Your cloud library is no longer in Google Drive.';
+
+const bytesOf = (keyFile: KeyFile) => Buffer.from(JSON.stringify(keyFile, null, 1));
+
+const openKeyFile = async (keyFile: KeyFile, { password = '', recoveryKey = '' }: CloudSecrets): Promise<Buffer> =>
+  recoveryKey ? openWithRecoveryKey(keyFile, recoveryKey) : openWithPassword(keyFile, password);
+
+/** Puts an unlocked key to use, and keeps it under the system's protection when the writer wants that. */
+function takeDataKey(engine: Engine, dataKey: Uint8Array, remember: boolean): void {
+  const { settings, deps } = engine;
+  engine.unlock(dataKey);
+  settings.dataKey = (remember && deps.protect(Buffer.from(dataKey).toString('base64'))) || '';
+  settings.keyMode = settings.dataKey ? 'remember' : 'ask';
+}
+
+/** Signs in with the writer's browser. Nothing is turned on by it. */
+export async function signIn(engine: Engine): Promise<{ email: string; existing: boolean }> {
+  const { deps, settings } = engine;
+  if (deps.isPaused()) throw new SyncError('PAUSED', 'Cloud sync is turned off in Settings → Offline mode.');
+  if (!engine.running) await engine.load({ again: true });
+  const { refreshToken, ...access } = await engine.auth.signIn();
+  engine.refreshToken = refreshToken;
+  engine.access = access;
+  settings.token = deps.protect(refreshToken) ?? '';
+  settings.email = await engine.drive.about().then(
+    ({ email }) => email,
+    () => '',
+  );
+  await deps.saveSettings();
+  return { email: settings.email, existing: (await readKeyFile(engine)) !== null };
+}
+
+/** Makes the cloud library. Its recovery key is shown once, before anything syncs. */
+export async function create(
+  engine: Engine,
+  { password = '', remember }: CloudSecrets,
+): Promise<{ recoveryKey: string }> {
+  requireLength(password, 'The password');
+  requireSignIn(engine);
+  const taken = () =>
+    new SyncError('EXISTS', 'Your Google Drive already has a Marrowleaf cloud library. Enter its password instead.');
+  if (await readKeyFile(engine)) throw taken();
+  const { keyFile, dataKey, recoveryKey } = await createKeyFile(password);
+  const made = await engine.drive.create(KEYS, bytesOf(keyFile), { t: 'k' }, { once: true }).catch((error) => {
+    throw codeOf(error) === 'EXISTS' ? taken() : error;
+  });
+  // Another computer may have made one at the same moment: the first in order counts.
+  const counting = (await listLibrary(engine)).find(({ name }) => name === KEYS);
+  if (counting && counting.id < made.id) {
+    await engine.drive.remove(made.id);
+    throw taken();
+  }
+  takeDataKey(engine, dataKey, remember === true);
+  await enter(engine, keyFile, made);
+  return { recoveryKey };
+}
+
+/** Has this bookshelf sync with a library from now on. What is known of another one is forgotten. */
+async function enter(engine: Engine, { libraryId }: KeyFile, file: DriveFile): Promise<void> {
+  const { settings, deps } = engine;
+  await engine.load();
+  if (settings.libraryId !== libraryId || engine.state.libraryId !== libraryId) await engine.resetLibrary(libraryId);
+  // A list that comes late must not make the library look gone.
+  engine.state.records.set(KEYS, { id: file.id, version: file.version, payload: { libraryId } });
+  settings.libraryId = libraryId;
+  settings.enabled = true;
+  await deps.saveSettings();
+  engine.setPhase('ok');
+}
+
+/** Begins to sync: once the writer has kept the recovery key, or has unlocked the library. */
+export function begin(engine: Engine): Promise<CloudStatus> {
+  scheduleFullSyncs(engine);
+  return sync(engine);
+}
+
+/** Syncs with the library that another computer has made. */
+export async function join(engine: Engine, secrets: CloudSecrets): Promise<CloudStatus> {
+  requireSignIn(engine);
+  const { file, keyFile } = await requireKeyFile(
+    engine,
+    'There is no Marrowleaf cloud library in this Google Drive yet.',
+  );
+  const other = await otherShelfWith(engine, keyFile.libraryId);
+  if (other)
+    throw new SyncError(
+      'OTHER_SHELF',
+      `This Google account's cloud library is already synced with the bookshelf ${other} on this computer, and a Google account holds one cloud library. Use another Google account for this bookshelf, or first turn off cloud sync for the other bookshelf (open it with Change… on the bookshelf).`,
+    );
+  return unlockWith(engine, file, keyFile, secrets);
+}
+
+/** Opens the library again after a start, where its key is not kept on this computer. */
+export async function unlock(engine: Engine, secrets: CloudSecrets): Promise<CloudStatus> {
+  const { file, keyFile } = await requireKeyFile(engine, GONE);
+  return unlockWith(engine, file, keyFile, secrets);
+}
+
+async function unlockWith(engine: Engine, file: DriveFile, keyFile: KeyFile, secrets: CloudSecrets) {
+  const dataKey = await openKeyFile(keyFile, secrets);
+  await engine.withoutPass(async () => {
+    takeDataKey(engine, dataKey, secrets.remember === true);
+    await enter(engine, keyFile, file);
+  });
+  return begin(engine);
+}
+
+export async function changePassword(
+  engine: Engine,
+  { next = '', ...secrets }: CloudSecrets & { next?: string },
+): Promise<CloudStatus> {
+  requireLength(next, 'The new password');
+  const { file, keyFile } = await requireKeyFile(engine, GONE);
+  const dataKey = await openKeyFile(keyFile, secrets);
+  await engine.drive.update(file.id, bytesOf(await rewrapPassword(keyFile, dataKey, next)));
+  if (!engine.keys) {
+    takeDataKey(engine, dataKey, engine.settings.keyMode !== 'ask');
+    await engine.deps.saveSettings();
+  }
+  return engine.status();
+}
+
+/** Makes a new recovery key; the old one opens nothing any more. */
+export async function newRecoveryKey(
+  engine: Engine,
+  { password = '' }: CloudSecrets,
+): Promise<{ recoveryKey: string }> {
+  const { file, keyFile } = await requireKeyFile(engine, GONE);
+  const changed = rewrapRecovery(keyFile, await openWithPassword(keyFile, password));
+  await engine.drive.update(file.id, bytesOf(changed.keyFile));
+  return { recoveryKey: changed.recoveryKey };
+}
+
+export async function setKeyMode(engine: Engine, mode: KeyMode): Promise<CloudStatus> {
+  const { settings, dataKey, deps } = engine;
+  if (mode === 'remember') {
+    if (!dataKey) throw new SyncError('LOCKED', 'Unlock cloud sync with your password first.');
+    takeDataKey(engine, dataKey, true);
+  } else {
+    settings.keyMode = 'ask';
+    settings.dataKey = '';
+  }
+  await deps.saveSettings();
+  engine.tellState();
+  return engine.status();
+}
+
+export async function setDeviceName(engine: Engine, name: string): Promise<CloudStatus> {
+  engine.settings.deviceName = textOf(name).trim().slice(0, 60);
+  await engine.deps.saveSettings();
+  return engine.status();
+}
+
+/** Stops syncing here. The books stay, and so does the cloud library. */
+export const turnOff = (engine: Engine): Promise<CloudStatus> => engine.withoutPass(() => leave(engine));
+
+async function leave(engine: Engine): Promise<CloudStatus> {
+  stopTimers(engine);
+  engine.dirty.clear();
+  Object.assign(engine.settings, { enabled: false, token: '', dataKey: '', email: '', libraryId: '' });
+  engine.lock();
+  if (engine.isLoaded) await engine.resetLibrary('').catch(() => {});
+  engine.setPhase('off');
+  await engine.deps.saveSettings();
+  return engine.status();
+}
+
+/** Deletes the cloud library. Books stay on every computer. */
+export const deleteCloudCopy = (engine: Engine): Promise<CloudStatus> =>
+  engine.withoutPass(async () => {
+    requireSignIn(engine);
+    for (const { id } of await engine.drive.list()) await engine.drive.remove(id);
+    return leave(engine);
+  });

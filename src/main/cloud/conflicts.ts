@@ -1,0 +1,183 @@
+import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { mdWordCount } from '../../shared/book/markdown/index.ts';
+import { allChapters, computeLabels } from '../../shared/book/structure/index.ts';
+import type { Manifest } from '../../shared/book/types.ts';
+import { textOf } from '../../shared/book/values.ts';
+import { isSetFile, setFileTitle } from '../../shared/characters/set.ts';
+import type { SetScope } from '../../shared/characters/types.ts';
+import type { CloudStatus, ConflictVersion, SyncConflictDetails } from '../../shared/cloud/types.ts';
+import { readIfThere } from '../disk.ts';
+import { refusalOf } from '../fileRefusal.ts';
+import { listedName } from '../library/paths.ts';
+import { codeOf, messageOf } from '../libraryError.ts';
+import { type DecodeOptions, decodeText } from '../textFile/index.ts';
+import type { Engine } from './engine.ts';
+import { placeOf } from './files/paths.ts';
+import { tellBookChanges, tellSeriesChanges } from './folders/events.ts';
+import { writeText } from './folders/localWrites.ts';
+import { seriesKey } from './folders/target.ts';
+import { getBlob } from './library/blobs.ts';
+import { listLibrary, namesOf } from './library/records.ts';
+import type { SyncConflict } from './state/syncState.ts';
+import { SyncError } from './syncError.ts';
+import { syncUnasked } from './timers.ts';
+
+const scopeOf = ({ bookId, seriesId }: SyncConflict): SetScope =>
+  seriesId === undefined ? { kind: 'book', id: bookId! } : { kind: 'series', id: seriesId };
+
+/** Where a conflict's file is. A folder that is gone fails with "NOT_FOUND". */
+interface Place {
+  dir: string;
+  name: string;
+  decode?: DecodeOptions;
+}
+
+const placeOfConflict = (engine: Engine, conflict: SyncConflict): Promise<Place> =>
+  engine.deps.library.characters.resolve(scopeOf(conflict));
+
+/** The text in the cloud, once it is seen to be the one that was found in conflict. */
+async function remoteText(engine: Engine, { remoteHash, seriesId }: SyncConflict): Promise<Buffer> {
+  if (!engine.keys) throw new SyncError('LOCKED', 'Unlock cloud sync with your password first.');
+  engine.listing ??= {
+    ids: new Map([...namesOf(await listLibrary(engine))].map(([name, { id }]) => [name, id])),
+    damaged: new Set(),
+  };
+  return getBlob(engine, remoteHash, seriesId === undefined ? 'o' : 'c');
+}
+
+/** Every text that waits for the writer's choice, with both versions. */
+export async function conflicts(engine: Engine): Promise<SyncConflictDetails[]> {
+  await engine.load();
+  const found: SyncConflictDetails[] = [];
+  for (const conflict of engine.state.conflicts) {
+    const details = await detailsOf(engine, conflict).catch((error) => {
+      // What cannot be read now stays. What is gone is found again, should it come back.
+      if (codeOf(error) === 'NOT_FOUND') drop(engine, conflict);
+      return null;
+    });
+    if (details) found.push(details);
+  }
+  return found;
+}
+
+function drop({ state }: Engine, { id }: SyncConflict): void {
+  state.conflicts = state.conflicts.filter((conflict) => conflict.id !== id);
+}
+
+async function detailsOf(engine: Engine, conflict: SyncConflict): Promise<SyncConflictDetails> {
+  const { id, bookId, seriesId, rel, device, remoteTime } = conflict;
+  const { dir, name, decode } = await placeOfConflict(engine, conflict);
+  const file = join(dir, rel);
+  const local = await versionOf(() => readIfThere(file), decode, 'This file is no longer on this computer.');
+  const remote = await versionOf(() => remoteText(engine, conflict), decode);
+  const modified = await stat(file).then(
+    ({ mtime }) => mtime.toISOString(),
+    () => '',
+  );
+  const m = bookId === undefined ? null : await engine.deps.library.readManifest(dir);
+  return {
+    id,
+    ...(seriesId === undefined ? { bookId } : { seriesId }),
+    ...titleOf(m, rel, local.text || remote.text),
+    bookTitle: name,
+    local: { ...local, modified },
+    remote: { ...remote, modified: remoteTime, device },
+  };
+}
+
+/** A version as it is shown. In the place of one that cannot be had stands why. */
+async function versionOf(
+  read: () => Promise<Buffer | null>,
+  decode: DecodeOptions | undefined,
+  gone = '',
+): Promise<Omit<ConflictVersion, 'modified'>> {
+  try {
+    const bytes = await read();
+    if (!bytes) return { text: '', missing: gone, words: 0 };
+    const { text } = decodeText(bytes, decode);
+    return { text, words: mdWordCount(text) };
+  } catch (error) {
+    return { text: '', missing: refusalOf(error) ?? messageOf(error), words: 0 };
+  }
+}
+
+function titleOf(m: Manifest | null, rel: string, text: string): Pick<SyncConflictDetails, 'kind' | 'chapterTitle'> {
+  if (isSetFile(rel)) {
+    const { kind, title } = setFileTitle(rel, text);
+    return { kind, chapterTitle: title };
+  }
+  const chapter = m && chapterAt(m, rel);
+  const heading = chapter && (computeLabels(m, m).get(chapter.id)?.heading || textOf(chapter.title));
+  return { kind: 'chapter', chapterTitle: heading || rel };
+}
+
+const placeIn = (m: Manifest, rel: string) =>
+  allChapters(m).find(({ chapter }) => listedName(chapter.file) === listedName(rel));
+const chapterAt = (m: Manifest, rel: string) => placeIn(m, rel)?.chapter;
+
+export type Choice = 'local' | 'remote' | 'both';
+
+/** Does with a conflict what the writer chose. */
+export async function resolveConflict(engine: Engine, id: string, choice: Choice): Promise<CloudStatus> {
+  await engine.load();
+  // A pass over that very book would put back what it found before.
+  while (engine.running) await engine.running;
+  const conflict = engine.state.conflicts.find((one) => one.id === id);
+  if (!conflict) return engine.status();
+  const { bookId, seriesId, rel, remoteHash } = conflict;
+  const place = await placeOfConflict(engine, conflict);
+  if (choice === 'remote') await takeRemote(engine, conflict, place);
+  if (choice === 'both') await keepBoth(engine, conflict, place);
+
+  // The cloud's version counts as seen: what is here now goes up with the next pass.
+  const known = seriesId === undefined ? engine.state.books.get(bookId!) : engine.state.series.get(seriesId);
+  if (known) known.base = { ...known.base, [rel]: remoteHash };
+  if (known && choice === 'remote') known.arrived = { ...known.arrived, [rel]: remoteHash };
+  drop(engine, conflict);
+  await engine.save();
+  syncUnasked(engine, seriesId === undefined ? bookId : seriesKey(seriesId));
+  return engine.status();
+}
+
+async function takeRemote(engine: Engine, conflict: SyncConflict, { dir }: Place): Promise<void> {
+  const { bookId, seriesId, rel } = conflict;
+  const bytes = await remoteText(engine, conflict);
+  const { library } = engine.deps;
+  await library.serial(async () => {
+    const path = placeOf(dir, rel)!;
+    await writeText(library, dir, rel, await readIfThere(path), bytes);
+  });
+  if (seriesId === undefined) tellBookChanges(engine.deps, bookId!, dir, [rel]);
+  else tellSeriesChanges(engine.deps, seriesId, [rel]);
+}
+
+/** Puts the other computer's version beside the one here. */
+async function keepBoth(engine: Engine, conflict: SyncConflict, { decode }: Place): Promise<void> {
+  const { library, send } = engine.deps;
+  const { bookId, rel, device, remoteTime } = conflict;
+  const { text } = decodeText(await remoteText(engine, conflict), decode);
+  const time = new Date(remoteTime);
+  const date = Number.isNaN(time.getTime())
+    ? ''
+    : `, ${time.toLocaleDateString('en-US', { month: 'short', day: 'numeric' })}`;
+  const from = `from ${device}${date}`;
+  if (isSetFile(rel)) {
+    const scope = scopeOf(conflict);
+    const file = await library.characters.keepOtherVersion(scope, rel, text, from);
+    send('characters:changed', { scope, files: [file] });
+    return;
+  }
+  const { dir } = await library.locate(bookId!);
+  const found = placeIn(await library.readManifest(dir), rel);
+  await library.structureOp(bookId!, {
+    type: 'add',
+    kind: 'chapter',
+    section: found?.section ?? 'body',
+    ...(found && { anchorId: found.chapter.id, where: 'after' }),
+    title: `${found ? textOf(found.chapter.title) : 'Chapter'} (${from})`,
+    md: text,
+  });
+  send('book:changed', { bookId: bookId!, type: 'manifest' });
+  send('library:changed', {});
+}

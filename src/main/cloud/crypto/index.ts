@@ -1,0 +1,23 @@
+/**
+ * What leaves this computer, and who can read it: the library's key file, sealed files and their names. Published
+ * standards throughout, so that the writer's books can be opened without this program.
+ */
+export { sha256 } from './hash.ts';
+export {
+  createKeyFile,
+  deriveKey,
+  type KeyFile,
+  MIN_PASSWORD,
+  openWithPassword,
+  openWithRecoveryKey,
+  parseKeyFile,
+  rewrapPassword,
+  rewrapRecovery,
+  SCRYPT,
+  type ScryptCost,
+  unwrap,
+  type Wrap,
+  wrap,
+} from './keyFile.ts';
+export { newRecoveryKey, parseRecoveryKey, recoveryKeyKey } from './recoveryKey.ts';
+export { cloudName, type FileKeys, fileKeys, seal, unseal } from './sealedFile.ts';

@@ -1,0 +1,308 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { listOf, recordOf, textOf } from '../../shared/book/values.ts';
+import { APP_NAME } from '../../shared/brand.ts';
+import { reasonOf } from '../disk.ts';
+import { LibraryError } from '../libraryError.ts';
+import { type HttpAnswer, type HttpClient, type HttpRequest, textOfAnswer } from './http.ts';
+
+export const DRIVE_ENDPOINTS = {
+  api: 'https://www.googleapis.com/drive/v3',
+  upload: 'https://www.googleapis.com/upload/drive/v3',
+};
+
+const FILE_FIELDS = 'id,name,version,modifiedTime,size,appProperties';
+/** The largest content that goes in one request. */
+export const SIMPLE_LIMIT = 5 * 2 ** 20;
+const BYTES = 'application/octet-stream';
+const JSON_TEXT = 'application/json; charset=UTF-8';
+
+/** One file of the program's own folder in the writer's Drive. */
+export interface DriveFile {
+  id: string;
+  name: string;
+  /** Another one after each change; compared as text. */
+  version: string;
+  modifiedTime: string;
+  size: string;
+  appProperties?: Record<string, string>;
+}
+
+export class DriveError extends LibraryError {
+  declare readonly status: number;
+
+  constructor(code: string, message: string, status = 0) {
+    super(code, message, { status });
+  }
+}
+
+export interface DriveOptions {
+  /** With `force`, a fresh one from Google. */
+  getToken(force: boolean): Promise<string>;
+  endpoints?: typeof DRIVE_ENDPOINTS;
+  timeoutMs?: number;
+  http: HttpClient;
+  wait?(ms: number): Promise<unknown>;
+  log?(line: string): void;
+  /** Ends requests that are under way: they fail with its reason. */
+  signal?(): AbortSignal | undefined;
+  /** Google wants fewer requests. */
+  onRateLimit?(): void;
+}
+
+export interface Account {
+  email: string;
+  name: string;
+  /** In bytes; 0 for none. */
+  limit: number;
+  usage: number;
+}
+
+interface Sending extends HttpRequest {
+  /** The answer's body is left to whoever asked. */
+  raw?: boolean;
+  /** Asked before the request is sent again though it may have taken effect. What it finds is the answer. */
+  settled?(): Promise<DriveFile | undefined>;
+}
+
+/** An answer that is no refusal: unread, or with its record. */
+type Received = HttpAnswer | Record<string, unknown>;
+
+export type DriveClient = ReturnType<typeof createDrive>;
+
+/** A client for the program's own folder in the writer's Drive. It keeps nothing between two requests. */
+export function createDrive(options: DriveOptions) {
+  const {
+    getToken,
+    endpoints: { api, upload } = DRIVE_ENDPOINTS,
+    timeoutMs = 60_000,
+    http,
+    wait = sleep,
+    log = () => {},
+    signal: stopSignal = () => undefined,
+    onRateLimit = () => {},
+  } = options;
+
+  const limitFor = (body: HttpRequest['body'], raw: boolean) =>
+    raw && !body ? 5 * timeoutMs : timeoutMs + Math.round((body ? Buffer.byteLength(body) : 0) / 50);
+
+  /** Sends a request until it has an answer that counts. */
+  async function request(address: string, { raw = false, settled, ...sent }: Sending): Promise<Received> {
+    const what = nameOf(address, sent);
+    let isForced = false;
+    for (let attempt = 0; ; attempt++) {
+      const token = await getToken(isForced);
+      const limit = limitFor(sent.body, raw);
+      const stop = stopSignal();
+      const timeout = AbortSignal.timeout(limit);
+      const signal = stop ? AbortSignal.any([timeout, stop]) : timeout;
+      const headers = { ...sent.headers, Authorization: `Bearer ${token}` };
+      const start = performance.now();
+      let answer: HttpAnswer;
+      let text = '';
+      try {
+        answer = await http(address, { ...sent, headers, signal });
+        const took = Math.round((performance.now() - start) / 1000);
+        if (took > 15) log(`${what}: slow answer (${took} s, HTTP ${answer.status})`);
+        if (!raw || answer.status >= 400) text = await textOfAnswer(answer);
+      } catch (error) {
+        stop?.throwIfAborted();
+        const isLate = timeout.aborted;
+        const reason = isLate ? `no answer within ${Math.round(limit / 1000)} s` : `failed (${reasonOf(error)})`;
+        log(`${what}: ${reason}${attempt === 0 ? ', trying again' : ''}`);
+        if (attempt > 0) throw isLate ? silent(limit) : unreachable(error);
+        await wait(800);
+        const made = await settled?.();
+        if (made) return { ...made };
+        continue;
+      }
+      const { status } = answer;
+      if (status < 300) return raw ? answer : text ? recordOf(JSON.parse(text)) : {};
+      log(`${what}: HTTP ${status}`);
+      if (status === 401 && !isForced) {
+        isForced = true;
+        continue;
+      }
+      const { reason, message } = reasonIn(text);
+      const isLimit = status === 429 || (status === 403 && /rateLimit/i.test(reason));
+      if (isLimit) onRateLimit();
+      const mayPass = isLimit || [500, 502, 503, 504].includes(status);
+      if (!mayPass || attempt >= 3) throw refused(status, reason, message, text);
+      await wait(1000 * 2 ** attempt);
+      const made = isLimit ? undefined : await settled?.();
+      if (made) return { ...made };
+    }
+  }
+
+  const ask = (address: string, sent: Sending = {}) => request(address, sent) as Promise<Record<string, unknown>>;
+  const askFile = async (address: string, sent: Sending = {}) => (await ask(address, sent)) as unknown as DriveFile;
+  const askRaw = (address: string, sent: Sending = {}) =>
+    request(address, { ...sent, raw: true }) as Promise<HttpAnswer>;
+
+  const fileAddress = (base: string, id: string, query: Record<string, string> = {}) =>
+    `${base}/files${id && `/${encodeURIComponent(id)}`}?${new URLSearchParams(query)}`;
+
+  async function sendLarge(method: 'POST' | 'PATCH', id: string, metadata: object, content: Uint8Array) {
+    const start = fileAddress(upload, id, { uploadType: 'resumable', fields: FILE_FIELDS });
+    const headers = {
+      'Content-Type': JSON_TEXT,
+      'X-Upload-Content-Type': BYTES,
+      'X-Upload-Content-Length': String(content.length),
+    };
+    const answer = await askRaw(start, { method, headers, body: JSON.stringify(metadata) });
+    await answer.arrayBuffer();
+    const place = answer.headers.get('Location') ?? '';
+    // The sign-in goes along with the content, so it goes nowhere else.
+    if (URL.parse(place)?.origin !== new URL(upload).origin)
+      throw new DriveError('HTTP', 'Google Drive did not start the upload.');
+    return askFile(place, { method: 'PUT', headers: { 'Content-Type': BYTES }, body: content });
+  }
+
+  /** Every file of the folder. */
+  async function list(): Promise<DriveFile[]> {
+    const found: DriveFile[] = [];
+    for (let pageToken = ''; ; ) {
+      const page = await ask(
+        fileAddress(api, '', {
+          spaces: 'appDataFolder',
+          q: 'trashed = false',
+          pageSize: '1000',
+          fields: `nextPageToken,files(${FILE_FIELDS})`,
+          ...(pageToken && { pageToken }),
+        }),
+      );
+      for (const file of listOf(page.files)) found.push(file as DriveFile);
+      pageToken = textOf(page.nextPageToken);
+      if (!pageToken) return found;
+    }
+  }
+
+  const meta = (id: string): Promise<DriveFile> => askFile(fileAddress(api, id, { fields: FILE_FIELDS }));
+
+  async function download(id: string): Promise<Uint8Array<ArrayBuffer>> {
+    const answer = await askRaw(fileAddress(api, id, { alt: 'media' }));
+    try {
+      return new Uint8Array(await answer.arrayBuffer());
+    } catch (error) {
+      stopSignal()?.throwIfAborted();
+      log(`download: stopped (${reasonOf(error)})`);
+      throw new DriveError(
+        'OFFLINE',
+        `A download from Google Drive stopped before it finished. Check your internet connection; ${APP_NAME} will try again.`,
+      );
+    }
+  }
+
+  /**
+   * Drive takes several files of one name. `once` is for a file that must not be there twice: when an answer got lost, it
+   * is looked for before it is sent again, and another one in its place fails with "EXISTS".
+   */
+  async function create(
+    name: string,
+    content: Uint8Array,
+    appProperties: Record<string, string> = {},
+    { once = false } = {},
+  ): Promise<DriveFile> {
+    const metadata = { name, parents: ['appDataFolder'], appProperties };
+    if (content.length > SIMPLE_LIMIT) return sendLarge('POST', '', metadata, content);
+    const settled = async () => {
+      const there = (await list()).filter((file) => file.name === name);
+      for (const file of there) if (Buffer.from(await download(file.id)).equals(content)) return file;
+      if (there.length) throw new DriveError('EXISTS', 'Another computer has just made this file.');
+      return undefined;
+    };
+    return askFile(fileAddress(upload, '', { uploadType: 'multipart', fields: FILE_FIELDS }), {
+      method: 'POST',
+      ...multipart(metadata, content),
+      ...(once && { settled }),
+    });
+  }
+
+  const update = (id: string, content: Uint8Array): Promise<DriveFile> =>
+    content.length > SIMPLE_LIMIT
+      ? sendLarge('PATCH', id, {}, content)
+      : askFile(fileAddress(upload, id, { uploadType: 'media', fields: FILE_FIELDS }), {
+          method: 'PATCH',
+          headers: { 'Content-Type': BYTES },
+          body: content,
+        });
+
+  /** What is gone already was removed. */
+  const remove = (id: string): Promise<void> =>
+    ask(`${api}/files/${encodeURIComponent(id)}`, { method: 'DELETE' }).then(
+      () => {},
+      (error) => {
+        if (!isGone(error)) throw error;
+      },
+    );
+
+  async function about(): Promise<Account> {
+    const fields = 'user(emailAddress,displayName),storageQuota(limit,usage)';
+    const { user, storageQuota } = await ask(`${api}/about?${new URLSearchParams({ fields })}`);
+    const [{ emailAddress, displayName }, { limit, usage }] = [recordOf(user), recordOf(storageQuota)];
+    return {
+      email: textOf(emailAddress),
+      name: textOf(displayName),
+      limit: Number(limit) || 0,
+      usage: Number(usage) || 0,
+    };
+  }
+
+  return { list, meta, download, create, update, remove, about };
+}
+
+/** Whether a failure says that the file is not in Drive. */
+export const isGone = (error: unknown): boolean => error instanceof DriveError && error.code === 'NOT_FOUND';
+
+/** How the log names a request: without the ids of files. */
+function nameOf(address: string, { method = 'GET', body }: HttpRequest): string {
+  const path = new URL(address).pathname.replace(/\/files\/.+/, '/files/…');
+  const size = body ? Buffer.byteLength(body) : 0;
+  return `${method} ${path}${size > 4096 ? ` (${Math.round(size / 1024)} KB)` : ''}`;
+}
+
+function multipart(metadata: object, content: Uint8Array): Pick<HttpRequest, 'headers' | 'body'> {
+  const boundary = `marrowleaf${Date.now().toString(36)}${Math.random().toString(36).slice(2)}`;
+  const head = (type: string) => `--${boundary}\r\nContent-Type: ${type}\r\n\r\n`;
+  const body = Buffer.concat([
+    Buffer.from(`${head(JSON_TEXT)}${JSON.stringify(metadata)}\r\n${head(BYTES)}`),
+    content,
+    Buffer.from(`\r\n--${boundary}--`),
+  ]);
+  return { headers: { 'Content-Type': `multipart/related; boundary=${boundary}` }, body };
+}
+
+function reasonIn(refusal: string): { reason: string; message: string } {
+  try {
+    const error = recordOf(recordOf(JSON.parse(refusal)).error);
+    return { reason: textOf(recordOf(listOf(error.errors)[0]).reason), message: textOf(error.message) };
+  } catch {
+    return { reason: '', message: '' };
+  }
+}
+
+const silent = (limit: number) =>
+  new DriveError(
+    'OFFLINE',
+    `Google Drive did not answer within ${Math.round(limit / 1000)} seconds. Check your internet connection; ${APP_NAME} will try again.`,
+  );
+
+const unreachable = (error: unknown) =>
+  new DriveError('OFFLINE', `Google Drive could not be reached (${reasonOf(error)}).`);
+
+function refused(status: number, reason: string, message: string, body: string): DriveError {
+  if (status === 403 && reason === 'storageQuotaExceeded')
+    return new DriveError(
+      'QUOTA',
+      'Your Google Drive is full. Free up space in Google Drive, then sync again.',
+      status,
+    );
+  if (status === 403)
+    return new DriveError(
+      'FORBIDDEN',
+      `Google Drive refused the request (${message || reason || 'HTTP 403'}).`,
+      status,
+    );
+  if (status === 404) return new DriveError('NOT_FOUND', 'That file is no longer in Google Drive.', status);
+  const said = body && `: ${body.slice(0, 160)}`;
+  return new DriveError('HTTP', `Google Drive answered HTTP ${status}${said}.`, status);
+}

@@ -1,0 +1,221 @@
+import type { CloudSettings, CloudState, CloudStatus } from '../../shared/cloud/types.ts';
+import { type FileKeys, fileKeys } from './crypto/index.ts';
+import type { CloudSyncDeps } from './deps.ts';
+import { createDrive, type DriveClient } from './drive.ts';
+import type { Scanner } from './files/scan.ts';
+import { FileThreads } from './files/threads.ts';
+import { type AccessToken, createGoogleAuth, type GoogleAuth } from './googleAuth.ts';
+import { http } from './http.ts';
+import type { Gauge } from './pass/gauge.ts';
+import { openLog, type SyncLog } from './state/syncLog.ts';
+import { loadState, resetState, type SyncState, saveState } from './state/syncState.ts';
+import { paused, SyncError } from './syncError.ts';
+import { Transfers } from './transfers.ts';
+
+/** An access token with less time left is replaced before it is used. */
+const TOKEN_MARGIN = 60_000;
+
+export type Phase = Exclude<CloudState, 'paused' | 'unavailable'>;
+
+/** What the cloud library held when it was last listed, and what was added since. */
+export interface Listing {
+  /** Drive's ids by cloud name. */
+  ids: Map<string, string>;
+  /** Records that came, but could not be opened. */
+  damaged: Set<string>;
+}
+
+/**
+ * The state that the operations of one bookshelf's cloud sync share: the sign-in, the unlocked key, what is known of both
+ * sides, and what the window is shown of it.
+ */
+export class Engine {
+  readonly deps: CloudSyncDeps;
+  readonly auth: GoogleAuth;
+  readonly drive: DriveClient;
+  readonly log: SyncLog;
+  readonly threads = new FileThreads();
+  readonly transfers = new Transfers();
+
+  refreshToken = '';
+  access: AccessToken | undefined;
+  dataKey: Uint8Array | undefined;
+  keys: FileKeys | undefined;
+  #state: SyncState | undefined;
+
+  phase: Phase = 'off';
+  lastError = '';
+  /** What the last full pass said of folders that cannot be read. It stays until the next one. */
+  brokenFolders = '';
+  /** Changed here and waiting: a book's id, "series:<id>", "library" or "fonts". */
+  readonly dirty = new Set<string>();
+  gauge: Gauge | undefined;
+  listing: Listing | undefined;
+  openBook: { bookId: string; title: string } | undefined;
+  /** The Drive id of this computer's presence. */
+  presenceId: string | undefined;
+  /** Second records of one name that other computers wrote. */
+  readonly foreignSpares = new Set<string>();
+
+  /** The pass under way. */
+  running: Promise<unknown> | undefined;
+  /** Passes that were asked for during one, by what they are about. */
+  readonly waiting = new Map<string, Promise<CloudStatus>>();
+  isDisposed = false;
+  /** Begins a full pass again and again. */
+  timer: NodeJS.Timeout | undefined;
+  /** Begins a pass over what changed. */
+  idleTimer: NodeJS.Timeout | undefined;
+  /** While above 0, no pass begins. */
+  #holds = 0;
+  #stop = new AbortController();
+
+  constructor(deps: CloudSyncDeps) {
+    this.deps = deps;
+    const { library, clientId, clientSecret, endpoints, openBrowser, timeoutMs } = deps;
+    const client = deps.http ?? http;
+    this.log = openLog(deps.dataDir, () => ({ root: library.root(), archive: library.archiveRoot() }));
+    this.auth = createGoogleAuth({ clientId, clientSecret, endpoints: endpoints?.auth, openBrowser, http: client });
+    this.drive = createDrive({
+      getToken: (force) => this.#token(force),
+      endpoints: endpoints?.drive,
+      timeoutMs,
+      http: client,
+      log: (line) => this.log(`drive ${line}`),
+      signal: () => this.#stop.signal,
+      onRateLimit: () => this.transfers.slowDown(),
+    });
+  }
+
+  get settings(): CloudSettings {
+    return this.deps.getSettings().cloud;
+  }
+
+  get stateDir(): string {
+    return this.deps.stateDir ?? this.deps.dataDir;
+  }
+
+  get deviceName(): string {
+    return this.settings.deviceName || this.deps.defaultDeviceName;
+  }
+
+  // The sync state
+
+  /** Only a start, a sign-in or a note of a deletion can find it not loaded. */
+  get state(): SyncState {
+    if (!this.#state) throw new SyncError('NOT_READY', 'Cloud sync has not started yet. Try again in a moment.');
+    return this.#state;
+  }
+
+  get isLoaded(): boolean {
+    return this.#state !== undefined;
+  }
+
+  async load({ again = false } = {}): Promise<void> {
+    if (again || !this.#state) this.#state = await loadState(this.stateDir);
+  }
+
+  get scanner(): Scanner {
+    return { threads: this.threads, hashes: this.state.hashes };
+  }
+
+  save = (): Promise<void> => saveState(this.stateDir, this.state);
+
+  /** Forgets all that is known of a cloud library, for another one. */
+  async resetLibrary(libraryId: string): Promise<void> {
+    await this.load();
+    this.listing = undefined;
+    this.presenceId = undefined;
+    const root = this.deps.library.root();
+    this.#state = await resetState(this.stateDir, this.state, { libraryId, root });
+  }
+
+  // Access
+
+  /** Every request to Drive asks for one, and so holds to the Offline mode. */
+  async #token(force: boolean): Promise<string> {
+    if (this.deps.isPaused()) throw paused();
+    if (!this.refreshToken) throw new SyncError('SIGNED_OUT', 'Sign in to Google Drive in Settings → Cloud sync.');
+    const isFresh = this.access && this.access.expiresAt - Date.now() > TOKEN_MARGIN;
+    if (!isFresh || force)
+      this.access = await this.auth.refresh(this.refreshToken).catch((error) => {
+        throw error.code === 'REVOKED' ? new SyncError('SIGNED_OUT', error.message) : error;
+      });
+    return this.access!.accessToken;
+  }
+
+  unlock(dataKey: Uint8Array): void {
+    this.dataKey = new Uint8Array(dataKey);
+    this.keys = fileKeys(dataKey);
+  }
+
+  /** Forgets the sign-in and the key. */
+  lock(): void {
+    this.refreshToken = '';
+    this.access = undefined;
+    this.dataKey = undefined;
+    this.keys = undefined;
+  }
+
+  /** Whether a pass may run. */
+  get isReady(): boolean {
+    const hasAccess = this.refreshToken !== '' && this.keys !== undefined;
+    return !this.isDisposed && !this.#holds && this.settings.enabled && !this.deps.isPaused() && hasAccess;
+  }
+
+  /**
+   * Runs work that no pass may meet. The one under way ends first: what it asks of Drive from now on fails, and whatever it
+   * has done is kept.
+   */
+  async withoutPass<Result>(work: () => Promise<Result>): Promise<Result> {
+    this.#holds++;
+    try {
+      await this.endPass();
+      return await work();
+    } finally {
+      this.#holds--;
+    }
+  }
+
+  async endPass(): Promise<void> {
+    if (!this.running) return;
+    this.#stop.abort(paused());
+    await this.running.catch(() => {});
+    this.#stop = new AbortController();
+  }
+
+  // What the window sees
+
+  setPhase(phase: Phase, error = ''): void {
+    this.phase = phase;
+    this.lastError = error;
+    this.tellState();
+  }
+
+  tellState(): void {
+    this.deps.send('cloud:state', this.status());
+  }
+
+  status(): CloudStatus {
+    const { deps, settings, phase } = this;
+    const state = this.#state;
+    const isPaused = settings.enabled && deps.isPaused();
+    return {
+      configured: deps.clientId !== '',
+      enabled: settings.enabled,
+      state: isPaused ? 'paused' : phase,
+      paused: isPaused,
+      email: settings.email,
+      keyMode: settings.keyMode || 'remember',
+      deviceName: this.deviceName,
+      canRemember: deps.protect('test') !== null,
+      lastSync: state?.lastSync ?? '',
+      error: this.lastError,
+      conflicts: state?.conflicts.length ?? 0,
+      books: state?.books.size ?? 0,
+      pending: this.dirty.size,
+      busy: this.running !== undefined,
+      progress: this.gauge ? { ...this.gauge.progress } : null,
+    };
+  }
+}

@@ -1,0 +1,92 @@
+import { randomUUID } from 'node:crypto';
+import { textOf } from '../../../shared/book/values.ts';
+import { readWhole } from '../../disk.ts';
+import { sha256 } from '../crypto/index.ts';
+import type { Engine } from '../engine.ts';
+import { isMarkdown, MERGED } from '../files/paths.ts';
+import type { Scan } from '../files/scan.ts';
+import { getBlob } from '../library/blobs.ts';
+import type { ListedRecord } from '../library/records.ts';
+import { readBase } from '../state/mergeBases.ts';
+import type { Comparison } from './compare.ts';
+import type { Incoming } from './incoming.ts';
+import { mergeFile, recordIn } from './mergeFile.ts';
+import { nameInLog, pathIn, type SyncTarget } from './target.ts';
+
+/** What becomes of the files that changed on both sides. */
+export interface Settled {
+  merged: Map<string, Incoming>;
+  /** Data files that cannot be read here right now. */
+  skipped: Set<string>;
+  /** Texts, of which the writer chooses. */
+  open: Set<string>;
+}
+
+/** Settles the conflicts of a comparison: its plan takes in what goes up or down. */
+export async function settleConflicts(
+  engine: Engine,
+  target: SyncTarget,
+  record: ListedRecord,
+  scan: Scan,
+  { plan, base, there }: Comparison,
+): Promise<Settled> {
+  const settled: Settled = { merged: new Map(), skipped: new Set(), open: new Set() };
+  for (const rel of plan.conflicts) {
+    const [mine, theirs] = [scan.files.get(rel)!, there.get(rel)!];
+    const takeMine = () => {
+      plan.upload.push(rel);
+      plan.merged[rel] = mine.h;
+    };
+    if (isMarkdown(rel)) {
+      settled.open.add(rel);
+      noteConflict(engine, target, record, rel, mine.h, theirs.h);
+    } else if (MERGED.includes(rel)) {
+      const local = recordIn(await readWhole(pathIn(target, rel)).catch(() => undefined));
+      const remote = recordIn(await getBlob(engine, theirs.h, target.blob));
+      if (!local) {
+        // Merged as an empty one, it would empty that data on every computer.
+        settled.skipped.add(rel);
+        engine.log(`${nameInLog(target)}: ${rel} cannot be read here; not merged this time`);
+      } else if (!remote) {
+        takeMine();
+      } else {
+        const before = recordIn(await readBase(engine.stateDir, target.key, rel, base[rel]));
+        const bytes = mergeFile(rel, before, local, remote);
+        const hash = sha256(bytes);
+        settled.merged.set(rel, { hash, size: bytes.length, bytes: async () => bytes });
+        plan.merged[rel] = hash;
+      }
+    } else if (theirs.t > mine.t) {
+      plan.download.push(rel);
+    } else {
+      takeMine();
+    }
+  }
+  return settled;
+}
+
+/** Notes that two computers changed a text. The writer is asked once for each version from elsewhere. */
+function noteConflict(
+  { state }: Engine,
+  { owner, key }: SyncTarget,
+  { payload }: ListedRecord,
+  rel: string,
+  localHash: string,
+  remoteHash: string,
+): void {
+  const isThis = (conflict: (typeof state.conflicts)[number]) => conflict[owner] === key && conflict.rel === rel;
+  if (state.conflicts.some((conflict) => isThis(conflict) && conflict.remoteHash === remoteHash)) return;
+  state.conflicts = [
+    ...state.conflicts.filter((conflict) => !isThis(conflict)),
+    {
+      id: randomUUID(),
+      [owner]: key,
+      rel,
+      remoteHash,
+      localHash,
+      device: textOf(payload.device) || 'another computer',
+      remoteTime: textOf(payload.updated),
+      detected: new Date().toISOString(),
+    },
+  ];
+}

@@ -1,0 +1,45 @@
+import { mkdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { readWhole } from '../../disk.ts';
+import { mapParallel } from '../../library/parallel.ts';
+import type { Engine } from '../engine.ts';
+import { isText } from '../files/paths.ts';
+import type { Files } from '../files/scan.ts';
+import { getBlob, getBlobTo } from '../library/blobs.ts';
+import type { SyncTarget } from './target.ts';
+
+/** A file that is to be written here. */
+export interface Incoming {
+  hash: string;
+  size: number;
+  bytes(): Promise<Uint8Array>;
+}
+
+const folderOf = ({ stateDir }: Engine) => join(stateDir, 'incoming');
+
+/** Removes what was brought here for a folder that has it by now. */
+export const clearIncoming = (engine: Engine): Promise<void> =>
+  rm(folderOf(engine), { recursive: true, force: true }).catch(() => {});
+
+/** Brings files here before any of them is written: texts to the memory, and pictures, of which there can be many, to the disk. */
+export async function fetchFiles(
+  engine: Engine,
+  { blob }: SyncTarget,
+  rels: string[],
+  there: Files,
+): Promise<Map<string, Incoming>> {
+  const folder = folderOf(engine);
+  if (rels.some((rel) => !isText(rel))) await mkdir(folder, { recursive: true });
+  const fetched = await mapParallel(rels, 8, async (rel, place): Promise<[string, Incoming]> => {
+    const { h: hash, s: size } = there.get(rel)!;
+    if (isText(rel)) {
+      const bytes = await engine.transfers.run(size, () => getBlob(engine, hash, blob));
+      return [rel, { hash, size, bytes: async () => bytes }];
+    }
+    const file = join(folder, String(place));
+    await rm(file, { force: true });
+    await getBlobTo(engine, hash, blob, size, file);
+    return [rel, { hash, size, bytes: () => readWhole(file) }];
+  });
+  return new Map(fetched);
+}

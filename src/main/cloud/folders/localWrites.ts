@@ -1,0 +1,139 @@
+import { basename, dirname, join } from 'node:path';
+import { normalizeMd } from '../../../shared/book/markdown/index.ts';
+import { isSetFile } from '../../../shared/characters/set.ts';
+import { isThere, move, readIfThere } from '../../disk.ts';
+import { keepUnkeptOriginal, keepVersion, SAVED } from '../../library/chapters/versions.ts';
+import { decodeOptions, type Library } from '../../library/index.ts';
+import { ChangedMeanwhile, removeUnchanged } from '../../library/putInPlace.ts';
+import { readManifest } from '../../library/record/manifest.ts';
+import { noteSelfWrite, writeFileTracked } from '../../library/trackedWrites.ts';
+import { trashChapterFile } from '../../library/trash.ts';
+import { codeOf } from '../../libraryError.ts';
+import { decodeText } from '../../textFile/index.ts';
+import { sha256 } from '../crypto/index.ts';
+import type { Engine } from '../engine.ts';
+import { isChapterFile, isMarkdown, placeOf } from '../files/paths.ts';
+import type { Scan } from '../files/scan.ts';
+import { SyncError } from '../syncError.ts';
+import { pathIn, type SyncTarget } from './target.ts';
+
+/** What sync is to change in a folder. */
+export interface LocalChanges {
+  /** Files that got another spelling elsewhere. */
+  renames: [from: string, to: string][];
+  /** The new content of files, read when its turn comes. */
+  writes: Map<string, () => Promise<Uint8Array>>;
+  deletions: string[];
+}
+
+export interface Applied {
+  /** The paths written or removed. */
+  changed: string[];
+  /** Files that are no longer as they were scanned. They stay as they are, and are compared again. */
+  skipped: Set<string>;
+}
+
+/**
+ * Changes a folder in the library's queue, so that no save comes in between; but pictures take turns of their own, since
+ * there can be hundreds. The lead says what the others mean: it comes last, and when it has changed here nothing is
+ * touched. Null when the folder is no longer there.
+ */
+export async function applyLocally(
+  engine: Engine,
+  target: SyncTarget,
+  scan: Scan,
+  { renames, writes, deletions }: LocalChanges,
+): Promise<Applied | null> {
+  const { library } = engine.deps;
+  const { dir, lead, known, key } = target;
+  const done: Applied = { changed: [], skipped: new Set() };
+  const isHere = () => isThere(join(dir, lead)).catch(() => false);
+  const change = async (rel: string, work: (path: string, current: Buffer | null) => Promise<void>) => {
+    const path = placeOf(dir, rel)!;
+    try {
+      const current = await readIfThere(path);
+      if (!isAsScanned(engine, path, current, scan.files.get(rel)?.h)) throw new ChangedMeanwhile(path);
+      await work(path, current);
+      done.changed.push(rel);
+    } catch (error) {
+      if (!(error instanceof ChangedMeanwhile) && codeOf(error) !== 'IN_USE') throw error;
+      done.skipped.add(rel);
+    }
+  };
+  const write = (rel: string) =>
+    change(rel, async (path, current) => {
+      const bytes = await writes.get(rel)!();
+      if (isMarkdown(rel)) await writeText(library, dir, rel, current, bytes, known.get(key)?.arrived[rel]);
+      else await writeFileTracked(library, path, bytes, { read: current });
+    });
+  const isLarge = (rel: string) => !isMarkdown(rel) && !/\.json$/i.test(rel);
+
+  if (renames.length)
+    await library.serial(async () => {
+      for (const [from, to] of renames) await move(pathIn(target, from), pathIn(target, to));
+    });
+  const written = [...writes.keys()];
+  for (const rel of written.filter(isLarge))
+    await library.serial(async () => {
+      if (await isHere()) await write(rel);
+    });
+  const texts = written.filter((rel) => !isLarge(rel) && rel !== lead);
+  return library.serial(async () => {
+    if (!(await isHere())) return null;
+    if (writes.has(lead) || deletions.includes(lead)) {
+      const current = await readIfThere(join(dir, lead));
+      if (!isAsScanned(engine, join(dir, lead), current, scan.files.get(lead)?.h)) {
+        for (const rel of [lead, ...texts, ...deletions]) done.skipped.add(rel);
+        return done;
+      }
+    }
+    for (const rel of texts) await write(rel);
+    for (const rel of deletions)
+      await change(rel, async (path, current) => {
+        noteSelfWrite(library, path, '');
+        if (isMarkdown(rel) || isSetFile(rel)) await trashChapterFile(library, dir, rel);
+        else await removeUnchanged(path, current);
+      });
+    if (writes.has(lead)) await write(lead);
+    return done;
+  });
+}
+
+/** Whether a file still is what the scan found. A hash that turns out to be wrong is forgotten. */
+function isAsScanned({ state }: Engine, path: string, current: Buffer | null, scanned: string | undefined): boolean {
+  const hash = current ? sha256(current) : undefined;
+  if (hash === scanned) return true;
+  state.hashes.delete(path);
+  return false;
+}
+
+/**
+ * Writes a text from another computer in the place of the one here, of which a copy is kept first: without one there is no
+ * write. `arrived` is the hash of a text that came from elsewhere itself; any other was saved here, and its copy stays
+ * longer. Call it in the library's queue.
+ */
+export async function writeText(
+  library: Library,
+  dir: string,
+  rel: string,
+  current: Buffer | null,
+  incoming: Uint8Array,
+  arrived?: string,
+): Promise<void> {
+  const path = placeOf(dir, rel)!;
+  if (current) {
+    const options = await readManifest(dir).then(decodeOptions, () => undefined);
+    const disk = { ...decodeText(current, options), bytes: current };
+    // A set's texts have their copies beside them.
+    const [folder, file] = isChapterFile(rel) ? [dir, rel] : [dirname(path), basename(path)];
+    const original = await keepUnkeptOriginal(folder, file, disk, decodeText(incoming, options).text);
+    const isBlank = !normalizeMd(disk.text).trim();
+    const copy = await keepVersion(folder, file, disk.text, sha256(current) === arrived ? 'replaced' : SAVED);
+    if (original === '' || !(copy || isBlank))
+      throw new SyncError(
+        'IO',
+        `A copy of ${basename(rel)} could not be kept in the book folder’s .versions folder before updating it`,
+      );
+  }
+  await writeFileTracked(library, path, incoming, { read: current });
+}

@@ -1,0 +1,47 @@
+import { mergeManifest, mergeNotes, mergeSeries, mergeSources } from '../../../shared/book/merge/index.ts';
+import { MANIFEST } from '../../../shared/book/record.ts';
+import { mergeSpelling } from '../../../shared/book/spelling/index.ts';
+import type { BookNotes, SourcesData } from '../../../shared/book/types.ts';
+import { isRecord } from '../../../shared/book/values.ts';
+import { SERIES_FILE } from '../../../shared/characters/set.ts';
+import { SIDE_FILES } from '../../library/paths.ts';
+import { decodeText } from '../../textFile/index.ts';
+
+type Json = Record<string, unknown>;
+type Merge = (base: Json | undefined, local: Json, remote: Json) => object;
+
+/** How each data file is merged, and the blanks by which it is indented. */
+const MERGES = new Map<string, [merge: Merge, indent: 1 | 2]>([
+  [MANIFEST, [mergeManifest, 2]],
+  [SERIES_FILE, [mergeSeries, 2]],
+  [
+    SIDE_FILES.sources,
+    [
+      (base, local, remote) =>
+        mergeSources(...([base, local, remote] as unknown as [SourcesData, SourcesData, SourcesData])),
+      2,
+    ],
+  ],
+  [
+    SIDE_FILES.notes,
+    [(base = {}, local, remote) => mergeNotes(...([base, local, remote] as [BookNotes, BookNotes, BookNotes])), 1],
+  ],
+  [SIDE_FILES.spelling, [mergeSpelling, 1]],
+]);
+
+/** The record in a file's bytes; undefined when they hold none, as while it is being written. */
+export function recordIn(bytes: Uint8Array | undefined): Json | undefined {
+  if (!bytes) return undefined;
+  try {
+    const value: unknown = JSON.parse(decodeText(bytes).text.replace(/^\uFEFF/, ''));
+    return isRecord(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Merges two versions of a data file since the one that both had. */
+export function mergeFile(rel: string, base: Json | undefined, local: Json, remote: Json): Buffer {
+  const [merge, indent] = MERGES.get(rel)!;
+  return Buffer.from(JSON.stringify(merge(base, local, remote), null, indent) + (indent === 2 ? '\n' : ''));
+}

@@ -1,0 +1,52 @@
+import { basename } from 'node:path';
+import type { Engine } from '../engine.ts';
+import type { Files } from '../files/scan.ts';
+import { type ListedRecord, writesOf } from '../library/records.ts';
+import type { CachedRecord, FolderState, Hashes } from '../state/syncState.ts';
+import { nextWrites } from './lineage.ts';
+import type { SyncTarget } from './target.ts';
+
+/** What a folder's record is to say. */
+export interface FolderNow {
+  files: Files;
+  fields: Partial<FolderState>;
+  /** The files that both sides have in common from now on. */
+  base: Hashes;
+}
+
+/** The content of a folder's record, which knows what it `replaces`. */
+export function payloadOf(
+  engine: Engine,
+  { owner, key, known }: SyncTarget,
+  { files, fields, base }: FolderNow,
+  replaces?: Pick<ListedRecord, 'payload'>,
+): Record<string, unknown> {
+  const { deviceId } = engine.state;
+  const apart = [...files].filter(([rel, { h }]) => base[rel] !== h).map(([rel]) => rel);
+  return {
+    v: 1,
+    [owner]: key,
+    ...fields,
+    files: Object.fromEntries(files),
+    updated: new Date().toISOString(),
+    device: engine.deviceName,
+    deviceId,
+    writes: nextWrites(deviceId, known.get(key), replaces),
+    ...(apart.length && { apart }),
+  };
+}
+
+export const folderState = (
+  { dir }: SyncTarget,
+  record: CachedRecord,
+  { base, fields }: FolderNow,
+  arrived: Hashes,
+): FolderState => ({
+  base,
+  arrived,
+  ...fields,
+  recordId: record.id,
+  recordVersion: record.version,
+  writes: writesOf(record),
+  folder: basename(dir),
+});

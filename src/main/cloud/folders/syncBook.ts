@@ -1,0 +1,101 @@
+import { join } from 'node:path';
+import { MANIFEST } from '../../../shared/book/record.ts';
+import { isMissing, readWhole } from '../../disk.ts';
+import { _deleteBook } from '../../library/lifecycle.ts';
+import { decodeText } from '../../textFile/index.ts';
+import type { Engine } from '../engine.ts';
+import { scanFolder } from '../files/scan.ts';
+import { isTombstone, type ListedRecord } from '../library/records.ts';
+import { followDeletion, forget, isDeletedHere, tellDeletion } from './deletions.ts';
+import { downloadBook } from './download.ts';
+import { type Outcome, type PassKind, syncFiles } from './syncFiles.ts';
+import { type BookHere, bookTarget } from './target.ts';
+import { uploadAll } from './uploadAll.ts';
+
+/** The first id in a record that another program is writing, or left broken. */
+export const idInText = (text: string): string | undefined => /"id"\s*:\s*"([^"]*)"/.exec(text)?.[1];
+
+/** Decides what a book needs: whether it is here, in the cloud, or was deleted on one side. */
+export async function syncBook(
+  engine: Engine,
+  bookId: string,
+  book: BookHere | undefined,
+  record: ListedRecord | undefined,
+  kind: PassKind,
+): Promise<Outcome> {
+  if (book) return syncHere(engine, book, record, kind);
+  const absent = { key: bookId, owner: 'bookId', kind: 'b', known: engine.state.books } as const;
+  if (record && isTombstone(record)) {
+    forget(engine, absent);
+    return undefined;
+  }
+  if (isDeletedHere(engine, absent)) {
+    const told = await tellDeletion(engine, absent, record);
+    if (told !== 'changed') return told;
+  }
+  if (!record) return undefined;
+  if (kind.exit) return 'deferred';
+  if (await isStillHere(engine, bookId)) {
+    engine.log(`book ${bookId}: its folder is here but book.json cannot be read; skipped`);
+    return 'deferred';
+  }
+  return downloadBook(engine, bookId, record);
+}
+
+async function syncHere(
+  engine: Engine,
+  book: BookHere,
+  record: ListedRecord | undefined,
+  kind: PassKind,
+): Promise<Outcome> {
+  const { library, send } = engine.deps;
+  const known = engine.state.books.get(book.id);
+  if (record && isTombstone(record)) {
+    const outcome = await followDeletion(engine, bookTarget(engine, book), record, (token) =>
+      _deleteBook(library, token, book.id, { mayAsk: false }),
+    );
+    if (!engine.state.books.has(book.id)) send('library:changed', {});
+    return outcome;
+  }
+  if (!record) {
+    if (kind.exit && known) return 'deferred';
+    const target = bookTarget(engine, book);
+    const scan = await scanFolder(engine.scanner, target);
+    return scan ? uploadAll(engine, target, scan) : 'deferred';
+  }
+  if (kind.exit && known && known.recordVersion !== record.version) return 'deferred';
+  const there = record.payload.location;
+  const isMovedElsewhere = there !== book.location && book.location === (known?.location ?? book.location);
+  if (kind.exit || !isMovedElsewhere || (there !== 'archive' && there !== 'active'))
+    return syncFiles(engine, bookTarget(engine, book), record, kind);
+  await (there === 'archive' ? library.archiveBook(book.id) : library.restoreBook(book.id)).catch(() => {});
+  const { dir } = await library.locate(book.id);
+  send('library:changed', {});
+  return syncFiles(engine, bookTarget(engine, { ...book, dir, location: there }), record, kind);
+}
+
+/**
+ * Whether a book that the bookshelf does not list lies in its folder all the same, with a record that is being written or
+ * broken. A second copy is never put beside it.
+ */
+async function isStillHere({ deps: { library }, state }: Engine, bookId: string): Promise<boolean> {
+  const known = state.books.get(bookId);
+  if (!known?.folder) return false;
+  const parent = known.location === 'archive' ? library.archiveRoot() : library.root();
+  try {
+    const text = decodeText(await readWhole(join(parent, known.folder, MANIFEST))).text;
+    const id = idInText(text);
+    return id === bookId || (id === undefined && !isReadable(text));
+  } catch (error) {
+    return !isMissing(error);
+  }
+}
+
+function isReadable(text: string): boolean {
+  try {
+    JSON.parse(text.replace(/^\uFEFF/, ''));
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,166 @@
+import { mapParallel } from '../../library/parallel.ts';
+import { codeOf, messageOf } from '../../libraryError.ts';
+import { type DriveFile, isGone } from '../drive.ts';
+import type { Engine } from '../engine.ts';
+import { scanFolder } from '../files/scan.ts';
+import { isDeletedHere } from '../folders/deletions.ts';
+import { clearIncoming } from '../folders/incoming.ts';
+import { syncBook } from '../folders/syncBook.ts';
+import type { Outcome } from '../folders/syncFiles.ts';
+import { syncSeries } from '../folders/syncSeries.ts';
+import { bookTarget, type SyncTarget, seriesKey, seriesTarget } from '../folders/target.ts';
+import {
+  bookIdsOf,
+  KEYS,
+  libraryGone,
+  listLibrary,
+  namesOf,
+  type Records,
+  readKeys,
+  readRecords,
+} from '../library/records.ts';
+import { dropBases } from '../state/syncState.ts';
+import { endsPass } from '../syncError.ts';
+import { collectGarbage, GC_EVERY_MS } from './cleanUp.ts';
+import { syncFonts } from './fonts.ts';
+import { type FolderToCount, startGauge } from './gauge.ts';
+import { writePresence } from './presence.ts';
+import { lookAtBook, lookAtShelf, type ShelfNow } from './shelfNow.ts';
+import { removeSpares } from './spares.ts';
+import type { SyncOptions } from './sync.ts';
+
+/** One run over the bookshelf, or over one book or series. Gives what to tell the writer; empty when all went well. */
+export async function runSync(engine: Engine, { only, exit = false }: SyncOptions): Promise<string> {
+  const { state, deps } = engine;
+  engine.transfers.recover();
+  const all = await listLibrary(engine);
+  const files = namesOf(all);
+  await addOverlooked(engine, files);
+  engine.listing = { ids: new Map([...files].map(([name, { id }]) => [name, id])), damaged: new Set() };
+  const keys = files.get(KEYS);
+  if (!keys || (await readKeys(engine, keys)).libraryId !== state.libraryId) throw libraryGone();
+  const records = await readRecords(engine, files);
+
+  const root = deps.library.root();
+  if (state.root !== root) {
+    state.books.clear();
+    state.series.clear();
+    await dropBases(engine.stateDir);
+    state.root = root;
+  }
+  await clearIncoming(engine);
+  const bookId = only?.startsWith(seriesKey('')) ? undefined : only;
+  const shelf = (bookId !== undefined && (await lookAtBook(engine, bookId))) || (await lookAtShelf(engine));
+  if (only === undefined) engine.brokenFolders = shelf.problem;
+  const isFull = only === undefined && !exit;
+  if (isFull) await countFiles(engine, shelf, records, files.size);
+
+  const problems = [shelf.problem || engine.brokenFolders];
+  const kind = { exit, full: isFull };
+  const run = async (key: string, what: string, id: string, work: () => Promise<Outcome>) => {
+    const problem = engine.isDisposed ? '' : await syncOne(engine, key, `${what} ${id}`, work);
+    if (problem) problems.push(problem);
+  };
+  for (const id of seriesOfPass(engine, only, shelf, records))
+    await run(seriesKey(id), 'series', id, () =>
+      syncSeries(engine, id, shelf.series.get(id), records.series.get(id), kind),
+    );
+  for (const id of booksOfPass(engine, only, shelf, records))
+    await run(id, 'book', id, () => syncBook(engine, id, shelf.books.get(id), records.books.get(id), kind));
+
+  if (only === undefined && !engine.isDisposed) engine.dirty.delete('library');
+  if (isFull && !engine.isDisposed) await finishFull(engine, all, files);
+  state.lastSync = new Date().toISOString();
+  await engine.save();
+  if (state.conflicts.length) deps.send('cloud:conflicts', state.conflicts.length);
+  return problems.findLast(Boolean) ?? '';
+}
+
+/** A list may come late. A file that was there before counts as gone only when Drive says so itself. */
+async function addOverlooked({ drive, state }: Engine, files: Map<string, DriveFile>): Promise<void> {
+  const counts = (name: string, id: string) => {
+    const listed = files.get(name);
+    return listed !== undefined && listed.id <= id;
+  };
+  const overlooked = [...state.records].filter(([name, { id }]) => !counts(name, id));
+  await mapParallel(overlooked, 8, async ([name, { id }]) => {
+    const file = await drive.meta(id).catch((error) => {
+      if (!isGone(error)) throw error;
+      return null;
+    });
+    if (file) files.set(name, file);
+    else state.records.delete(name);
+  });
+}
+
+function booksOfPass({ state }: Engine, only: string | undefined, shelf: ShelfNow, records: Records): Set<string> {
+  if (only?.startsWith(seriesKey(''))) return new Set();
+  const ids = only === undefined ? [...shelf.books.keys(), ...records.books.keys(), ...state.deleted] : [only];
+  return new Set(ids.filter((id) => !shelf.unreadable.has(id)));
+}
+
+/** A book takes its series with it. */
+function seriesOfPass({ state }: Engine, only: string | undefined, shelf: ShelfNow, records: Records): Set<string> {
+  const ids = () => {
+    if (only === undefined) return [...shelf.series.keys(), ...records.series.keys(), ...state.deletedSeries];
+    if (only.startsWith(seriesKey(''))) return [only.slice(seriesKey('').length)];
+    const here = [...shelf.series].filter(([, { series }]) => series.books.some(({ id }) => id === only));
+    const there = [...records.series].filter(([, record]) => bookIdsOf(record).includes(only));
+    return [...here, ...there].map(([id]) => id);
+  };
+  return new Set(ids().filter((id) => !shelf.unreadable.has(id)));
+}
+
+/** Syncs one folder. What is changed from now on waits again, and so does a folder that failed. Gives the problem. */
+async function syncOne(engine: Engine, key: string, name: string, work: () => Promise<Outcome>): Promise<string> {
+  engine.dirty.delete(key);
+  try {
+    if ((await work()) === 'deferred') engine.dirty.add(key);
+    return '';
+  } catch (error) {
+    engine.dirty.add(key);
+    if (endsPass(error)) throw error;
+    engine.log(`${name}: ${codeOf(error) || 'error'}: ${messageOf(error)}`);
+    return messageOf(error);
+  }
+}
+
+async function countFiles(engine: Engine, shelf: ShelfNow, records: Records, cloudFiles: number): Promise<void> {
+  const targets: SyncTarget[] = [
+    ...[...shelf.books.values()].map((book) => bookTarget(engine, book)),
+    ...[...shelf.series.values()].map((series) => seriesTarget(engine, series)),
+  ];
+  const here = await mapParallel(targets, 4, async (target): Promise<FolderToCount> => {
+    const files = (await scanFolder(engine.scanner, target))?.files ?? new Map();
+    return { plan: target.plan, blob: target.blob, files, isDeletedHere: false };
+  });
+  const there: FolderToCount[] = [
+    ...[...records.books]
+      .filter(([id]) => !shelf.books.has(id))
+      .map(([id, record]) => {
+        const isDeleted = isDeletedHere(engine, { owner: 'bookId', key: id });
+        return { plan: id, blob: 'o' as const, record, isDeletedHere: isDeleted };
+      }),
+    ...[...records.series]
+      .filter(([id]) => !shelf.series.has(id))
+      .map(([id, record]) => {
+        const isDeleted = isDeletedHere(engine, { owner: 'seriesId', key: id });
+        return { plan: seriesKey(id), blob: 'c' as const, record, isDeletedHere: isDeleted };
+      }),
+  ];
+  const { up, down } = startGauge(engine, [...here, ...there]);
+  const counts = `${shelf.books.size} books here, ${records.books.size} in the cloud, ${cloudFiles} cloud files`;
+  engine.log(`sync: ${counts}; to upload ${up} files, to download ${down}`);
+}
+
+/** What a pass over everything does besides. None of it can fail the pass. */
+async function finishFull(engine: Engine, all: DriveFile[], files: Map<string, DriveFile>): Promise<void> {
+  engine.dirty.delete('fonts');
+  await syncFonts(engine, files).catch((error) => {
+    engine.dirty.add('fonts');
+    console.warn('[cloud] fonts', messageOf(error));
+  });
+  await writePresence(engine, files).catch(() => {});
+  await removeSpares(engine, all, files).catch(() => {});
+  if (Date.now() - engine.state.lastGc > GC_EVERY_MS) await collectGarbage(engine).catch(() => {});
+}

@@ -1,0 +1,121 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { rename } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import type { TestContext } from 'node:test';
+import type { CloudSync } from '../../../src/main/cloud/cloudSync.ts';
+import { createCloudSync } from '../../../src/main/cloud/createCloudSync.ts';
+import type { CloudSyncDeps } from '../../../src/main/cloud/deps.ts';
+import { http } from '../../../src/main/cloud/http.ts';
+import { Library } from '../../../src/main/library/index.ts';
+import { defaultSettings } from '../../../src/main/settings/record.ts';
+import type { Settings } from '../../../src/shared/settings/types.ts';
+import { type Files, putFiles, snapshot } from '../library/shelf.ts';
+
+export interface Computer {
+  name: string;
+  root: string;
+  data: string;
+  library: Library;
+  cloud: CloudSync;
+  settings: Settings;
+  /** Events for the window. */
+  events: [event: string, payload: unknown][];
+  put(files: Files): Promise<void>;
+  at(path: string): string;
+  /** The shelf's files that sync, with their texts. */
+  shelf(): Promise<Record<string, string>>;
+  /** Ends the program and starts it again. */
+  restart(): Promise<void>;
+}
+
+/** A computer with a bookshelf of its own, which uses the `google` that it is given. */
+export async function computer(
+  t: TestContext,
+  name: string,
+  google: Partial<CloudSyncDeps>,
+  files: Files = {},
+): Promise<Computer> {
+  const base = mkdtempSync(join(tmpdir(), `marrowleaf-${name}-`));
+  t.after(() => rmSync(base, { recursive: true, force: true, maxRetries: 5 }));
+  const [root, data, bin] = ['Books', 'data', 'bin'].map((folder) => join(base, folder)) as [string, string, string];
+  for (const folder of [root, data, bin]) mkdirSync(folder);
+  await putFiles(root, files);
+  const settings: Settings = { ...defaultSettings(), libraryPath: root };
+  let thrown = 0;
+  const events: Computer['events'] = [];
+  const start = () => {
+    const library = new Library({
+      getRoot: () => root,
+      moveToTrash: (path) => rename(path, join(bin, `${++thrown} ${basename(path)}`)),
+    });
+    const cloud = createCloudSync({
+      library,
+      send: (event, ...payload) => void events.push([event, payload[0]]),
+      getSettings: () => settings,
+      saveSettings: async () => {},
+      dataDir: data,
+      stateDir: join(data, 'bookshelves', 'one'),
+      isPaused: () => false,
+      clientId: 'client',
+      clientSecret: '',
+      openBrowser: follow,
+      defaultDeviceName: name,
+      protect: (text) => Buffer.from(text).toString('base64'),
+      unprotect: (sealed) => Buffer.from(sealed, 'base64').toString(),
+      fontsDir: join(base, 'fonts'),
+      applyFonts: () => events.push(['fonts', undefined]),
+      ...google,
+    });
+    return { library, cloud };
+  };
+  const made: Computer = {
+    name,
+    root,
+    data,
+    settings,
+    events,
+    ...start(),
+    put: (more) => putFiles(root, more),
+    at: (path) => join(root, path),
+    async shelf() {
+      const all = Object.entries(await snapshot(root));
+      const isLocal = /(^|\/)(\.versions|\.deleted|prompts)\/|(^|\/)_contents\.md$|^(README|AGENTS|CLAUDE)\.md$/;
+      return Object.fromEntries(all.filter(([path]) => !isLocal.test(path)));
+    },
+    async restart() {
+      await made.cloud.dispose();
+      Object.assign(made, start());
+      await made.cloud.start();
+    },
+  };
+  t.after(() => made.cloud.dispose());
+  return made;
+}
+
+/** The writer's browser: it goes where Google's page sends it. */
+async function follow(address: string): Promise<void> {
+  const consent = new URL(address);
+  const back = new URL(consent.searchParams.get('redirect_uri')!);
+  back.search = new URLSearchParams({ code: 'code', state: consent.searchParams.get('state')! }).toString();
+  await (await http(back.href, {})).arrayBuffer();
+}
+
+export const PASSWORD = 'a long password';
+
+/** Makes the cloud library on the first computer, and has the others join it. */
+export async function together(first: Computer, ...others: Computer[]): Promise<string> {
+  await first.cloud.signIn();
+  const { recoveryKey } = await first.cloud.create({ password: PASSWORD, remember: true });
+  await first.cloud.begin();
+  for (const { cloud } of others) {
+    await cloud.signIn();
+    await cloud.join({ recoveryKey, remember: true });
+  }
+  return recoveryKey;
+}
+
+/** Two quiet passes on each. */
+export async function settle(...computers: Computer[]): Promise<void> {
+  for (let round = 0; round < 2; round++) for (const { cloud } of computers) await cloud.sync();
+}
