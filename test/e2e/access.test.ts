@@ -43,6 +43,15 @@ test('nothing moves under the pointer when a long list gives way to a short one'
   await devTools.send('Emulation.clearDeviceMetricsOverride');
 });
 
+test('a screen reader finds the books far below, too', async () => {
+  await resize(960, 200);
+  await page.locator('.book-card').getByTitle('Book actions').waitFor({ state: 'hidden' }); // too far to be drawn whole
+  const { nodes } = await devTools.send('Accessibility.getFullAXTree');
+  const headings = nodes.filter(({ role }) => role?.value === 'heading').map(({ name }) => name?.value);
+  await devTools.send('Emulation.clearDeviceMetricsOverride');
+  assert.ok(headings.includes('Tide') && headings.includes('Salt'), headings.join());
+});
+
 test('the bookshelf and its dialogs can be used by everyone, in every colour scheme', async () => {
   await page.locator('.hero').waitFor();
   for (const { id } of THEMES) {

@@ -156,6 +156,8 @@ test('everything can be done from the keyboard, and the focus goes back to where
 test('what was not saved when the window closed is back in the dialog, and only there', async () => {
   await field('Subtitle').fill('A novel of the fens, in five tides');
   const before = record();
+  // A page that crashes keeps nothing on its way out.
+  while (!(await page.evaluate(`Object.values(localStorage).join().includes('in five tides')`)));
   await program.restart();
   page = program.page;
   changeOutside({ publisher: 'Neap' });

@@ -1,5 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { isThere } from '../disk.ts';
+import { inTime } from '../inTime.ts';
 import { LibraryError } from '../libraryError.ts';
 import { settingsPath } from '../settings/paths.ts';
 import type { Bookshelf } from './bookshelf.ts';
@@ -10,7 +11,7 @@ import type { Bookshelf } from './bookshelf.ts';
  */
 export async function isShelfThere(root: string): Promise<boolean> {
   try {
-    const names = await readdir(root);
+    const names = await inTime(root, () => readdir(root));
     return names.length > 0 || !(await isThere(settingsPath(root)));
   } catch {
     return false;
