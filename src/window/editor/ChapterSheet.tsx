@@ -74,7 +74,9 @@ export function ChapterSheet({ reveal, figureInfo, onOpen, onCounts, ...props }:
     };
   }, []);
 
-  const typeOn = useEffectEvent(() => void typeAgain(props.typed ?? ''));
+  const typeOn = useEffectEvent(() => {
+    if (surface.current?.firstChild) void typeAgain(props.typed ?? ''); // else the text could not be shown
+  });
   useEffect(() => typeOn(), []); // after the title's own effect, which puts the cursor there
 
   useEffect(() => {

@@ -145,7 +145,7 @@ export class BookSession extends BookOnDisk {
   }
 
   /** What was typed for a page that did not come, or that the writer did not wait for, goes to the end of its file. */
-  async #keepTyped(id: string | undefined, typed: TypedAhead): Promise<void> {
+  async #keepTyped(id: string | undefined, typed: Pick<TypedAhead, 'take'>): Promise<void> {
     const text = typed.take().trim().replace(/\n+/g, '\n\n');
     if (!text) return;
     const isElsewhere = id && id !== this.getView().chapter?.id;
@@ -224,6 +224,7 @@ export class BookSession extends BookOnDisk {
     this.#replaceEditor(undefined);
     const message = `“${chapter.head.chapterLabel}” could not be shown. Its file is as it was, and the rest of the book is here.`;
     this.notify([message, { kind: 'error', timeout: 0 }]);
+    void this.#keepTyped(chapter.id, { take: () => chapter.typed ?? '' });
   };
 
   /** Shows one use of a picture in its chapter. */

@@ -9,7 +9,7 @@ import { addPictures } from './pictures/addPictures.ts';
 import type { FigureOptions } from './pictures/figure.ts';
 import { pictureIntake } from './pictures/pictureIntake.ts';
 import { ChapterSaving } from './saving/chapterSaving.ts';
-import { takeLeftChapter } from './saving/leftChapters.ts';
+import { leftChapter, releaseLeftChapter } from './saving/leftChapters.ts';
 import type { ChapterSavingOptions, LiveText } from './saving/savingTypes.ts';
 import { ChapterPanel } from './sidePanel/panelState.ts';
 import { blankLines, outerEdge } from './text/blankLines.ts';
@@ -58,7 +58,7 @@ const EXTERNAL = 'external';
 
 export function openChapter(options: OpenChapterOptions): OpenChapter {
   const tools = new ToolsAtWork(options.tools);
-  const left = takeLeftChapter(options.bookId, options.chapterId);
+  const left = leftChapter(options.bookId, options.chapterId);
   const add = (files: readonly File[], position?: number) => addPictures({ ...options, editor }, files, position);
   // Built outside the page: there the browser would lay the text out at every step.
   const editor = new Editor({
@@ -99,6 +99,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
     text: liveText(editor),
     whenIdle: (save) => requestIdleCallback(save, { timeout: LONGEST_WAIT_MS }),
   });
+  releaseLeftChapter(options.bookId, options.chapterId); // only now: a text that cannot be shown stays there
   const stopCounting = keepCounting(editor, options.onCounts);
   editor.on('update', ({ transaction }) => {
     // A paragraph that the editor adds of itself behind the last picture comes with a transaction that changed nothing.

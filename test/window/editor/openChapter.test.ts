@@ -70,6 +70,23 @@ test('a text from disk comes in around the cursor; only the writer’s own edits
   assert.deepEqual(result, { wasDirty: true, isSame: true, md: 'Zero.\n\nOne.\n\nTwo, changed.\n\nThree.\n' });
 });
 
+test('a text that is only in the window stays there when its chapter cannot be shown', async () => {
+  const text = await page.evaluate(() => {
+    subject.holdLeftChapter('book', 'chapter', { md: 'Typed.\n', base: 'One.\n', unsaved: {} as never });
+    const { parseFromString } = DOMParser.prototype;
+    DOMParser.prototype.parseFromString = () => {
+      throw new Error('a fault made by this test');
+    };
+    try {
+      open('One.\n');
+    } catch {
+      DOMParser.prototype.parseFromString = parseFromString;
+    }
+    return [open('One.\n'), open('One.\n')].map(({ editor }) => editor.getText());
+  });
+  assert.deepEqual(text, ['Typed.', 'One.']);
+});
+
 test('undo takes nothing away from a text that came from disk', async () => {
   const result = await page.evaluate(() => {
     const { editor } = open('One.\n\nThe end.\n');

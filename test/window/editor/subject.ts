@@ -7,6 +7,7 @@ export { TextSelection } from '@tiptap/pm/state';
 export * from '../../../src/window/editor/openChapter.ts';
 export * from '../../../src/window/editor/pictures/addPictures.ts';
 export * from '../../../src/window/editor/pictures/pictureFiles.ts';
+export * from '../../../src/window/editor/saving/leftChapters.ts';
 export * from '../../../src/window/editor/text/fromMarkdown.ts';
 export * from '../../../src/window/editor/text/replaceStructured.ts';
 export * from '../../../src/window/editor/text/textMap.ts';

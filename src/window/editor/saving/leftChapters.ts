@@ -19,12 +19,12 @@ export function holdLeftChapter(bookId: string, chapterId: string, chapter: Left
   left.set(keyOf(bookId, chapterId), chapter);
 }
 
-/** The chapter opens again: its editor goes on with the text, and answers for it from here on. */
-export function takeLeftChapter(bookId: string, chapterId: string): LeftChapter | undefined {
-  const chapter = left.get(keyOf(bookId, chapterId));
-  left.delete(keyOf(bookId, chapterId));
-  return chapter;
-}
+/** What the window has of a chapter that opens again: its editor goes on with that text. */
+export const leftChapter = (bookId: string, chapterId: string): LeftChapter | undefined =>
+  left.get(keyOf(bookId, chapterId));
+
+/** The chapter is open again: its editor answers for the text from here on. */
+export const releaseLeftChapter = (bookId: string, chapterId: string): boolean => left.delete(keyOf(bookId, chapterId));
 
 async function tryAgain(): Promise<void> {
   for (const [key, chapter] of [...left]) if ((await chapter.save?.()) && left.get(key) === chapter) left.delete(key);
