@@ -18,14 +18,15 @@ export const _locate = (shelf: Bookshelf, token: QueueToken, id: string): Promis
   find(shelf, id, () => _listBooks(shelf, token));
 
 const find = (shelf: Bookshelf, id: string, rescan: () => Promise<unknown>): Promise<BookLocation> =>
-  lookTwice(rescan, async () => {
+  lookAgain(rescan, async () => {
     const book = shelf.index.get(id);
     return book && (await exists(join(book.dir, MANIFEST))) ? book : null;
   });
 
-/** Looks for a book, and once more after another scan. */
-async function lookTwice<Found>(rescan: () => Promise<unknown>, look: () => Promise<Found | null>): Promise<Found> {
-  const found = (await look()) ?? (await rescan().then(look));
+/** Looks for a book, and again after a scan. Others may share that one, and it may have come by before the book changed. */
+async function lookAgain<Found>(rescan: () => Promise<unknown>, look: () => Promise<Found | null>): Promise<Found> {
+  const afterScan = () => rescan().then(look);
+  const found = (await look()) ?? (await afterScan()) ?? (await afterScan());
   if (found) return found;
   throw new LibraryError('NOT_FOUND', 'That book could not be found. It may have been moved or deleted.');
 }
@@ -106,7 +107,7 @@ const read = (
   rescan: () => Promise<unknown>,
   readRecord: RecordReader,
 ): Promise<BookRecord> =>
-  lookTwice(rescan, async () => {
+  lookAgain(rescan, async () => {
     const book = await locate();
     const m = await orMissing(readRecord(book.dir, id), null); // None when it was moved in this very moment.
     return m?.id === id ? { ...book, m } : null;

@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:f
 import { tmpdir } from 'node:os';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import type { TestContext } from 'node:test';
+import { isMissing } from '../../../src/main/disk.ts';
 import type { BookshelfOptions } from '../../../src/main/library/bookshelf.ts';
 import { Library } from '../../../src/main/library/index.ts';
 
@@ -50,7 +51,8 @@ export async function putFiles(root: string, files: Files): Promise<void> {
 
 /**
  * Every file below a folder with its content, as text that shows each byte. The writing statistics are left out, which a
- * mere look at the bookshelf writes, and what keeps git from the copies.
+ * mere look at the bookshelf writes, and what keeps git from the copies. When a file goes meanwhile, as temporary ones do,
+ * all is looked at again.
  */
 export async function snapshot(folder: string): Promise<Record<string, string>> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
@@ -60,5 +62,10 @@ export async function snapshot(folder: string): Promise<Record<string, string>> 
   const contents = files
     .sort()
     .map(async (file) => [relative(folder, file).replaceAll(sep, '/'), await readFile(file, 'latin1')]);
-  return Object.fromEntries(await Promise.all(contents));
+  try {
+    return Object.fromEntries(await Promise.all(contents));
+  } catch (error) {
+    if (!isMissing(error)) throw error;
+    return snapshot(folder);
+  }
 }
