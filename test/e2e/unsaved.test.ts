@@ -46,12 +46,16 @@ test('a text that is kept nowhere holds the window open until the writer answers
 
   await openChapter('Ebb');
   await text().getByText('At first. Then more.').waitFor();
+  await program.page.getByRole('textbox', { name: 'Chapter title' }).fill('Low water');
   await program.page.keyboard.press('Control+r');
   await button('Reload and lose it').waitFor();
+  await program.page.getByText('the title “Low water”').waitFor();
   await button('Stay').click();
   await notice('Copy text').waitFor();
   await rm(full);
   await isOnDisk('Then more.');
+  await program.page.keyboard.press('Control+s');
+  await program.page.locator('.tab-row.current').getByText('Low water').waitFor();
   await notice(/./).waitFor({ state: 'detached' });
 });
 
@@ -62,13 +66,13 @@ test('a text that could only be kept as the window closed is told of when its bo
   await program.restart();
   await openBook();
   await text().getByText('THEIRS.').waitFor();
-  const told = notice('your last edits in Chapter 1: Ebb could not be saved');
+  const told = notice('your last edits in Chapter 1: Low water could not be saved');
   const [, path] = /kept in the book folder: (.+\.md)/.exec(await told.innerText())!;
   assert.match(await readFile(join(program.bookshelf, 'Tide', path!), 'utf8'), /Then more\. MINE\./);
 
   await rename(join(program.bookshelf, 'Tide'), join(program.documents, 'Tide'));
   await program.restart();
-  await notice('Chapter 1: Ebb of “Tide” could not be saved').getByRole('button', { name: 'Dismiss' }).click();
+  await notice('Chapter 1: Low water of “Tide” could not be saved').getByRole('button', { name: 'Dismiss' }).click();
   await rename(join(program.documents, 'Tide'), join(program.bookshelf, 'Tide'));
   await program.restart();
   await openBook();

@@ -1,6 +1,6 @@
-import { type KeyboardEvent, useEffect, useRef } from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { useApp } from '../app/context.ts';
-import { trackSave } from '../app/flush.ts';
+import { registerFlush, settlesInTime, trackSave, type Unsaved } from '../app/flush.ts';
 import type { ChapterEditorProps } from './chapterEditorProps.ts';
 import { autosaveMs } from './saving/chapterSaving.ts';
 import { useTypedText } from './useTypedText.ts';
@@ -36,6 +36,14 @@ export function ChapterTitle({ title, titlePlaceholder, canRename, onRename, aut
     // One after the other: the answer for the one before would be taken for a title from elsewhere.
     lastStored.current = trackSave(lastStored.current.then(() => store(box.value.trim())));
   };
+  const saveLast = useEffectEvent(async (): Promise<Unsaved[]> => {
+    const box = field.current!;
+    commit({ currentTarget: box });
+    const isAnswered = await settlesInTime(lastStored.current);
+    const typed = box.value.trim();
+    return !typed || (isAnswered && typed === committed.current) ? [] : [{ what: `the title “${typed}”` }];
+  });
+  useEffect(() => registerFlush(() => saveLast()), []);
   const type = (typed: string, currentTarget: HTMLTextAreaElement) => {
     setText(typed);
     autosave.current ??= setTimeout(commit, autosaveMs(settings.autosaveSeconds), { currentTarget });

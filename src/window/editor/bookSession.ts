@@ -3,7 +3,7 @@ import { findItem } from '../../shared/book/structure/index.ts';
 import type { ChapterEntry, ChapterPlace, PartEntry, Section } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { BookChange, StructureOp, StructureResult } from '../../shared/library/types.ts';
-import { trackSave, type Unsaved } from '../app/flush.ts';
+import { registerFlush, trackSave, type Unsaved } from '../app/flush.ts';
 import { IpcError } from '../app/request.ts';
 import { adoptedNotice, damagedNotice, recordNotice, savedElsewhereNotice } from './bookNotices.ts';
 import { BookOnDisk, type DiskTools } from './bookOnDisk.ts';
@@ -149,11 +149,13 @@ export class BookSession extends BookOnDisk {
     const text = typed.take().trim().replace(/\n+/g, '\n\n');
     if (!text) return;
     const isElsewhere = id && id !== this.getView().chapter?.id;
-    if (!isElsewhere || !(await this.writeToEnd(id, `${text}\n`)))
-      this.notify([
-        `What you typed before the chapter was there could not be saved: ${text}`,
-        { kind: 'error', timeout: 0 },
-      ]);
+    if (isElsewhere && (await this.writeToEnd(id, `${text}\n`))) return;
+    // Only the notice has it.
+    const onDismiss = registerFlush(async () => [{ what: 'what you typed before a chapter was there' }]);
+    this.notify([
+      `What you typed before the chapter was there could not be saved: ${text}`,
+      { kind: 'error', timeout: 0, onDismiss },
+    ]);
   }
 
   /** Opens a chapter once the open one is saved, or none. Of several picked in quick succession, the last one opens. */

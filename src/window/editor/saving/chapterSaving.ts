@@ -78,6 +78,7 @@ export class ChapterSaving extends Viewed<SavingView> {
 
   /** The text that the chapter was left with is an edit of what was on disk then. */
   #goOnWith({ md, base, unsaved }: LeftChapter): void {
+    unsaved.goOn(this.#options);
     this.#unsaved = unsaved;
     this.#baseText = base;
     this.#lastText = base;

@@ -21,7 +21,7 @@ const isAbsolute = (path: string) => /^(?:[a-z]:)?[\\/]/i.test(path);
 
 /** The texts of one chapter that could not be saved. A text counts as kept only when there is a copy of it. */
 export class UnsavedText {
-  readonly #tools: KeepingTools;
+  #tools: KeepingTools;
   #kept: { text: string; path: string } | undefined;
   /** The copy that the writer is told of when the window next opens, unless the text is saved before. */
   #noted: string | undefined;
@@ -32,6 +32,11 @@ export class UnsavedText {
   #keeping: { text: string; done: Promise<boolean> } | undefined;
 
   constructor(tools: KeepingTools) {
+    this.#tools = tools;
+  }
+
+  /** The chapter is open again, in an editor of its own. */
+  goOn(tools: KeepingTools): void {
     this.#tools = tools;
   }
 
