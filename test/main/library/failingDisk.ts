@@ -55,11 +55,11 @@ makeFailing(fs.promises, ['cp', 'lstat', 'open', 'readdir', 'rm', 'stat', 'write
 makeFailing(fs, ['renameSync'], { isChange: true, isSync: true });
 makeFailing(fs, ['readFileSync'], { isSync: true });
 
-const { readFile } = fs as unknown as Functions;
-(fs as unknown as Functions).readFile = (path, ...rest) => {
+const { open } = fs as unknown as Functions;
+(fs as unknown as Functions).open = (path, ...rest) => {
   const failure = failureOf('open', [path], false);
   if (failure) setImmediate(() => rest.at(-1)(failure));
-  else readFile!(path, ...rest);
+  else open!(path, ...rest);
 };
 syncBuiltinESMExports();
 
