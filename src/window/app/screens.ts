@@ -61,5 +61,6 @@ interface Screens {
 
 /** The screens that stand. Nothing in the window offers one that does not. */
 export const screens: Partial<Screens> = {
+  SettingsDialog: later(async () => (await import('../settings/SettingsDialog.tsx')).SettingsDialog),
   BookDetailsDialog: later(async () => (await import('../details/BookDetailsDialog.tsx')).BookDetailsDialog),
 };

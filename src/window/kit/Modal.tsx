@@ -26,6 +26,8 @@ export interface ModalProps {
   width?: number;
   className?: string;
   closeOnOverlay?: boolean;
+  /** Its content is two panes side by side, each of which scrolls by itself. */
+  hasPanes?: boolean;
   /** Whether there are unsaved changes. When absent, any input inside the window counts as one. */
   dirty?: boolean;
   /** It opens by itself, behind the gate of `unasked.ts`: a key that was meant for the page presses nothing in it. */
@@ -56,6 +58,7 @@ export function Modal({
   width,
   className = '',
   closeOnOverlay = true,
+  hasPanes = false,
   dirty,
   unasked = false,
 }: ModalProps) {
@@ -145,7 +148,7 @@ export function Modal({
             )}
           </div>
         )}
-        <div className="body">{children}</div>
+        <div className={hasPanes ? 'body panes' : 'body'}>{children}</div>
         {footer && <div className="foot">{footer}</div>}
       </div>
     </div>,

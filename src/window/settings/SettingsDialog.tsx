@@ -1,0 +1,128 @@
+import './settings.css';
+import { type KeyboardEvent, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { useApp } from '../app/context.ts';
+import { applyColorScheme } from '../app/look.ts';
+import { Modal } from '../kit/Modal.tsx';
+import { Spinner } from '../kit/Spinner.tsx';
+import { useToast } from '../kit/toast.ts';
+import { SettingsContextValue } from './settingsContext.ts';
+import { SettingsCopy } from './settingsCopy.ts';
+import { SETTINGS_TABS, type SettingsTabId, tabBodies } from './tabs.ts';
+
+const WIDTH = 860;
+const offeredTabs = SETTINGS_TABS.filter(({ id }) => tabBodies[id]);
+
+interface SettingsDialogProps {
+  /** A tab's id; another one while the dialog is open leads there. */
+  initialTab: string;
+  onClose: () => void;
+}
+
+/** The window's one place for changing the settings. They are changed on a copy, until they are saved. */
+export function SettingsDialog({ initialTab, onClose }: SettingsDialogProps) {
+  const { settings: saved, bundle, saveSettings } = useApp();
+  const toast = useToast();
+  const [copy] = useState(() => new SettingsCopy(bundle, { saveSettings, toast }));
+  const { settings, isChanged, isSaving } = useSyncExternalStore(copy.subscribe, copy.getView);
+  const [tab, setTab] = useState('');
+  const [asked, setAsked] = useState('');
+  if (asked !== initialTab) {
+    setAsked(initialTab);
+    setTab(initialTab === 'pangram' ? 'detectors' : initialTab);
+  }
+
+  // The colours being tried stay, also when settings that are loaded anew put the saved ones in force.
+  useLayoutEffect(() => {
+    applyColorScheme(settings.colorScheme, settings.customColors);
+  }, [settings.colorScheme, settings.customColors, saved]);
+
+  const context = useMemo(
+    () => ({
+      copy,
+      showTab: (id: SettingsTabId) => setTab(id),
+      discardAndClose() {
+        applyColorScheme(saved.colorScheme, saved.customColors);
+        onClose();
+      },
+    }),
+    [copy, saved, onClose],
+  );
+  const save = async () => {
+    if (await copy.save()) onClose();
+  };
+
+  const Body = tabBodies[tab as SettingsTabId];
+  return (
+    <SettingsContextValue value={context}>
+      <Modal
+        title="Settings"
+        width={WIDTH}
+        className="settings-dialog"
+        hasPanes
+        dirty={isChanged}
+        onClose={context.discardAndClose}
+        footer={
+          <>
+            <p className="caption">
+              These are saved with <span title={bundle.settingsFile}>this bookshelf</span>, except the update choices,
+              the Offline mode and the startup screen, which stay with{' '}
+              <span title={bundle.computerFile}>this computer</span> for all your bookshelves.
+            </p>
+            <button type="button" className="btn" onClick={context.discardAndClose}>
+              Cancel
+            </button>
+            <button type="button" className="btn main" disabled={isSaving} onClick={save}>
+              {isSaving && <Spinner />}
+              Save settings
+            </button>
+          </>
+        }
+      >
+        <TabList chosen={tab} onChoose={setTab} />
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long tab is scrolled by keyboard, too */}
+        <div key={tab} className="page flow" role="tabpanel" aria-labelledby={`setting-tab-${tab}`} tabIndex={0}>
+          {Body && <Body />}
+        </div>
+      </Modal>
+    </SettingsContextValue>
+  );
+}
+
+interface TabListProps {
+  chosen: string;
+  onChoose: (id: SettingsTabId) => void;
+}
+
+/** One stop for Tab; the arrow keys move the choice. */
+function TabList({ chosen, onChoose }: TabListProps) {
+  const steer = (event: KeyboardEvent<HTMLElement>) => {
+    const at = offeredTabs.findIndex(({ id }) => id === chosen);
+    const next = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: -1 }[event.key];
+    const tab = next === undefined ? undefined : offeredTabs.at(next % offeredTabs.length);
+    if (!tab) return;
+    event.preventDefault();
+    onChoose(tab.id);
+    event.currentTarget.querySelector<HTMLElement>(`#setting-tab-${tab.id}`)?.focus();
+  };
+  const isShown = offeredTabs.some(({ id }) => id === chosen);
+  return (
+    <div>
+      <div className="picks" role="tablist" aria-orientation="vertical" aria-label="Settings" onKeyDown={steer}>
+        {offeredTabs.map(({ id, label }, at) => (
+          <button
+            key={id}
+            id={`setting-tab-${id}`}
+            type="button"
+            role="tab"
+            className="pick"
+            aria-selected={id === chosen}
+            tabIndex={id === chosen || (!isShown && at === 0) ? 0 : -1}
+            onClick={() => onChoose(id)}
+          >
+            <span>{label}</span>
+          </button>
+        ))}
+      </div>
+    </div>
+  );
+}

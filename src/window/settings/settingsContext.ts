@@ -1,0 +1,19 @@
+import { createContext, useContext, useSyncExternalStore } from 'react';
+import type { SettingsCopy, SettingsView } from './settingsCopy.ts';
+import type { SettingsTabId } from './tabs.ts';
+
+/** What the dialog gives its tabs. */
+export interface SettingsDialogContext {
+  copy: SettingsCopy;
+  showTab: (id: SettingsTabId) => void;
+  /** Ends the dialog without saving; the saved colours are back. It asks nothing. */
+  discardAndClose: () => void;
+}
+
+export const SettingsContextValue = createContext<SettingsDialogContext | undefined>(undefined);
+
+/** The settings being changed, with what a tab does to them. */
+export function useSettingsCopy(): SettingsDialogContext & SettingsView {
+  const context = useContext(SettingsContextValue)!;
+  return { ...context, ...useSyncExternalStore(context.copy.subscribe, context.copy.getView) };
+}

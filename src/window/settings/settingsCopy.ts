@@ -1,0 +1,91 @@
+import type { DetectorId, ProviderId } from '../../shared/ai/types.ts';
+import type {
+  DetectorSettings,
+  ProviderSettings,
+  SettingsBundle,
+  SettingsChange,
+  WindowSettings,
+} from '../../shared/settings/types.ts';
+import { IpcError, messageOf } from '../app/request.ts';
+import type { Toast } from '../kit/toast.ts';
+import { Viewed } from '../kit/viewed.ts';
+
+export interface SettingsView {
+  settings: WindowSettings;
+  isChanged: boolean;
+  isSaving: boolean;
+}
+
+interface SettingsTools {
+  saveSettings: (changes: SettingsChange) => Promise<unknown>;
+  toast: Toast;
+}
+
+/** What an update prompt stores, too, while the dialog is open: sent only when it was changed here. */
+const STORED_ELSEWHERE = ['updateServer', 'updateFallback'] as const;
+
+/** The settings as the writer changes them in the dialog. None is in force before they are saved. */
+export class SettingsCopy extends Viewed<SettingsView> {
+  readonly #opening: WindowSettings;
+  readonly #serialized: string;
+  readonly #detectorIds: readonly DetectorId[];
+  readonly #tools: SettingsTools;
+
+  constructor({ settings, detectorIds }: Pick<SettingsBundle, 'settings' | 'detectorIds'>, tools: SettingsTools) {
+    super({ settings: structuredClone(settings), isChanged: false, isSaving: false });
+    this.#opening = structuredClone(settings);
+    this.#serialized = JSON.stringify(this.#opening);
+    this.#detectorIds = detectorIds;
+    this.#tools = tools;
+  }
+
+  readonly set = (changes: Partial<WindowSettings>): void => {
+    // In the order of the opening's keys, so that a value that is changed back counts as unchanged.
+    const settings = { ...this.getView().settings, ...changes };
+    this.show({ settings, isChanged: JSON.stringify(settings) !== this.#serialized });
+  };
+
+  setProvider(id: ProviderId, changes: Partial<ProviderSettings>): void {
+    const { providers } = this.getView().settings;
+    this.set({ providers: { ...providers, [id]: { ...providers[id], ...changes } } });
+  }
+
+  setDetector(id: DetectorId, changes: Partial<DetectorSettings>): void {
+    const { detectors } = this.getView().settings;
+    this.set({ detectors: { ...detectors, [id]: { ...detectors[id], ...changes } } });
+  }
+
+  /** Answers whether the dialog is done. */
+  async save(): Promise<boolean> {
+    this.show({ isSaving: true });
+    try {
+      await this.#tools.saveSettings(this.#toSave());
+      this.#tools.toast('Settings saved.', { kind: 'success' });
+      return true;
+    } catch (error) {
+      // They are in force all the same; only the file does not have them.
+      const isInForce = error instanceof IpcError && error.code === 'NOT_SAVED';
+      this.#tools.toast(messageOf(error), { kind: 'error', ...(isInForce && { timeout: 0 }) });
+      this.show({ isSaving: false });
+      return isInForce;
+    }
+  }
+
+  #toSave(): SettingsChange {
+    const { libraryPath: _, ...settings } = this.getView().settings;
+    const changes: SettingsChange = { ...settings, aiDetector: this.#usableDetector() };
+    for (const key of STORED_ELSEWHERE) if (settings[key] === this.#opening[key]) delete changes[key];
+    return changes;
+  }
+
+  /** The chosen detector, or the first one that is set up where that one is not. */
+  #usableDetector(): DetectorId {
+    const { aiDetector, detectors } = this.getView().settings;
+    const configured = this.#detectorIds.filter((id) => isConfigured(id, detectors[id]));
+    return configured.includes(aiDetector) ? aiDetector : (configured[0] ?? aiDetector);
+  }
+}
+
+/** Whether a detector has all that it asks for. */
+export const isConfigured = (id: DetectorId, { apiKey, email }: DetectorSettings): boolean =>
+  !!apiKey && (id !== 'copyleaks' || !!email);

@@ -1,0 +1,56 @@
+import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
+import { after, before, test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { checkAccess } from './axe.ts';
+import { type Program, startProgram } from './program.ts';
+
+let program: Program;
+let page: Page;
+before(async () => {
+  program = await startProgram({ books: { 'Tide/One.md': 'The sea.' } });
+  page = program.page;
+});
+after(() => program[Symbol.asyncDispose]());
+
+const dialog = () => page.getByRole('dialog', { name: 'Settings' });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const open = async () => {
+  await page.getByRole('button', { name: /^Settings/ }).click();
+  await dialog().waitFor();
+};
+const isGone = () => dialog().waitFor({ state: 'detached' });
+const ground = () => page.evaluate('document.documentElement.style.getPropertyValue("--bg")');
+const stored = () => readFileSync(`${program.bookshelf}.config/settings.xml`, 'utf8');
+
+test('a colour scheme shows at once, goes with Cancel and stays when it is saved', async () => {
+  const before = await ground();
+  await open();
+  await checkAccess(page, '.settings-dialog');
+  await button('Midnight · dark').click();
+  assert.equal(await ground(), '#12151c');
+  await button('Cancel').click();
+  await isGone();
+  assert.equal(await ground(), before);
+
+  await open();
+  await button('Midnight · dark').click();
+  await checkAccess(page, '.settings-dialog');
+  await dialog().getByLabel('Autosave after (seconds)').fill('7');
+  await button('Save settings').click();
+  await isGone();
+  assert.equal(await ground(), '#12151c');
+  assert.match(stored(), /midnight/);
+  assert.match(stored(), /<AutosaveSeconds>7</);
+});
+
+test('whoever closes the dialog over changes is asked; a change taken back is none', async () => {
+  await open();
+  const hints = dialog().getByText('Smart punctuation while typing');
+  await hints.click();
+  await page.keyboard.press('Escape');
+  await button('Keep editing').click();
+  await hints.click();
+  await page.keyboard.press('Escape');
+  await isGone();
+});
