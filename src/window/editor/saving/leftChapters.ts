@@ -1,4 +1,4 @@
-import { registerFlush, type Unsaved } from '../../app/flush.ts';
+import { registerFlush, settlesInTime, type Unsaved } from '../../app/flush.ts';
 import type { UnsavedText } from './unsavedText.ts';
 
 /** A chapter that was left while its text could not be saved. The window has the text until it can. */
@@ -26,13 +26,23 @@ export const leftChapter = (bookId: string, chapterId: string): LeftChapter | un
 /** The chapter is open again: its editor answers for the text from here on. */
 export const releaseLeftChapter = (bookId: string, chapterId: string): boolean => left.delete(keyOf(bookId, chapterId));
 
-async function tryAgain(): Promise<void> {
+async function saveLeft(): Promise<void> {
   for (const [key, chapter] of [...left]) if ((await chapter.save?.()) && left.get(key) === chapter) left.delete(key);
+}
+
+let trying: Promise<void> | undefined;
+
+/** A disk that still owes an answer is not asked once more. */
+function tryAgain(): Promise<void> {
+  trying ??= saveLeft().finally(() => {
+    trying = undefined;
+  });
+  return trying;
 }
 
 /** Saves what can be saved by now, and answers the rest. */
 async function flushLeft(): Promise<Unsaved[]> {
-  await tryAgain();
+  await settlesInTime(tryAgain());
   const unsaved = [...left.values()].map(async (chapter) => {
     await chapter.unsaved.keepUnsavedText(chapter.md, chapter.save ? 'failed' : 'conflict');
     return chapter.unsaved.report(chapter.md);
