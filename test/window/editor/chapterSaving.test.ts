@@ -351,6 +351,25 @@ test('a flush that cannot save puts the text in the book’s folder, in the prog
   assert.equal(await chapter.onDisk(), 'Two.\n');
 });
 
+test('a save that never ends holds up nobody: its text is kept elsewhere meanwhile', async (t) => {
+  const chapter = await openChapter(t, 'Before.\n');
+  const gate = Promise.withResolvers<void>();
+  chapter.gate = gate.promise;
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  chapter.type('MINE.\n');
+  const flush = chapter.saving.flush();
+  await new Promise(setImmediate);
+  t.mock.timers.tick(10_000);
+  t.mock.timers.reset();
+  const [unsaved] = await flush;
+  assert.equal(unsaved!.what, 'your last edits in Chapter 1');
+  assert.equal(await readFile(join(chapter.versionsFolder, '..', unsaved!.keptAt!), 'utf8'), 'MINE.\n');
+
+  gate.resolve();
+  assert.deepEqual(await chapter.saving.flush(), []);
+  assert.equal(await chapter.onDisk(), 'MINE.\n');
+});
+
 test('a save comes a while after the first edit, not pushed back by later ones; a failed one is tried again', async (t) => {
   t.mock.timers.enable({ apis: ['setTimeout'] });
   const saves: string[] = [];
