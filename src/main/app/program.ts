@@ -41,7 +41,7 @@ export interface Program {
   makeCloud?(): Promise<CloudSync>;
   /** Complete when cloud sync is there, if the open bookshelf gets one. */
   cloudMade?: Promise<void>;
-  /** Index runs, PDF conversions and character runs: work that sends text to an AI. */
+  /** All that waits for an AI service, long runs and single questions; `asAiWork` adds to it. */
   readonly aiWork: Set<BackgroundWork>;
   /** The requests under way that write the writer's texts. */
   readonly writing: Set<Promise<unknown>>;
@@ -58,6 +58,27 @@ export function send<E extends EventName>(program: Pick<Program, 'window'>, even
 /** Ends all work that sends text to an AI, and waits for it. */
 export const stopAiWork = ({ aiWork }: Pick<Program, 'aiWork'>): Promise<unknown> =>
   Promise.allSettled([...aiWork].map((work) => work.stop()));
+
+/** Runs work that waits for an AI service. `stopAiWork` ends it by the signal that it gets. */
+export async function asAiWork<Result>(
+  { aiWork }: Pick<Program, 'aiWork'>,
+  run: (signal: AbortSignal) => Promise<Result>,
+): Promise<Result> {
+  const controller = new AbortController();
+  const running = run(controller.signal);
+  const work: BackgroundWork = {
+    async stop() {
+      controller.abort();
+      await running.catch(() => {});
+    },
+  };
+  aiWork.add(work);
+  try {
+    return await running;
+  } finally {
+    aiWork.delete(work);
+  }
+}
 
 export function addWarning(program: Pick<Program, 'warning'>, warning: string): void {
   program.warning = program.warning ? `${program.warning}\n\n${warning}` : warning;

@@ -27,6 +27,16 @@ export interface ProviderInfo {
   console: string;
 }
 
+/** One provider as the tools offer it. */
+export interface ProviderChoice {
+  id: ProviderId;
+  name: string;
+  /** The writer has given a key. */
+  ready: boolean;
+  /** Empty for the provider's own choice. */
+  model: string;
+}
+
 export type DetectorField = 'apiKey' | 'model' | 'email' | 'sandbox';
 
 export interface DetectorInfo {
@@ -78,6 +88,11 @@ export interface RephraseRequest {
   tone: string;
   before: string;
   after: string;
+}
+
+export interface Rephrased {
+  text: string;
+  model: string;
 }
 
 export interface EditorRequest {

@@ -7,6 +7,7 @@ import type {
   KeyTest,
   ModelList,
   PickedReport,
+  Rephrased,
   RephraseRequest,
 } from '../ai/types.ts';
 import type { DetectorSettings } from '../settings/types.ts';
@@ -16,7 +17,7 @@ import { request } from './define.ts';
 export const aiRequests = {
   /** Looks at the provider first, then asks itself whether AI is allowed. */
   'ai:listModels': request<(provider: string, apiKey?: string | null) => AiResult<ModelList>>(),
-  'ai:rephrase': request<(passage: RephraseRequest) => AiResult<{ text: string }>>({ needs: 'ai' }),
+  'ai:rephrase': request<(passage: RephraseRequest) => AiResult<Rephrased>>({ needs: 'ai' }),
   'ai:editor': request<(chapter: EditorRequest) => AiResult<EditorReview>>({ needs: 'ai' }),
   'detector:test': request<(detector: string, settings?: DetectorSettings | null) => AiResult<KeyTest>>({
     needs: 'ai',

@@ -1,0 +1,120 @@
+import { Agent } from 'undici';
+import { APP_NAME } from '../../../shared/brand.ts';
+import { codeOf, messageOf } from '../../libraryError.ts';
+import { AiError } from './aiError.ts';
+import { fitsHeader, noteKey } from './keys.ts';
+import { type Limits, withinLimit } from './limit.ts';
+
+export interface HttpCall {
+  method?: 'GET' | 'POST';
+  headers?: Record<string, string>;
+  /** A form goes as it is, anything else as JSON. */
+  body?: object;
+}
+
+export interface HttpReply {
+  status: number;
+  isOk: boolean;
+  /** Null when the body is empty or, in a refusal, no JSON. */
+  json: unknown;
+  text: string;
+}
+
+/** Portraits come as text inside JSON. */
+const LARGEST_REPLY = 64 * 1024 * 1024;
+
+/** Whoever asks sets the time limit; by itself, `fetch` gives up after five minutes. */
+const dispatcher = new Agent({ headersTimeout: 0, bodyTimeout: 0 });
+
+/** Sends a request with a key in it. It follows no redirect, which would take key and text to another host. */
+export async function send(name: string, url: string | URL | Request, init: RequestInit): Promise<Response> {
+  const response = await fetch(url, { ...init, dispatcher, redirect: 'manual' } as RequestInit);
+  if (response.status < 300 || response.status > 399) return response;
+  void response.body?.cancel().catch(() => {});
+  throw unreachable(name, 'it was redirected');
+}
+
+/** Reads a body to its end, up to the size that any answer can have. */
+async function* chunksOf(name: string, body: Response['body']): AsyncGenerator<Uint8Array> {
+  let size = 0;
+  for await (const chunk of body ?? []) {
+    size += chunk.length;
+    if (size > LARGEST_REPLY) throw new AiError('unknown', `${name} sent more than ${APP_NAME} can read.`);
+    yield chunk;
+  }
+}
+
+const unreachable = (name: string, reason: string) =>
+  new AiError('network', `Could not reach ${name}. Check your internet connection. (${reason})`);
+
+/** The failure of a network, in our words and its code. */
+export function networkError(name: string, error: unknown): AiError {
+  if (error instanceof AiError) return error;
+  const { cause } = Object(error);
+  return unreachable(name, codeOf(cause) || codeOf(error) || messageOf(error));
+}
+
+export const brokenReply = (name: string): AiError =>
+  new AiError(
+    'network',
+    `The answer of ${name} broke off, or a network’s log-in page came in its place. Check your internet connection and try again.`,
+  );
+
+/** The text of a reply. Only a refusal may break off: its status says enough. */
+export async function textOf(name: string, response: Response): Promise<string> {
+  const decoder = new TextDecoder();
+  let text = '';
+  try {
+    for await (const chunk of chunksOf(name, response.body)) text += decoder.decode(chunk, { stream: true });
+  } catch (error) {
+    if (error instanceof AiError) throw error;
+    if (response.ok) throw brokenReply(name);
+  }
+  return text + decoder.decode();
+}
+
+/** The JSON in a text; undefined when there is none, null when it is empty. */
+export function jsonIn(text: string): unknown {
+  if (!text.trim()) return null;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+function requestHeaders(name: string, { headers = {}, body }: HttpCall): Headers {
+  const all = new Headers(body && !(body instanceof FormData) ? { 'content-type': 'application/json' } : {});
+  for (const [header, value] of Object.entries(headers)) {
+    if (/key|authorization/i.test(header)) noteKey(value.replace(/^Bearer /, '').trim());
+    if (!fitsHeader(value)) throw unusableKey(name);
+    all.set(header, value);
+  }
+  return all;
+}
+
+export const unusableKey = (name: string): AiError =>
+  new AiError(
+    'auth',
+    `The API key for ${name} has characters that no key can have, such as a line break. Copy it again and paste it in Settings.`,
+  );
+
+/** One request and its whole reply, whatever its status is. `advice` ends the sentence for a reply that is late. */
+export const exchange = (name: string, url: string, call: HttpCall & Limits, advice?: string): Promise<HttpReply> =>
+  withinLimit(
+    name,
+    call,
+    async ({ signal }) => {
+      const { method = 'GET', body } = call;
+      const headers = requestHeaders(name, call);
+      const content = body instanceof FormData ? body : body && JSON.stringify(body);
+      const response = await send(name, url, { method, headers, body: content, signal }).catch((error) => {
+        throw networkError(name, error);
+      });
+      const text = await textOf(name, response);
+      const json = jsonIn(text);
+      if (response.ok && json === undefined) throw brokenReply(name);
+      return { status: response.status, isOk: response.ok, json: json ?? null, text };
+    },
+    advice,
+  );
