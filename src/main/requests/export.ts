@@ -5,6 +5,7 @@ import { PdfBuilds } from '../export/pdfBuilds.ts';
 import { exportPreview } from '../export/preview.ts';
 import { fontAvailability, fontData } from '../pdf/fonts/fonts.ts';
 import { typeset } from '../pdf/threads/typesetJob.ts';
+import { exportReferences } from '../references/exportReferences.ts';
 
 /** Exports, the print PDF with its fonts, and the index. */
 export function exportHandlers(program: Program): Handlers<keyof typeof exportRequests> {
@@ -30,11 +31,11 @@ export function exportHandlers(program: Program): Handlers<keyof typeof exportRe
     },
     async 'pdf:pictureResolution'(id, options) {
       const book = library.loadAllChapters(id);
-      const job = book.then(({ manifest, texts, dir }) => ({
+      const job = book.then(async ({ manifest, texts, dir }) => ({
         manifest,
         texts,
         options: options ?? manifest.pdf,
-        context: { imageDir: dir },
+        context: { imageDir: dir, refs: await exportReferences(library, id, manifest, texts) },
       }));
       return { pictures: await typeset('resolution', job) };
     },

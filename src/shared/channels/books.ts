@@ -32,7 +32,7 @@ import type {
   StructureOp,
   StructureResult,
 } from '../library/types.ts';
-import type { CitationStyle, OtherSources, ReferenceCount } from '../references/types.ts';
+import type { CslStyle, OtherSources, ReferenceCount } from '../references/types.ts';
 import { request } from './define.ts';
 
 /** The bookshelf's list, books, chapters and what lies beside them. Ids come first. */
@@ -105,7 +105,7 @@ export const bookRequests = {
   'book:references:count': request<(id: string) => ReferenceCount>(),
   /** By chapter id. */
   'book:references:citations': request<(id: string) => Record<string, ChapterRef[]>>(),
-  'references:style': request<(format: string, language: string) => CitationStyle>(),
+  'references:style': request<(format: string, language: string) => CslStyle>(),
 
   /** Without a file the writer is asked for one. */
   'book:setCover': request<(id: string, file?: string) => Manifest | Canceled>({ writes: 'book' }),

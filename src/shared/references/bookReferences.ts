@@ -1,5 +1,6 @@
 import type { ReferencePlan } from '../book/references/settings.ts';
 import type { Block, NoteMarkers, ReferenceNumbering, ReferencePlacement, Run } from '../book/types.ts';
+import { applyOutcomes, type RefOutcome } from './apply.ts';
 
 /** One numbered note of a book, as an export prints it. */
 export interface ReferenceNote {
@@ -33,8 +34,8 @@ export interface SourceList {
   groups: { heading: string | null; entries: { label: string; runs: Run[] }[] }[];
 }
 
-/** A book's notes and citations as an export prints them. */
-export interface BookReferences {
+/** A book's notes and citations as an export prints them; plain data, which goes from thread to thread. */
+export interface ReferenceData {
   plan: ReferencePlan;
   /** In the order of the book. */
   notes: Map<string, ReferenceNote>;
@@ -44,8 +45,29 @@ export interface BookReferences {
   byPage: boolean;
   /** The keys of citations whose sources are not in the book's list. */
   missing: string[];
+  /** What the notes and citations of each chapter become, in text order. */
+  outcomes: Map<string, RefOutcome[]>;
+}
+
+export interface BookReferences extends ReferenceData {
   /** Turns a chapter's notes and citations into what prints at their place; changes the blocks it is given. */
   apply(chapterId: string, blocks: Block[], markerOf?: (noteId: string) => string | undefined): Block[];
+}
+
+/** Puts `apply` on what was prepared, here or on another thread. */
+export const bookReferences = (data: ReferenceData): BookReferences => ({
+  ...data,
+  apply: (chapterId, blocks, markerOf) =>
+    applyOutcomes(
+      blocks,
+      data.outcomes.get(chapterId) ?? [],
+      (id) => markerOf?.(id) ?? data.notes.get(id)?.marker ?? '?',
+    ),
+});
+
+/** Without `apply`, which cannot go to another thread. */
+export function referenceData({ apply, ...data }: BookReferences): ReferenceData {
+  return data;
 }
 
 /** The back matter with the Notes section and the list of sources where the book's settings put them. */

@@ -5,8 +5,8 @@ import { type ReferencePlan, referencePlan } from '../book/references/settings.t
 import { allChapters, computeLabels } from '../book/structure/index.ts';
 import type { ChapterLabel, ChapterPlace, CitationItem, Manifest, ReferenceNumbering, Run } from '../book/types.ts';
 import { textOf } from '../book/values.ts';
-import { applyOutcomes, type RefOutcome, trimEnds } from './apply.ts';
-import type { BackNotes, BookReferences, ReferenceNote } from './bookReferences.ts';
+import { type RefOutcome, trimEnds } from './apply.ts';
+import { type BackNotes, type BookReferences, bookReferences, type ReferenceNote } from './bookReferences.ts';
 
 /** What the notes of one series have in common. */
 type Series = Pick<ReferenceNote, 'series' | 'placement' | 'numbering' | 'markers'>;
@@ -39,16 +39,15 @@ export function prepareReferences(m: Manifest, texts: Readonly<Record<string, st
   }
 
   const { notes } = numbering;
-  return {
+  return bookReferences({
     plan,
     notes,
     back: backNotes(numbering, plan, computeLabels(m, m)),
     list: null,
     byPage: Array.from(notes.values()).some((note) => note.numbering === 'page'),
     missing: [],
-    apply: (chapterId, blocks, markerOf) =>
-      applyOutcomes(blocks, outcomes.get(chapterId) ?? [], (id) => markerOf?.(id) ?? notes.get(id)?.marker ?? '?'),
-  };
+    outcomes,
+  });
 }
 
 /** The series of the reader's notes, and that of citations where these are notes themselves. */

@@ -90,6 +90,7 @@ export function references(notes: Record<string, NoteInput>, more: Partial<BookR
     list: null,
     byPage: false,
     missing: [],
+    outcomes: new Map(),
     apply: (_, blocks) => blocks,
     ...more,
   };

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import type { Manifest, PictureResolution } from '../../../shared/book/types.ts';
 import type { CustomFont } from '../../../shared/pdf/types.ts';
+import { type ReferenceData, referenceData } from '../../../shared/references/bookReferences.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { userData } from '../../settings/paths.ts';
 import { customFonts } from '../fonts/fonts.ts';
@@ -15,7 +16,8 @@ export interface TypesetJob {
   texts: Record<string, string>;
   /** The book's saved PDF options. */
   options: unknown;
-  context?: Omit<LayoutContext, 'onProgress' | 'refs'>;
+  /** With `refs` from `exportReferences`; without them notes and citations are left out. */
+  context?: Omit<LayoutContext, 'onProgress'>;
 }
 
 /** The jobs by their name, with what they give. */
@@ -37,6 +39,7 @@ export interface TypesetControl {
 export interface ToWorker {
   kind: keyof TypesetResults;
   job: TypesetJob;
+  refs: ReferenceData | null;
   fonts: { fonts: CustomFont[]; dir: string };
 }
 
@@ -123,8 +126,13 @@ export async function typeset<Kind extends keyof TypesetResults>(
           reject(error);
         }
       });
-      const start = (given: TypesetJob) =>
-        worker.postMessage({ kind, job: given, fonts: customFonts() } satisfies ToWorker);
+      const start = ({ context: { refs, ...context } = {}, ...given }: TypesetJob) =>
+        worker.postMessage({
+          kind,
+          job: { ...given, context },
+          refs: refs ? referenceData(refs) : null,
+          fonts: customFonts(),
+        } satisfies ToWorker);
       Promise.resolve(job).then(start).catch(reject);
     });
     keepWorker(worker);

@@ -1,7 +1,7 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { parentPort } from 'node:worker_threads';
-import { prepareReferences } from '../../../shared/references/prepare.ts';
+import { bookReferences } from '../../../shared/references/bookReferences.ts';
 import { decodePicture, encodeJpeg } from '../../library/pictures/pictureCodec.ts';
 import { codeOf } from '../../libraryError.ts';
 import { setCustomFonts } from '../fonts/fonts.ts';
@@ -22,9 +22,8 @@ const jobs: { [Kind in keyof TypesetResults]: (job: TypesetJob) => Promise<Types
 
 const post = (message: FromWorker, transfer: ArrayBuffer[] = []): void => parentPort?.postMessage(message, transfer);
 
-const context = ({ context: given, manifest, texts }: TypesetJob): LayoutContext => ({
+const context = ({ context: given }: TypesetJob): LayoutContext => ({
   ...given,
-  refs: prepareReferences(manifest, texts),
   onProgress: (fraction: number, stage: BuildStage) => post({ progress: [fraction, stage] }),
 });
 
@@ -37,10 +36,10 @@ const collectGarbage = (): void => {
   collect();
 };
 
-parentPort?.on('message', async ({ kind, job, fonts }: ToWorker) => {
+parentPort?.on('message', async ({ kind, job, refs, fonts }: ToWorker) => {
   setCustomFonts(fonts.fonts, fonts.dir);
   try {
-    const result = await jobs[kind](job);
+    const result = await jobs[kind]({ ...job, context: { ...job.context, refs: refs && bookReferences(refs) } });
     // A finished file is handed over, not copied.
     post({ result }, 'buffer' in result ? [result.buffer.buffer as ArrayBuffer] : []);
   } catch (error) {
