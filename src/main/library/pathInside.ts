@@ -1,4 +1,5 @@
 import { relative, resolve, sep, win32 } from 'node:path';
+import { IMAGE_DIR } from '../../shared/book/images/index.ts';
 
 // It loads nothing else of the library, since the thread that typesets needs no more of it.
 
@@ -20,4 +21,11 @@ export function pathInside(folder: string, stored: string): string | null {
   const names = relative(folder, path).split(sep);
   const outside = names[0] === '' || names[0] === '..';
   return outside || names.some((name) => IN_NO_NAME.test(name) || isDeviceName(name)) ? null : path;
+}
+
+/** The same for a picture that a chapter names: null unless it lies among the book's pictures. */
+export function pictureInside(bookDir: string, src: string): string | null {
+  const file = pathInside(bookDir, src);
+  const [folder, name] = file ? relative(bookDir, file).split(sep) : [];
+  return folder === IMAGE_DIR && name ? file : null;
 }

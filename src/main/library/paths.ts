@@ -4,9 +4,9 @@ import { MANIFEST } from '../../shared/book/record.ts';
 import { SOURCES_FILE } from '../../shared/book/references/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import type { Bookshelf } from './bookshelf.ts';
-import { pathInside } from './pathInside.ts';
+import { pathInside, pictureInside } from './pathInside.ts';
 
-export { pathInside };
+export { pathInside, pictureInside };
 
 /** The generated list of chapters beside it, for people and agents. */
 export const CONTENTS = '_contents.md';

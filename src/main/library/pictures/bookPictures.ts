@@ -1,5 +1,5 @@
 import { open, stat } from 'node:fs/promises';
-import { join, relative, sep } from 'node:path';
+import { join } from 'node:path';
 import { cleanPictureDescriptions } from '../../../shared/book/epubOptions.ts';
 import { IMAGE_DIR, imageSize } from '../../../shared/book/images/index.ts';
 import { mdToBlocks } from '../../../shared/book/markdown/index.ts';
@@ -13,7 +13,7 @@ import { loadAllChapters } from '../chapters/chapterText.ts';
 import type { Library } from '../index.ts';
 import { addToBook, locate } from '../locate.ts';
 import { slugify } from '../names.ts';
-import { pathInside } from '../paths.ts';
+import { pictureInside } from '../paths.ts';
 import { writeFileTracked } from '../trackedWrites.ts';
 
 const MAX_BYTES = 60 * 1024 * 1024;
@@ -43,9 +43,8 @@ export async function addImage(library: Library, id: string, data: Uint8Array, n
 /** The full path of a picture that a chapter names, when it is a file inside the book's pictures; else null. */
 export async function imageFile(library: Library, id: string, src: string): Promise<string | null> {
   const { dir } = await locate(library, id);
-  const file = pathInside(dir, src);
-  if (!file || !relative(join(dir, IMAGE_DIR), file) || relative(dir, file).split(sep)[0] !== IMAGE_DIR) return null;
-  return (await fileSize(file)) === null ? null : file;
+  const file = pictureInside(dir, src);
+  return file && (await fileSize(file)) !== null ? file : null;
 }
 
 export async function imageInfo(library: Library, id: string, src: string): Promise<PictureInfo | null> {

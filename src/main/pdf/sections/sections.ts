@@ -1,7 +1,6 @@
-import { attachNotes } from '../../../shared/book/comments.ts';
-import { mdToBlocks } from '../../../shared/book/markdown/index.ts';
 import type { Block, BookNotes, ChapterEntry, ChapterLabel, Manifest, PdfOptions } from '../../../shared/book/types.ts';
 import { textOf } from '../../../shared/book/values.ts';
+import { ownToc, printedBlocks, printedHeading } from '../../../shared/export/printedChapter.ts';
 import {
   type BackNotes,
   type BookReferences,
@@ -57,31 +56,25 @@ export function sections(
   refs?: BookReferences | null | undefined,
   markerOf?: ((noteId: string) => string | undefined) | undefined,
 ): PrintSection[] {
-  const blocksOf = ({ id }: ChapterEntry): Block[] => {
-    const blocks = attachNotes(mdToBlocks(texts[id] ?? '', { refs: Boolean(refs) }), notes?.[id]);
-    return refs ? refs.apply(id, blocks, markerOf) : blocks;
-  };
-  const matter = (chapter: ChapterEntry): MatterSection => {
-    const { toc } = chapter as { toc?: unknown };
-    const section = { id: chapter.id, title: textOf(chapter.title), blocks: blocksOf(chapter) };
-    return typeof toc === 'boolean' ? { ...section, toc } : section;
-  };
+  const matter = (chapter: ChapterEntry): MatterSection => ({
+    id: chapter.id,
+    title: textOf(chapter.title),
+    blocks: printedBlocks(texts, chapter.id, { notes, refs, markerOf }),
+    ...ownToc(chapter),
+  });
 
   const front = m.front.map((chapter): FrontSection => {
     const section = matter(chapter);
     const kind = isDedication(section.title) ? 'dedication' : 'front';
-    const { seriesPage } = chapter as { seriesPage?: unknown };
-    return seriesPage ? { ...section, kind, seriesPage: true } : { ...section, kind };
+    return chapter.seriesPage ? { ...section, kind, seriesPage: true } : { ...section, kind };
   });
   // The contents follow the pages that open the book and precede everything that is read.
   const opening = front.findIndex((section) => section.kind !== 'dedication' && !section.seriesPage);
   const contentsAt = opening < 0 ? front.length : opening;
 
   const chapterSection = (chapter: ChapterEntry): ChapterSection => {
-    const { label = '', heading = '' } = labels.get(chapter.id) ?? {};
-    const section = matter(chapter);
-    const isUntitled = chapter.unnumbered === true && !section.title.trim();
-    return { ...section, kind: 'chapter', label, heading: isUntitled ? '' : heading };
+    const label = labels.get(chapter.id);
+    return { ...matter(chapter), kind: 'chapter', label: label?.label ?? '', heading: printedHeading(chapter, label) };
   };
   const body = m.body.flatMap((entry): PrintSection[] => {
     if (entry.type !== 'part') return [chapterSection(entry)];

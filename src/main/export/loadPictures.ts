@@ -1,0 +1,48 @@
+import { imageSize } from '../../shared/book/images/index.ts';
+import { mdToBlocks } from '../../shared/book/markdown/index.ts';
+import { readWhole } from '../disk.ts';
+import { pictureInside } from '../library/pathInside.ts';
+
+/** A picture of a book, read for an export. */
+export interface LoadedPicture {
+  file: string;
+  buf: Uint8Array;
+  type: 'png' | 'jpeg';
+  /** Pixels, as the file stores them: a photo that says it is to be turned still lies on its side. */
+  w: number;
+  h: number;
+  /** Its place among the distinct pictures of the book, from 1. Those that were not found count, too. */
+  n: number;
+}
+
+/** The pictures by their source as the chapters write it, in the order of first use; null for one that cannot be used. */
+export type Pictures = Map<string, LoadedPicture | null>;
+
+/** Reads each picture of a book's chapters once. */
+export async function loadPictures(
+  bookDir: string | undefined,
+  texts: Readonly<Record<string, string>>,
+): Promise<Pictures> {
+  const pictures: Pictures = new Map();
+  if (!bookDir) return pictures;
+  for (const src of figureSources(texts))
+    pictures.set(src, await loadPicture(bookDir, src, pictures.size + 1).catch(() => null));
+  return pictures;
+}
+
+/** Most chapters have no picture, and are not read for one. */
+const figureSources = (texts: Readonly<Record<string, string>>): Set<string> =>
+  new Set(
+    Object.values(texts)
+      .filter((text) => text.includes('!['))
+      .flatMap((text) => mdToBlocks(text))
+      .flatMap((block) => (block.type === 'figure' && block.figure.src ? block.figure.src : [])),
+  );
+
+async function loadPicture(bookDir: string, src: string, n: number): Promise<LoadedPicture | null> {
+  const file = pictureInside(bookDir, src);
+  if (!file) return null;
+  const buf = await readWhole(file);
+  const { type, width: w, height: h } = imageSize(buf);
+  return (type === 'png' || type === 'jpeg') && w > 0 && h > 0 ? { file, buf, type, w, h, n } : null;
+}
