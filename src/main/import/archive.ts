@@ -1,0 +1,66 @@
+import { inflateRawSync } from 'node:zlib';
+import yauzl from 'yauzl';
+import { codeOf } from '../libraryError.ts';
+
+/** The files packed into a document. Names that differ in case alone are taken for one. */
+export interface Archive {
+  names: readonly string[];
+  /** The bytes of a file; null when there is none of that name. */
+  read(name: string): Promise<Buffer | null>;
+}
+
+const MB = 1024 * 1024;
+/** More than any manuscript has in one file of its package. */
+const MAX_FILE = 200 * MB;
+/** Of all files that are read from one package. */
+const MAX_ALL = 1024 * MB;
+
+const tooLarge = () =>
+  new Error('This document is too large to import: unpacked, it would take more memory than any manuscript needs.');
+const damaged = (details: unknown) =>
+  new Error('This document is damaged and cannot be read. Open it in the program it comes from, and save it anew.', {
+    cause: details,
+  });
+
+/** Opens a ZIP package. No size that it names is believed: what it really unpacks to is held to the limits. */
+export async function openArchive(bytes: Buffer): Promise<Archive> {
+  const entries = new Map<string, yauzl.Entry>();
+  const zip = await yauzl
+    .fromBufferPromise(bytes, { decodeStrings: false, validateEntrySizes: false })
+    .catch((error) => Promise.reject(damaged(error)));
+  try {
+    for await (const entry of zip.eachEntry()) entries.set(nameOf(entry), entry);
+  } catch (error) {
+    throw damaged(error);
+  }
+  const byLowerCase = new Map([...entries].map(([name, entry]) => [name.toLowerCase(), entry]));
+  let room = MAX_ALL;
+  return {
+    names: [...entries.keys()],
+    async read(name) {
+      const entry = entries.get(name) ?? byLowerCase.get(name.toLowerCase());
+      if (!entry) return null;
+      const data = await unpack(zip, bytes, entry, Math.min(room, MAX_FILE));
+      room -= data.length;
+      return data;
+    },
+  };
+}
+
+const nameOf = (entry: yauzl.Entry): string =>
+  yauzl
+    .getFileNameLowLevel(entry.generalPurposeBitFlag, entry.fileNameRaw, entry.extraFields, false)
+    .replaceAll('\\', '/');
+
+async function unpack(zip: yauzl.ZipFile, bytes: Buffer, entry: yauzl.Entry, limit: number): Promise<Buffer> {
+  if (!entry.canDecodeFileData()) throw new Error('This document is encrypted, or packed in an unknown way.');
+  try {
+    const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true });
+    const packed = bytes.subarray(fileDataStart, fileDataStart + entry.compressedSize);
+    if (entry.compressionMethod !== 0) return inflateRawSync(packed, { maxOutputLength: limit });
+    if (packed.length <= limit) return packed;
+  } catch (error) {
+    if (codeOf(error) !== 'ERR_BUFFER_TOO_LARGE') throw damaged(error);
+  }
+  throw tooLarge();
+}

@@ -1,0 +1,70 @@
+import { decodeHTMLStrict } from 'entities';
+import { SaxesParser } from 'saxes';
+
+/** An element of a document, its children and texts in their order. Names have their prefixes as written. */
+export interface XmlNode {
+  name: string;
+  attributes: Record<string, string>;
+  children: (XmlNode | string)[];
+}
+
+/** The text of an XML file: by its byte order mark, else by the encoding that it names, else in UTF-8. */
+export function xmlText(bytes: Uint8Array): string {
+  const [first, second] = bytes;
+  const start = new TextDecoder('latin1').decode(bytes.subarray(0, 200));
+  const named = /^<\?xml[^>]*\sencoding\s*=\s*["']([\w.:-]+)["']/.exec(start)?.[1];
+  const encoding =
+    first === 0xff && second === 0xfe ? 'utf-16le' : first === 0xfe && second === 0xff ? 'utf-16be' : named;
+  return decoderOf(encoding).decode(bytes);
+}
+
+function decoderOf(encoding = 'utf-8'): TextDecoder {
+  try {
+    return new TextDecoder(encoding);
+  } catch {
+    return new TextDecoder();
+  }
+}
+
+/** The characters that HTML has names for. Entities that a file defines itself are never resolved: they can grow without end. */
+const NAMED_CHARACTERS: Record<string, string> = new Proxy(
+  {},
+  {
+    get(_, name) {
+      const text = decodeHTMLStrict(`&${String(name)};`);
+      return text.startsWith('&') && text.length > 1 ? undefined : text;
+    },
+  },
+);
+
+/** Reads a whole XML file as a tree. */
+export function xmlTree(bytes: Uint8Array): XmlNode {
+  const parser = new SaxesParser();
+  parser.ENTITIES = NAMED_CHARACTERS;
+  const top: XmlNode = { name: '', attributes: {}, children: [] };
+  const open = [top];
+  parser.on('error', (error) => {
+    throw new Error('This document is damaged: its text breaks off or is not written as it should be.', {
+      cause: error,
+    });
+  });
+  parser.on('opentag', ({ name, attributes }) => {
+    const node: XmlNode = { name, attributes, children: [] };
+    open.at(-1)!.children.push(node);
+    open.push(node);
+  });
+  parser.on('closetag', () => {
+    open.pop();
+  });
+  const addText = (text: string) => {
+    open.at(-1)!.children.push(text);
+  };
+  parser.on('text', addText);
+  parser.on('cdata', addText);
+  parser.write(xmlText(bytes)).close();
+  return top.children.find((child) => typeof child !== 'string') as XmlNode;
+}
+
+/** The first child element of a name. */
+export const childOf = (node: XmlNode | undefined, name: string): XmlNode | undefined =>
+  node?.children.find((child): child is XmlNode => typeof child !== 'string' && child.name === name);
