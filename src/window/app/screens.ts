@@ -2,18 +2,12 @@ import type { ComponentType } from 'react';
 import type { OpenElsewhereInfo } from '../../shared/cloud/types.ts';
 import type { BookSummary } from '../../shared/library/types.ts';
 import type { BookDetailsDialogProps } from '../details/BookDetailsDialog.tsx';
+import type { FixUpProps } from '../editor/fixUps/fixUp.ts';
 import type { Unsaved } from './flush.ts';
 import { later } from './later.ts';
 
 interface Closable {
   onClose: () => void;
-}
-
-/** A dialog that changes many chapters at once: before it reads them they are saved, and afterwards read again. */
-interface FixUp extends Closable {
-  bookId: string;
-  beforeScan: () => Promise<readonly Unsaved[]>;
-  afterChange: () => Promise<void>;
 }
 
 interface Badge {
@@ -43,8 +37,8 @@ interface Screens {
   SeriesDialog: ComponentType<Closable & { bookId?: string | undefined; onChanged: () => Promise<void> }>;
   /** What it waits for before it reads the book. */
   ExportDialog: ComponentType<Closable & { bookId: string; beforeExport?: () => Promise<readonly Unsaved[]> }>;
-  SceneBreaksDialog: ComponentType<FixUp>;
-  DiaryDatesDialog: ComponentType<FixUp>;
+  SceneBreaksDialog: ComponentType<FixUpProps>;
+  DiaryDatesDialog: ComponentType<FixUpProps>;
 
   /** Always there; each decides itself whether it shows. */
   PdfConversionBar: ComponentType;
@@ -61,6 +55,8 @@ interface Screens {
 
 /** The screens that stand. Nothing in the window offers one that does not. */
 export const screens: Partial<Screens> = {
+  SceneBreaksDialog: later(async () => (await import('../editor/fixUps/SceneBreaksDialog.tsx')).SceneBreaksDialog),
+  DiaryDatesDialog: later(async () => (await import('../editor/fixUps/DiaryDatesDialog.tsx')).DiaryDatesDialog),
   SettingsDialog: later(async () => (await import('../settings/SettingsDialog.tsx')).SettingsDialog),
   BookDetailsDialog: later(async () => (await import('../details/BookDetailsDialog.tsx')).BookDetailsDialog),
 };
