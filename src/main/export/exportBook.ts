@@ -1,10 +1,13 @@
-import { basename } from 'node:path';
+import { mkdir, rm } from 'node:fs/promises';
+import { basename, dirname, join, parse } from 'node:path';
 import type { Manifest } from '../../shared/book/types.ts';
 import type { ExportFormat, ExportResult } from '../../shared/export/types.ts';
+import { exists } from '../disk.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
-import { typeset } from '../pdf/threads/typesetJob.ts';
+import { type TypesetJob, typeset } from '../pdf/threads/typesetJob.ts';
 import { writeFileAtomic } from '../textFile/write.ts';
 import type { ExportOptions } from './exportOptions.ts';
+import { makeBook } from './makeBook.ts';
 
 /** What an export met, for the writer. */
 export type ExportNotices = Omit<
@@ -12,7 +15,7 @@ export type ExportNotices = Omit<
   'canceled' | 'file' | 'pcn' | 'pcnReused' | 'indexWanted' | 'indexMissing'
 >;
 
-/** Writes a book to a file, and tells what the writer should know of it. */
+/** Writes a book to a file, and tells what the writer should know of it. `texts` has the chapters by id. */
 export async function exportBook(
   m: Manifest,
   texts: Record<string, string>,
@@ -21,43 +24,70 @@ export async function exportBook(
   options: ExportOptions,
 ): Promise<ExportNotices> {
   if (format === 'pdf') return exportPdf(m, texts, filePath, options);
-  throw new LibraryError('NOT_BUILT', `Exporting as ${format} is not part of this version yet.`);
+  if (format === 'md') return exportMarkdown(m, texts, filePath, options);
+  const { data, ...notices } = await makeBook(m, texts, format, options);
+  await writeExport(filePath, data);
+  return notices;
 }
 
 async function exportPdf(
   m: Manifest,
   texts: Record<string, string>,
   filePath: string,
-  options: ExportOptions,
+  { pdf, bookDir = '', pcn, coverPath, indexTerms, notes, banner, refs, onProgress }: ExportOptions,
 ): Promise<ExportNotices> {
-  const { pcn = '', coverPath = null, indexTerms = null, bookDir = '', notes = null, banner, onProgress } = options;
-  const context = {
-    pcn,
-    coverPath,
-    indexTerms,
-    imageDir: bookDir,
-    notes,
+  const context: TypesetJob['context'] = {
+    ...{ pcn: pcn ?? '', coverPath: coverPath ?? null, imageDir: bookDir, notes: notes ?? null, refs: refs ?? null },
+    indexTerms: indexTerms ?? null,
     banner: banner ? { text: banner.text, url: banner.url } : null,
   };
-  const job = { manifest: m, texts, options: options.pdf ?? m.pdf, context };
-  const { buffer, inside: _, trim: __, ...notices } = await typeset('pdf', job, onProgress && { onProgress });
+  const job = { manifest: m, texts, options: pdf ?? m.pdf, context };
+  const { buffer, inside: _, trim: __, ...notices } = await typeset('pdf', job, { onProgress });
   // The last moment at which a build can be stopped.
   onProgress?.(0.99, 'save');
   await writeExport(filePath, buffer);
   return notices;
 }
 
+/** A Markdown file has its pictures in a folder beside it, which is named after it. */
+async function exportMarkdown(
+  m: Manifest,
+  texts: Record<string, string>,
+  filePath: string,
+  options: ExportOptions,
+): Promise<ExportNotices> {
+  const { dir, name } = parse(filePath);
+  const imageFolder = `${name}_images`;
+  const made = await makeBook(m, texts, 'md', { ...options, imagePrefix: `${imageFolder}/` });
+  const { data, beside = new Map<string, Uint8Array>(), missingImages } = made;
+  const folder = join(dir, imageFolder);
+  const isNew = !(await exists(folder));
+  try {
+    for (const [path, bytes] of beside) {
+      const picture = join(folder, path);
+      await mkdir(dirname(picture), { recursive: true });
+      await writeFileAtomic(picture, bytes);
+    }
+    await writeFileAtomic(filePath, data);
+  } catch (error) {
+    if (isNew) await rm(folder, { recursive: true, force: true }).catch(() => {});
+    throw notWritten(filePath, error);
+  }
+  return { missingImages, imageFolder: beside.size > 0 ? imageFolder : null };
+}
+
 const HELD = new Set(['EBUSY', 'EPERM', 'EACCES']);
 
+const notWritten = (file: string, error: unknown): unknown =>
+  HELD.has(codeOf(error))
+    ? new LibraryError(
+        'IO',
+        `Could not write "${basename(file)}". If it is open in another program, close it and try again.`,
+      )
+    : error;
+
 /** Puts a finished export in its place. When that fails, what was there stays as it was. */
-export async function writeExport(file: string, data: string | Uint8Array): Promise<void> {
-  try {
-    await writeFileAtomic(file, data);
-  } catch (error) {
-    if (!HELD.has(codeOf(error))) throw error;
-    throw new LibraryError(
-      'IO',
-      `Could not write "${basename(file)}". If it is open in another program, close it and try again.`,
-    );
-  }
-}
+export const writeExport = (file: string, data: Uint8Array): Promise<void> =>
+  writeFileAtomic(file, data).catch((error) => {
+    throw notWritten(file, error);
+  });

@@ -70,10 +70,13 @@ export function figureTitle({ wrap, width, rotate, flipH, flipV, turnCaption }: 
 }
 
 /** A picture as the one line of its paragraph. */
-export function figureToMd(given: FigureInput): string {
+export const figureToMd = (given: FigureInput): string => pictureLine(given, addressToMd(textOf(given.src)));
+
+/** The same with another address, which is to be safe in a link. */
+export function pictureLine(given: FigureInput, address: string): string {
   const figure = normalizeFigure(given);
   const caption = figure.caption.replace(/[\\[\]`*_~<]|&(?=#?\w+;)/g, '\\$&');
-  return `![${caption}](${addressToMd(figure.src)} "${figureTitle(figure)}")`;
+  return `![${caption}](${address} "${figureTitle(figure)}")`;
 }
 
 /** The start of an escape that reading an address resolves: any but those of the reserved signs. */

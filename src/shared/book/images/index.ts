@@ -9,6 +9,7 @@ export {
   figureToMd,
   normalizeFigure,
   parseFigureTitle,
+  pictureLine,
   WRAPS,
 } from './figure.ts';
 export { captionTurn, type FigureBox, figureBox, isQuarterTurn, rotationBeforeFlip } from './layout.ts';

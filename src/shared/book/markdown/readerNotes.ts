@@ -17,9 +17,9 @@ export function noteCollector(): NoteCollector {
   return { texts, add: (text) => texts.push(text ?? ''), toMd: () => notesToMd(texts) };
 }
 
-/** The definitions of notes numbered from 1, parted by blank lines. */
-export const notesToMd = (texts: readonly string[]): string =>
-  texts.map((text, at) => `[^${at + 1}]:${indent(text)}`).join('\n\n');
+/** The definitions of notes numbered from `first`, parted by blank lines. */
+export const notesToMd = (texts: readonly string[], first = 1): string =>
+  texts.map((text, at) => `[^${first + at}]:${indent(text)}`).join('\n\n');
 
 function indent(text: string): string {
   const [first, ...further] = text.replace(/\r\n?/g, '\n').trim().split('\n');

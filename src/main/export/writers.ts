@@ -1,0 +1,37 @@
+import type { Manifest } from '../../shared/book/types.ts';
+import type { ExportFormat } from '../../shared/export/types.ts';
+import type { ExportOptions } from './exportOptions.ts';
+import type { Pictures } from './loadPictures.ts';
+
+/** A book in some format, whole and in memory, with what the writer should know of it. */
+export interface MadeBook {
+  data: Uint8Array;
+  /** What lies in a folder beside the file: pictures by their path in there. */
+  beside?: Map<string, Uint8Array>;
+  bytes?: number;
+  pictureBytes?: number;
+  originalPictureBytes?: number;
+}
+
+export type Writer = (
+  m: Manifest,
+  texts: Readonly<Record<string, string>>,
+  options: ExportOptions & { pictures: Pictures },
+) => Promise<MadeBook>;
+
+/** Who writes which format. Each is loaded when it is needed; the print PDF has threads of its own. */
+export const WRITERS: { readonly [Format in Exclude<ExportFormat, 'pdf'>]?: () => Promise<Writer> } = {
+  md: async () => {
+    const { buildMarkdown, picturesBeside } = await import('./markdown.ts');
+    return async (m, texts, options) => ({
+      data: utf8(buildMarkdown(m, texts, options)),
+      beside: picturesBeside(options),
+    });
+  },
+  txt: async () => {
+    const { buildText } = await import('./text.ts');
+    return async (m, texts, options) => ({ data: utf8(buildText(m, texts, options)) });
+  },
+};
+
+const utf8 = (text: string) => new TextEncoder().encode(text);
