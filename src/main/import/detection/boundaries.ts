@@ -1,0 +1,172 @@
+import { countWords } from '../../../shared/book/markdown/index.ts';
+import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
+import type { ImportAnalysis } from '../../../shared/import/types.ts';
+import { classify, type ParagraphClass } from './classify.ts';
+import { isTitleLike, numberHeading } from './headings.ts';
+
+/** A manuscript with what each paragraph is. */
+export interface Manuscript {
+  paras: readonly ImportParagraph[];
+  classes: readonly ParagraphClass[];
+}
+
+/** Where the sections of a manuscript begin. */
+export interface Boundaries {
+  strategy: ImportAnalysis['strategy'];
+  confidence: ImportAnalysis['confidence'];
+  warning?: string;
+  /** The paragraphs that open a section. */
+  starts: Set<number>;
+  /** Of those, pages before the first chapter that have a title of their own. */
+  frontPages: Set<number>;
+  /** Headings that are the title of the chapter or part right above. */
+  titles: Set<number>;
+  /** The heading level of chapters; deeper headings stand inside them. */
+  level: number;
+}
+
+export const classified = (paras: readonly ImportParagraph[]): Manuscript => ({
+  paras,
+  classes: paras.map(classify),
+});
+
+export function findBoundaries(manuscript: Manuscript): Boundaries {
+  const found = chooseStrategy(manuscript);
+  const titles = titlesBelow(manuscript, found.starts);
+  for (const at of titles) found.starts.delete(at);
+  const frontPages = titledFrontPages(manuscript, found.starts);
+  return { ...found, starts: new Set([...found.starts, ...frontPages]), frontPages, titles };
+}
+
+const placesOf = <Item>(list: readonly Item[], fits: (item: Item, at: number) => boolean): Set<number> =>
+  new Set(list.flatMap((item, at) => (fits(item, at) ? [at] : [])));
+
+type Chosen = Omit<Boundaries, 'frontPages' | 'titles'>;
+
+const CHECK = 'Please check the breaks.';
+
+function chooseStrategy(manuscript: Manuscript): Chosen {
+  const { classes } = manuscript;
+  const count = (type: ParagraphClass['type']) => classes.filter((found) => found.type === type).length;
+  const startsAt = (opens: (found: ParagraphClass) => boolean) =>
+    placesOf(classes, (found) => ['part', 'matter'].includes(found.type) || opens(found));
+
+  if (count('chapter') >= 2) return chapterHeadings(manuscript, startsAt);
+  const styled = [1, 2, 3].find((level) => headingsAt(manuscript, level) >= 2);
+  if (styled)
+    return {
+      strategy: 'styled-headings',
+      confidence: styled === 1 ? 'high' : 'medium',
+      starts: startsAt((found) => found.type === 'chapter' || (found.type === 'heading' && found.level === styled)),
+      level: styled,
+    };
+  if (count('number') >= 3)
+    return {
+      strategy: 'numbers',
+      confidence: 'medium',
+      warning: `Chapters were detected from stand-alone numbers. ${CHECK}`,
+      starts: startsAt(({ type }) => type === 'number'),
+      level: 1,
+    };
+  const opensAPage = (found: ParagraphClass) => found.type === 'pbtitle' && !found.weak;
+  if (classes.filter(opensAPage).length >= 2)
+    return {
+      strategy: 'page-breaks',
+      confidence: 'medium',
+      warning: `Chapters were detected from titles that follow page breaks. ${CHECK}`,
+      starts: startsAt(opensAPage),
+      level: 1,
+    };
+  return {
+    strategy: 'none',
+    confidence: 'low',
+    warning:
+      'No clear chapter headings were found. The manuscript was imported as a single chapter — use the review list to adjust, or split it later in the editor.',
+    starts: startsAt(() => false),
+    level: 1,
+  };
+}
+
+const headingsAt = ({ paras, classes }: Manuscript, level: number): number =>
+  paras.filter((para, at) => para.level === level && ['heading', 'chapter'].includes(classes[at]!.type)).length;
+
+/** Numbered chapter headings, and what else has a heading of their level or of a higher one. */
+function chapterHeadings(
+  manuscript: Manuscript,
+  startsAt: (opens: (found: ParagraphClass) => boolean) => Set<number>,
+): Chosen {
+  const { paras, classes } = manuscript;
+  const level = chapterLevel(manuscript);
+  const starts = startsAt((found) => found.type === 'chapter' || (found.type === 'heading' && found.level === level));
+
+  const title = paras.findIndex((para) => para.level !== null);
+  const hasTitlePage = title >= 0 && title < 5;
+  const below = classes[title + 1];
+  const isSubtitle =
+    hasTitlePage &&
+    below?.type === 'heading' &&
+    below.level >= paras[title]!.level! &&
+    !holdsWords(paras, title + 2, 20, (para, at) => starts.has(at) || para.level !== null || para.pageBreakBefore);
+  if (isSubtitle) starts.delete(title + 1);
+
+  for (const [at, found] of classes.entries()) {
+    const isAbove = found.type === 'heading' && level !== undefined && found.level < level && !starts.has(at);
+    const isOnTitlePage = hasTitlePage && (at === title || at === title + 1);
+    if (!isAbove || isOnTitlePage) continue;
+    const ends = (para: ImportParagraph, next: number) =>
+      starts.has(next) || (para.level !== null && para.level <= found.level);
+    if (holdsWords(paras, at + 1, 20, ends)) starts.add(at);
+  }
+  return { strategy: 'chapter-headings', confidence: 'high', starts, level: level ?? 1 };
+}
+
+/** The level that most numbered chapter headings have, the higher one of two; none when they have no style. */
+function chapterLevel({ paras, classes }: Manuscript): number | undefined {
+  const counts = new Map<number, number>();
+  for (const [at, { level }] of paras.entries())
+    if (level && classes[at]!.type === 'chapter') counts.set(level, (counts.get(level) ?? 0) + 1);
+  return [...counts].sort(([a, often], [b, oftener]) => oftener - often || a - b)[0]?.[0];
+}
+
+/** Whether the paragraphs from one on have so many words, up to the first at which the text ends. */
+function holdsWords(
+  paras: readonly ImportParagraph[],
+  from: number,
+  enough: number,
+  ends: (para: ImportParagraph, at: number) => boolean,
+): boolean {
+  let words = 0;
+  for (let at = from; at < paras.length && !ends(paras[at]!, at); at++) {
+    words += countWords(paras[at]!.text);
+    if (words >= enough) return true;
+  }
+  return false;
+}
+
+/**
+ * The headings right below a chapter heading that has a number alone: they are its title, whatever their level. Below a
+ * part, a heading can as well open a text before the first chapter.
+ */
+function titlesBelow({ paras, classes }: Manuscript, starts: ReadonlySet<number>): Set<number> {
+  const isTitle = (at: number): boolean => {
+    const above = classes[at - 1];
+    if (!above || !starts.has(at - 1) || classes[at]!.type !== 'heading') return false;
+    if (numberHeading(paras[at]!.text) !== null) return false;
+    if (above.type === 'part') return !above.rest && classes[at + 1]?.type === 'chapter';
+    if (above.type === 'chapter') return !above.rest;
+    return above.type === 'number' || (above.type === 'heading' && numberHeading(paras[at - 1]!.text) !== null);
+  };
+  return placesOf(paras, (_, at) => isTitle(at));
+}
+
+/** Pages before the first section that have a title and a text of their own, such as a note on the translation. */
+function titledFrontPages({ paras }: Manuscript, starts: ReadonlySet<number>): Set<number> {
+  const first = starts.size ? Math.min(...starts) : 0;
+  const opensAPage = ({ pageBreakBefore, figure, text }: ImportParagraph) =>
+    pageBreakBefore && !figure && isTitleLike(text);
+  const hasText = (at: number) => holdsWords(paras, at + 1, 40, (para, next) => next >= first || opensAPage(para));
+  return placesOf(
+    paras,
+    (para, at) => at > 0 && at < first && opensAPage(para) && (para.level !== null || para.allBold) && hasText(at),
+  );
+}

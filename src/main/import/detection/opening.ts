@@ -1,0 +1,58 @@
+import { countWords } from '../../../shared/book/markdown/index.ts';
+import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
+import type { ImportSection } from '../../../shared/import/types.ts';
+import { isAllItalic } from './classify.ts';
+import { isTitleLike, smartCase } from './headings.ts';
+import { makeSection } from './sections.ts';
+
+/** What the title page says. */
+export interface TitlePage {
+  suggestedTitle: string;
+  subtitle: string;
+  author: string;
+}
+
+const GENRE = /\b(?:novel|book|series|saga|chronicles?|trilogy|story|tale)\b/i;
+const NO_NAME = /novel|book|series|saga|edition|copyright/i;
+const BYLINE = /^by\s+(?=\S)/i;
+
+/** Reads title, subtitle and author from the paragraphs before the first section. What they don't say stays as given. */
+export function readTitlePage(preamble: readonly ImportParagraph[], known: TitlePage): TitlePage {
+  const titleLike = ({ text }: ImportParagraph) => isTitleLike(text);
+  const title =
+    preamble.find(({ level }) => level === 0) ??
+    preamble.find(({ level }) => level === 1) ??
+    preamble.find((para) => para.center && titleLike(para)) ??
+    preamble.slice(0, 1).find(titleLike);
+  const below = title ? preamble.slice(preamble.indexOf(title) + 1) : [];
+  const [next] = below;
+  const isSubtitle = next && titleLike(next) && (GENRE.test(next.text) || isAllItalic(next));
+  const isName = (para: ImportParagraph) =>
+    titleLike(para) &&
+    countWords(para.text) <= 5 &&
+    /^\p{Lu}/u.test(para.text.trim()) &&
+    !NO_NAME.test(para.text) &&
+    !isAllItalic(para);
+  const byline = preamble.map(({ text }) => text.trim()).find((text) => BYLINE.test(text) && countWords(text) <= 8);
+  const name = below.slice(0, 3).find(isName);
+  return {
+    suggestedTitle: title ? smartCase(title.text.trim()) : known.suggestedTitle,
+    subtitle: isSubtitle ? next.text.trim() : known.subtitle,
+    author:
+      byline?.replace(BYLINE, '') ?? (name && (name.center || preamble[0]!.center) ? name.text.trim() : known.author),
+  };
+}
+
+/** The section of what stands before the first one that was found. Title pages are left out unless the writer wants them. */
+export function openingSection(preamble: readonly ImportParagraph[]): ImportSection {
+  const text = preamble.map((para) => para.text).join('\n');
+  const words = countWords(text);
+  const isCopyright = /copyright|all rights reserved|isbn/i.test(text) && words < 400;
+  const section =
+    words < 250
+      ? { ...makeSection('skip', 'Title page', preamble), note: 'Title page / preamble (not imported by default)' }
+      : { ...makeSection('front', 'Opening material', preamble), note: 'Text before the first detected chapter' };
+  return isCopyright
+    ? { ...section, kind: 'skip', note: 'Title & copyright page (the app generates its own on export)' }
+    : section;
+}

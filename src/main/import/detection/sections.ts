@@ -1,0 +1,53 @@
+import { newId } from '../../../shared/book/ids.ts';
+import { figureToMd } from '../../../shared/book/images/index.ts';
+import { countWords, escapeLineStart, escapeMdText, runsToMd } from '../../../shared/book/markdown/index.ts';
+import { cutText, oneLine } from '../../../shared/book/values.ts';
+import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
+import { IMPORT_IMAGE_PREFIX } from '../../../shared/import/pictures.ts';
+import type { ImportSection, SectionKind } from '../../../shared/import/types.ts';
+import { isScene } from './classify.ts';
+
+/** The chapter Markdown of paragraphs. With `italicCaptions`, italic lines below pictures become their captions. */
+export const parasToMd = (paragraphs: readonly ImportParagraph[], italicCaptions = true): string =>
+  paragraphs
+    .filter(({ captionFor }) => !(captionFor && italicCaptions))
+    .map((paragraph) => blockOf(paragraph, italicCaptions))
+    .filter(Boolean)
+    .join('\n\n');
+
+function blockOf(paragraph: ImportParagraph, italicCaptions: boolean): string {
+  const { figure, runs, subheading, prefix = '' } = paragraph;
+  if (figure) {
+    const { imageId, caption, italicCaption = '', alt: _, ...layout } = figure;
+    const shown = caption || (italicCaptions ? italicCaption : '');
+    return figureToMd({ ...layout, src: `${IMPORT_IMAGE_PREFIX}${imageId}`, caption: shown });
+  }
+  if (isScene(paragraph)) return '* * *';
+  const md = runsToMd(runs);
+  const marks = subheading && !md.includes('\n') ? '#'.repeat(subheading) : '';
+  return prefix + (marks ? `${marks} ${md}` : md).replaceAll('\n', `\n${' '.repeat(prefix.length)}`);
+}
+
+const PREVIEW_LENGTH = 220;
+const plainLine = (text: string): string => escapeLineStart(escapeMdText(text));
+
+/** A section of the review, without its heading in the text. */
+export function makeSection(
+  kind: SectionKind,
+  title: string,
+  paragraphs: readonly ImportParagraph[],
+  heading?: ImportParagraph,
+): ImportSection {
+  const text = paragraphs.map((paragraph) => paragraph.text).join(' ');
+  return {
+    id: newId(),
+    kind,
+    title,
+    md: parasToMd(paragraphs),
+    ...(paragraphs.some(({ captionFor }) => captionFor) && { mdTextCaptions: parasToMd(paragraphs, false) }),
+    words: countWords(text),
+    preview: oneLine(cutText(text, PREVIEW_LENGTH)),
+    headingMd: heading ? plainLine(oneLine(heading.text)) : '',
+    warnings: [],
+  };
+}
