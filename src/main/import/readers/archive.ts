@@ -1,6 +1,6 @@
 import { inflateRawSync } from 'node:zlib';
 import yauzl from 'yauzl';
-import { codeOf } from '../libraryError.ts';
+import { codeOf } from '../../libraryError.ts';
 
 /** The files packed into a document. Names that differ in case alone are taken for one. */
 export interface Archive {
