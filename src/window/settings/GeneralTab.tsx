@@ -8,6 +8,7 @@ import { Toggle } from '../kit/Toggle.tsx';
 import { BookshelfSwitcher } from '../shelf/BookshelfSwitcher.tsx';
 import { SchemeCards } from './SchemeCards.tsx';
 import { useSettingsCopy } from './settingsContext.ts';
+import { settingsFolder } from './settingsFolder.ts';
 
 const NOT_KEPT = 'The changes you made in Settings are not saved yet, and they will not be kept.';
 
@@ -109,7 +110,6 @@ function Switch({ name, hides = false, label, hint }: SwitchProps) {
 function Basics() {
   const { bundle, settings: saved } = useApp();
   const { copy, settings, isChanged, discardAndClose } = useSettingsCopy();
-  const folder = bundle.configDir || bundle.settingsFile.replace(/[\\/][^\\/]*$/, '');
   return (
     <div className="form">
       <div className="with-button wide">
@@ -124,7 +124,7 @@ function Basics() {
       <p className="caption wide">
         Every book is a sub-folder here, with one Markdown file per chapter. Other programs, such as an AI assistant you
         trust, can read and edit chapters here; Marrowleaf picks up their changes. This bookshelf’s settings (and its
-        added fonts) are kept in the folder <code>{folder}</code>.
+        added fonts) are kept in the folder <code>{settingsFolder(bundle)}</code>.
       </p>
       <div>
         <Field label="Autosave after (seconds)">

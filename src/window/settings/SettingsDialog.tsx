@@ -2,9 +2,11 @@ import './settings.css';
 import { type KeyboardEvent, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { useApp } from '../app/context.ts';
 import { applyColorScheme } from '../app/look.ts';
+import { ipcInvoke } from '../app/request.ts';
 import { Modal } from '../kit/Modal.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useToast } from '../kit/toast.ts';
+import { KeyTests } from './keyTests.ts';
 import { SettingsContextValue } from './settingsContext.ts';
 import { SettingsCopy } from './settingsCopy.ts';
 import { SETTINGS_TABS, type SettingsTabId, tabBodies } from './tabs.ts';
@@ -23,6 +25,7 @@ export function SettingsDialog({ initialTab, onClose }: SettingsDialogProps) {
   const { settings: saved, bundle, saveSettings } = useApp();
   const toast = useToast();
   const [copy] = useState(() => new SettingsCopy(bundle, { saveSettings, toast }));
+  const [tests] = useState(() => new KeyTests(copy, ipcInvoke));
   const { settings, isChanged, isSaving } = useSyncExternalStore(copy.subscribe, copy.getView);
   const [tab, setTab] = useState('');
   const [asked, setAsked] = useState('');
@@ -39,13 +42,14 @@ export function SettingsDialog({ initialTab, onClose }: SettingsDialogProps) {
   const context = useMemo(
     () => ({
       copy,
+      tests,
       showTab: (id: SettingsTabId) => setTab(id),
       discardAndClose() {
         applyColorScheme(saved.colorScheme, saved.customColors);
         onClose();
       },
     }),
-    [copy, saved, onClose],
+    [copy, tests, saved, onClose],
   );
   const save = async () => {
     if (await copy.save()) onClose();

@@ -1,10 +1,12 @@
 import { createContext, useContext, useSyncExternalStore } from 'react';
+import type { KeyTests } from './keyTests.ts';
 import type { SettingsCopy, SettingsView } from './settingsCopy.ts';
 import type { SettingsTabId } from './tabs.ts';
 
 /** What the dialog gives its tabs. */
 export interface SettingsDialogContext {
   copy: SettingsCopy;
+  tests: KeyTests;
   showTab: (id: SettingsTabId) => void;
   /** Ends the dialog without saving; the saved colours are back. It asks nothing. */
   discardAndClose: () => void;
@@ -16,4 +18,10 @@ export const SettingsContextValue = createContext<SettingsDialogContext | undefi
 export function useSettingsCopy(): SettingsDialogContext & SettingsView {
   const context = useContext(SettingsContextValue)!;
   return { ...context, ...useSyncExternalStore(context.copy.subscribe, context.copy.getView) };
+}
+
+/** The tests of the keys, and what they brought. */
+export function useKeyTests() {
+  const { tests } = useContext(SettingsContextValue)!;
+  return { tests, ...useSyncExternalStore(tests.subscribe, tests.getView) };
 }

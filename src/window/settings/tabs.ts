@@ -1,5 +1,8 @@
 import type { ComponentType } from 'react';
+import { DetectorsTab } from './DetectorsTab.tsx';
 import { GeneralTab } from './GeneralTab.tsx';
+import { ProvidersTab } from './ProvidersTab.tsx';
+import { SecurityTab } from './SecurityTab.tsx';
 
 /** The tabs of the Settings dialog in their order. */
 export const SETTINGS_TABS = [
@@ -16,7 +19,10 @@ export const SETTINGS_TABS = [
 
 export type SettingsTabId = (typeof SETTINGS_TABS)[number]['id'];
 
-/** What each tab shows, fetched by `later` when it is first shown. A tab without a body is not offered. */
+/** What each tab shows. What is large is fetched by `later`. A tab without a body is not offered. */
 export const tabBodies: Partial<Record<SettingsTabId, ComponentType>> = {
   general: GeneralTab,
+  ai: ProvidersTab,
+  detectors: DetectorsTab,
+  security: SecurityTab,
 };

@@ -1,0 +1,5 @@
+import type { SettingsBundle } from '../../shared/settings/types.ts';
+
+/** Where the bookshelf's settings and its fonts lie. */
+export const settingsFolder = ({ configDir, settingsFile }: SettingsBundle): string =>
+  configDir || settingsFile.replace(/[\\/][^\\/]*$/, '');
