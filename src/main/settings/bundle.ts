@@ -1,6 +1,6 @@
 import type { Settings, SettingsBundle, SettingsChange } from '../../shared/settings/types.ts';
-import { DETECTORS } from '../ai/detectors.ts';
-import { EDITOR_CHECKS } from '../ai/editorChecks.ts';
+import { DETECTORS } from '../ai/detectors/table.ts';
+import { EDITOR_CHECKS } from '../ai/editor/checks.ts';
 import { PROVIDERS } from '../ai/providers.ts';
 import { TONES } from '../ai/tones.ts';
 import { appInfo } from '../app/info.ts';

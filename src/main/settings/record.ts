@@ -3,8 +3,8 @@ import type { CloudSettings } from '../../shared/cloud/types.ts';
 import type { ComputerChoices, DetectorSettings, Settings, WindowPlace } from '../../shared/settings/types.ts';
 import { CUSTOM_DEFAULT } from '../../shared/themes/index.ts';
 import type { UpdateState } from '../../shared/update/types.ts';
-import { DETECTORS } from '../ai/detectors.ts';
-import { EDITOR_CHECKS } from '../ai/editorChecks.ts';
+import { DETECTORS } from '../ai/detectors/table.ts';
+import { EDITOR_CHECKS } from '../ai/editor/checks.ts';
 import { PROVIDERS } from '../ai/providers.ts';
 import { defaultBookshelf } from './paths.ts';
 

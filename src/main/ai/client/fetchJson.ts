@@ -61,9 +61,12 @@ export const errorInReply = (provider: string, error: Json): AiError =>
 const classify = (provider: string, status: number, said: string, error: Json) =>
   classifyHttp(provider, status, said, QUOTA_RE.test(said) && !isLimitPerMinute(error));
 
-/** Google words a limit that is over in a minute like an empty account; only the limit's id tells them apart. */
-const isLimitPerMinute = (error: Json): boolean =>
-  [Object(error).details]
-    .flat()
-    .flatMap((detail) => Object(detail).violations ?? [])
-    .some((violation) => String(Object(violation).quotaId).includes('PerMinute'));
+/**
+ * Google words a limit that is over in a minute like an empty account; only the ids of the limits tell them apart. One for
+ * a whole day may be among them.
+ */
+function isLimitPerMinute(error: Json): boolean {
+  const violations = [Object(error).details].flat().flatMap((detail) => Object(detail).violations ?? []);
+  const ids = violations.map((violation) => String(Object(violation).quotaId));
+  return ids.some((id) => id.includes('PerMinute')) && !ids.some((id) => id.includes('PerDay'));
+}

@@ -34,16 +34,6 @@ export async function send(name: string, url: string | URL | Request, init: Requ
   throw unreachable(name, 'it was redirected');
 }
 
-/** Reads a body to its end, up to the size that any answer can have. */
-async function* chunksOf(name: string, body: Response['body']): AsyncGenerator<Uint8Array> {
-  let size = 0;
-  for await (const chunk of body ?? []) {
-    size += chunk.length;
-    if (size > LARGEST_REPLY) throw new AiError('unknown', `${name} sent more than ${APP_NAME} can read.`);
-    yield chunk;
-  }
-}
-
 const unreachable = (name: string, reason: string) =>
   new AiError('network', `Could not reach ${name}. Check your internet connection. (${reason})`);
 
@@ -61,21 +51,25 @@ export const brokenReply = (name: string): AiError =>
   );
 
 /** The text of a reply. Only a refusal may break off: its status says enough. */
-export async function textOf(name: string, response: Response): Promise<string> {
-  const decoder = new TextDecoder();
-  let text = '';
+export async function textOf(name: string, { ok, body }: Response): Promise<string> {
+  const chunks: Uint8Array[] = [];
+  let size = 0;
   try {
-    for await (const chunk of chunksOf(name, response.body)) text += decoder.decode(chunk, { stream: true });
+    for await (const chunk of body ?? []) {
+      size += chunk.length;
+      if (size > LARGEST_REPLY) throw new AiError('unknown', `${name} sent more than ${APP_NAME} can read.`);
+      chunks.push(chunk);
+    }
   } catch (error) {
     if (error instanceof AiError) throw error;
-    if (response.ok) throw brokenReply(name);
+    if (ok) throw brokenReply(name);
   }
-  return text + decoder.decode();
+  return new TextDecoder().decode(Buffer.concat(chunks));
 }
 
 /** The JSON in a text; undefined when there is none, null when it is empty. */
 export function jsonIn(text: string): unknown {
-  if (!text.trim()) return null;
+  if (!/\S/.test(text)) return null;
   try {
     return JSON.parse(text);
   } catch {

@@ -1,4 +1,4 @@
-import type { EditorCheckId } from '../../shared/ai/types.ts';
+import type { EditorCheckId } from '../../../shared/ai/types.ts';
 
 export interface EditorCheck {
   id: EditorCheckId;

@@ -1,5 +1,5 @@
-import type { DetectorId, DetectorInfo } from '../../shared/ai/types.ts';
-import type { DetectorSettings } from '../../shared/settings/types.ts';
+import type { DetectorId, DetectorInfo } from '../../../shared/ai/types.ts';
+import type { DetectorSettings } from '../../../shared/settings/types.ts';
 
 /** The services that tell AI-written text, in the order of every list. */
 export const DETECTORS: Record<DetectorId, DetectorInfo> = {

@@ -1,0 +1,95 @@
+import type { AiResult, EditorIssue, EditorReview, ProviderId } from '../../../shared/ai/types.ts';
+import type { CastExcerpt } from '../../characters/writing.ts';
+import { AiError, complete, errorResult, type Json } from '../client/index.ts';
+import { PROVIDERS } from '../providers.ts';
+import { EDITOR_CHECKS } from './checks.ts';
+import { buildEditorPrompt } from './prompt.ts';
+import { parseEditorJson } from './reply.ts';
+
+interface ReviewCall {
+  apiKey: string;
+  /** Empty for the provider's own choice. */
+  model: string;
+  text: string;
+  checks: readonly string[];
+  /** Who the text names; needed for the check of characters. */
+  cast?: CastExcerpt | null;
+  timeoutMs?: number;
+  signal?: AbortSignal;
+}
+
+const USUAL_LIMIT = 240_000;
+
+/** Has a text reviewed like by an editor. It never throws. */
+export async function editorReview(provider: string, call: ReviewCall): Promise<AiResult<EditorReview>> {
+  const { apiKey, text, cast = null, timeoutMs = USUAL_LIMIT, signal } = call;
+  try {
+    if (!Object.hasOwn(PROVIDERS, provider)) throw new AiError('bad_request', 'Choose an AI provider first.');
+    const { name, fallbackModel } = PROVIDERS[provider as ProviderId];
+    if (!apiKey.trim()) throw new AiError('auth', `No API key is set for ${name}. Add one in Settings → AI providers.`);
+    if (!text.trim()) throw new AiError('bad_request', 'There is no text to check.');
+    const checks = usableChecks(call.checks, cast);
+    const model = call.model || fallbackModel;
+    const prompt = buildEditorPrompt({ text, checks, cast });
+    const reply = await complete(provider, { ...prompt, apiKey, model, timeoutMs, signal, task: 'review this text' });
+    const parsed = parseEditorJson(reply.text);
+    if (!parsed)
+      throw new AiError('empty', `${name} did not return a usable review. Try again, or choose a different model.`);
+    return {
+      ok: true,
+      review: typeof parsed.review === 'string' ? parsed.review : '',
+      issues: issuesOf(parsed.issues, checks, cast),
+      model,
+      truncated: parsed.truncated === true,
+    };
+  } catch (error) {
+    return errorResult(error, provider);
+  }
+}
+
+/** The checks that can be made; without anybody named in the text, that of characters cannot. */
+function usableChecks(asked: readonly string[], cast: CastExcerpt | null): string[] {
+  const isUsable = (id: string) => id !== 'characters' || Boolean(cast?.people.length);
+  const checks = EDITOR_CHECKS.map(({ id }) => id).filter((id) => asked.includes(id) && isUsable(id));
+  if (checks.length) return checks;
+  throw new AiError(
+    'bad_request',
+    asked.includes('characters')
+      ? 'No one from the character list is named in this text, so there is nothing to check it against.'
+      : 'Choose at least one thing for the AI editor to check.',
+  );
+}
+
+const SEVERITIES: unknown[] = ['low', 'medium', 'high'] satisfies EditorIssue['severity'][];
+
+const issuesOf = (issues: unknown, checks: string[], cast: CastExcerpt | null): EditorIssue[] =>
+  (Array.isArray(issues) ? issues : [])
+    .filter((issue: Json) => typeof issue?.quote === 'string' && issue.quote.trim() && checks.includes(issue.category))
+    .map((issue: Json, index) => ({
+      id: `i${index}`,
+      category: issue.category,
+      quote: issue.quote,
+      problem: String(issue.problem ?? ''),
+      suggestion: typeof issue.suggestion === 'string' ? issue.suggestion : '',
+      severity: SEVERITIES.includes(issue.severity) ? issue.severity : 'medium',
+      ...(issue.category === 'characters' && castFields(issue, cast)),
+    }));
+
+const LONGEST_HEADING = 120;
+const LONGEST_ENTRY = 20_000;
+
+/** Whose entry a finding speaks of, and that entry's new section if the chapter is right. */
+export function castFields(
+  { character, entry_section: heading, entry_text: text }: Json,
+  cast: CastExcerpt | null,
+): Pick<EditorIssue, 'character' | 'entrySection' | 'entryText'> {
+  if (!cast?.people.some(({ id }) => id === character)) return {};
+  if (typeof heading !== 'string' || typeof text !== 'string') return { character };
+  const entrySection = heading
+    .replace(/^[#\s]+/, '')
+    .trim()
+    .slice(0, LONGEST_HEADING);
+  const entryText = text.trim();
+  const isWhole = entrySection && entryText && entryText.length <= LONGEST_ENTRY;
+  return isWhole ? { character, entrySection, entryText } : { character };
+}
