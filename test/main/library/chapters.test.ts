@@ -162,6 +162,15 @@ test('each kind of copy is thinned out on its own', async (t) => {
   assert.deepEqual(await Promise.all(counts), [20, 10, 1, 0, 1]);
 });
 
+test('git stays away from the copies, also when the disk was full as the first one was made', async (t) => {
+  const { library, at, put, read } = await bookshelf(t, { 'Tide/.versions/.gitignore': '' });
+  await library.keepVersion(at('Tide'), 'chapters/one.md', 'One.', 'saved');
+  assert.equal(await read('Tide/.versions/.gitignore'), '*\n');
+  await put({ 'Tide/.versions/.gitignore': '# Ours.\n' });
+  await library.keepVersion(at('Tide'), 'chapters/one.md', 'Two.', 'saved');
+  assert.equal(await read('Tide/.versions/.gitignore'), '# Ours.\n');
+});
+
 test('a month of evenings on one chapter leaves one copy of it, and an evening that is written over stays', async (t) => {
   const { library, at, read, copies } = await book(t, 'Begun.\n');
   const evening = async (words: string) => {
