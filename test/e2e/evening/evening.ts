@@ -31,9 +31,8 @@ async function evening(seed: number, length: number, hasDisk: boolean): Promise<
   const start = performance.now();
   const story: string[] = [];
   const tell = (deed: string) => void story.push(`${new Date().toISOString().slice(11, 23)} ${deed}`);
-  const makeRoom = async () => disk?.empty();
   const longestWait = Math.min(60_000, length / 4);
-  const writer = new Writer({ program, words, tell, makeRoom, chance: new Chance(chance.below(1e9)) });
+  const writer = new Writer({ program, words, tell, disk, chance: new Chance(chance.below(1e9)) });
   const others = new OtherPrograms({
     book: join(program.bookshelf, 'Tide'),
     words,

@@ -34,7 +34,7 @@ export class OtherPrograms {
   /** All of them are at work until `end` is called. */
   async work(): Promise<void> {
     const { disk, longestWait } = this.#in;
-    await this.#git('init', '-q');
+    await this.#git('init', '-q').catch(() => {}); // a computer without git has one hand less at work
     await Promise.all([
       this.#again(() => this.#rewriteText(), 3000),
       this.#again(() => this.#rewriteText(), longestWait),

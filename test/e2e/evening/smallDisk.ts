@@ -26,7 +26,10 @@ export class SmallDisk {
     execFileSync('umount', ['--recursive', '--lazy', this.#folder]);
   }
 
+  isFull = false;
+
   async fill(): Promise<void> {
+    this.isFull = true;
     for (let size = 1 << 20; size >= 1; size = size >> 2)
       try {
         for (;;) await appendFile(this.#ballast, Buffer.alloc(size));
@@ -37,5 +40,6 @@ export class SmallDisk {
 
   async empty(): Promise<void> {
     await rm(this.#ballast, { force: true });
+    this.isFull = false;
   }
 }

@@ -7,6 +7,17 @@ type Side = 'mine' | 'theirs';
 
 export const wordsIn = (text: string): Set<string> => new Set(text.match(WORD));
 
+/**
+ * Whether a page turned in the middle of a word, as when another program takes the chapter away: its beginning stands on
+ * one page and its end on the next.
+ */
+function isTorn(word: string, text: string): boolean {
+  const cuts = Array.from(word, (_, at) => [word.slice(0, at), word.slice(at)] as const).slice(1);
+  return cuts.some(
+    ([start, end]) => new RegExp(`${start}(?![a-z0-9])`).test(text) && new RegExp(`(?<![a-wyz0-9])${end}`).test(text),
+  );
+}
+
 /** Where texts lie that are in no book: copies, the recycle bin, and edits that no book could take. */
 const COPIES = /(?:^|\/)(?:\.versions|trash|Unsaved edits)\//;
 /** Copies that nobody is told of unless a notice names them. */
@@ -64,6 +75,13 @@ export class Words {
     this.takenOut('mine', this.#due.mine, saved);
   }
 
+  /** The disk was full as the program ended: of what only a chapter's file has, it could make no copy. */
+  async endedWithoutRoom(): Promise<void> {
+    const texts = [...(await textsIn(this.#documents))];
+    const inCopies = wordsIn(texts.map(([path, text]) => (COPIES.test(path) ? text : '')).join());
+    for (const word of wordsIn(texts.join())) if (!inCopies.has(word)) this.#due.mine.delete(word);
+  }
+
   /** The writer was told that these go to a copy, and agreed. */
   leftInCopy(words: Set<string>): void {
     for (const word of words) this.#leftInCopies.add(word);
@@ -91,10 +109,12 @@ export class Words {
     const places = new Map<string, string[]>();
     for (const [path, text] of texts)
       for (const word of wordsIn(text)) places.set(word, [...(places.get(word) ?? []), path]);
+    const all = [...texts.values()].join('\n');
     const faults: string[] = [];
     for (const word of this.#due.mine) {
       const found = places.get(word) ?? [];
       const isTold = (path: string) => !NEVER_SAVED.test(path) || this.#told.has(basename(path));
+      if (!found.length && isTorn(word, all)) continue;
       if (!found.length) faults.push(`${word} is nowhere, last seen ${this.#lastSeen.get(word)}`);
       else if (!this.#leftInCopies.has(word) && !found.some(isTold))
         faults.push(`${word} is only in ${found.join(', ')}, of which nobody was told`);

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Program } from '../program.ts';
 import type { Chance } from './chance.ts';
+import type { SmallDisk } from './smallDisk.ts';
 import { type Words, wordsIn } from './words.ts';
 
 interface Surroundings {
@@ -9,8 +10,7 @@ interface Surroundings {
   words: Words;
   chance: Chance;
   tell(deed: string): void;
-  /** Makes room on a full disk. */
-  makeRoom(): Promise<void>;
+  disk: SmallDisk | undefined;
 }
 
 /** A click that finds nothing to click is no fault: another program may have changed what is there. */
@@ -148,14 +148,17 @@ export class Writer {
     }
   }
 
-  /** Without any room on its disk the program says so and ends. */
   async start(): Promise<void> {
-    const { program, makeRoom } = this.#in;
-    await program.start().catch(async (error) => {
-      if (!/data cannot be written/.test(String(error))) throw error;
-      await makeRoom();
-      await program.start();
-    });
+    const { program, disk } = this.#in;
+    for (;;)
+      try {
+        await program.start();
+        break;
+      } catch (error) {
+        if (!disk || !/data cannot be written/.test(String(error))) throw error;
+        await disk.empty(); // without any room the program says so and ends
+        program.log = '';
+      }
     await this.#listen();
     await this.openBook();
   }
@@ -168,15 +171,19 @@ export class Writer {
 
   /** Closes the window and answers what is asked before it goes. */
   async close(): Promise<void> {
-    const { process: child } = this.#in.program;
+    const { program, disk, words } = this.#in;
+    const { process: child } = program;
+    let wasFull = false;
     const late = performance.now() + CLOSE_LIMIT;
     const leave = () => this.#page.close({ runBeforeUnload: true });
     await leave();
     while (child.exitCode === null && child.signalCode === null) {
       assert.ok(performance.now() < late, 'The program did not end.');
+      wasFull ||= disk?.isFull ?? false;
       if ((await this.#isAsked()) && !(await this.#answer())) await leave();
       await sleep(50);
     }
+    if (wasFull) await words.endedWithoutRoom();
   }
 
   /** Answers whether there is a page to write on; a dialog that is in the way goes. */
@@ -281,11 +288,11 @@ export class Writer {
 
   /** What is kept nowhere is the writer's to let go of. Answers whether they did. */
   async #answer(): Promise<boolean> {
-    const { chance, words, tell, makeRoom } = this.#in;
+    const { chance, words, tell, disk } = this.#in;
     const givesUp = chance.of(0.5);
     tell(`writer: ${givesUp ? 'would rather lose the text' : 'stays'}`);
     if (givesUp) await words.givenUp();
-    else await makeRoom();
+    else await disk?.empty();
     await this.#page.getByRole('button', { name: givesUp ? ANSWERS.lose : ANSWERS.stay }).click();
     return givesUp;
   }

@@ -195,6 +195,16 @@ test('a month of evenings on one chapter leaves one copy of it, and an evening t
   assert.equal((await copies()).length, 2);
 });
 
+test('what the writer saved is copied later when there is no room for a copy as they leave it', async (t) => {
+  const { library, at, put, read, copies } = await book(t, 'Begun.\n', { 'Tide/.versions': 'a file in the way' });
+  await library.writeChapter('b1', 'c1', 'An evening.\n', { base: 'Begun.\n' });
+  await library.ownTexts.keepAll();
+  await rm(at('Tide/.versions'));
+  await put({ [FILE]: 'Theirs.\n' });
+  await library.ownTexts.keepAll();
+  assert.equal(await read(`Tide/.versions/${await copies()}`), 'An evening.\n');
+});
+
 test('unsaved edits find a place even when the book takes none', async (t) => {
   t.mock.method(console, 'error', () => {});
   const shelf = await book(t, 'Text.\n', { 'Tide/.versions': 'in the way' }, { userData: () => shelf.at('../data') });
