@@ -59,4 +59,8 @@ export const screens: Partial<Screens> = {
   DiaryDatesDialog: later(async () => (await import('../editor/fixUps/DiaryDatesDialog.tsx')).DiaryDatesDialog),
   SettingsDialog: later(async () => (await import('../settings/SettingsDialog.tsx')).SettingsDialog),
   BookDetailsDialog: later(async () => (await import('../details/BookDetailsDialog.tsx')).BookDetailsDialog),
+  CloudDialogHost: later(async () => (await import('../cloud/CloudDialogHost.tsx')).CloudDialogHost),
+  CloudNoticeBanner: later(async () => (await import('../cloud/CloudNoticeBanner.tsx')).CloudNoticeBanner),
+  CloudBadge: later(async () => (await import('../cloud/CloudBadge.tsx')).CloudBadge),
+  OpenElsewhereBanner: later(async () => (await import('../cloud/OpenElsewhereBanner.tsx')).OpenElsewhereBanner),
 };
