@@ -14,6 +14,7 @@ import { fontAvailability } from '../pdf/fonts/fonts.ts';
 import { documentsDir } from '../settings/paths.ts';
 import { controlNumber, exportName } from './controlNumber.ts';
 import { seriesPageInfo, seriesTextFor } from './series.ts';
+import { WRITERS } from './writers.ts';
 
 /** A book's PDF options for a build. Fiction has no index until the writer wants one. */
 export function pdfDefaults(manifest: Manifest): PdfOptions {
@@ -41,7 +42,12 @@ export async function exportPreview({ library, settings }: Program, id: string):
     lastPcn: textOf(m.pcnLast),
     hasCopyright: hasCopyrightInfo(m),
     fiction: fictionText(m) !== '',
-    names: Object.fromEntries(FORMATS.map((format) => [format, exportName(m, pcn, format)])) as ExportPreview['names'],
+    names: Object.fromEntries(
+      FORMATS.filter((format) => format === 'pdf' || WRITERS[format]).map((format) => [
+        format,
+        exportName(m, pcn, format),
+      ]),
+    ),
     lastExportDir: settings.lastExportDir || documentsDir(),
     pdf: pdfDefaults(m),
     hasCover: cover !== null,

@@ -23,7 +23,7 @@ export function PdfSection({ title, summary, defaultOpen = true, children }: Pdf
           aria-controls={isOpen ? body : undefined}
           onClick={() => setOpen(!isOpen)}
         >
-          <Icon name="chevronRight" className="tiny" />
+          <Icon name="chevronRight" size={14} />
           <b>{title}</b>
           {!isOpen && summary && <span className="cut">{summary}</span>}
         </button>

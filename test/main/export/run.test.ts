@@ -66,7 +66,7 @@ test('an export asks for a file, writes it, and takes down its number and the wr
 });
 
 test('what cannot be exported is refused before the writer is asked for a file', async (t) => {
-  const { program, asked, run } = await exporting(t, { pcnMode: 'fixed', pcnLast: '' });
+  const { program, asked, run } = await exporting(t, { pcnMode: 'fixed', pcnFixed: '' });
   const refused = async (format: ExportFormat) => {
     const reply = await run(format);
     assert.ok(!reply.ok);
