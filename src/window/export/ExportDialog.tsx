@@ -12,14 +12,13 @@ import { Modal } from '../kit/Modal.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useToast } from '../kit/toast.ts';
 import { ExportSummary } from './ExportSummary.tsx';
-import { Exporting, type ExportView } from './exporting.ts';
+import { Exporting, type ExportView, HAS_PREVIEW } from './exporting.ts';
 import { FormatOptions } from './FormatOptions.tsx';
 import { FormatPicks } from './FormatPicks.tsx';
 import { PdfCreatedDialog } from './PdfCreatedDialog.tsx';
 import { PdfProgressDialog } from './PdfProgressDialog.tsx';
 import { PictureCheckDialog } from './PictureCheckDialog.tsx';
 import { PictureDescriptionsDialog } from './PictureDescriptionsDialog.tsx';
-import { pdfParts } from './pdfParts.ts';
 
 export interface ExportDialogProps {
   bookId: string;
@@ -91,7 +90,7 @@ export function ExportDialog({ title = 'Export book', only, backupDate, ...props
             <button type="button" className="btn" disabled={busy !== undefined} onClick={onClose}>
               Cancel
             </button>
-            {format === 'pdf' && pdfParts.hasPreview && (
+            {format === 'pdf' && HAS_PREVIEW && (
               <button
                 type="button"
                 className="btn"
@@ -125,7 +124,9 @@ export function ExportDialog({ title = 'Export book', only, backupDate, ...props
               />
               {summary}
             </div>
-            <div className="flow">{options}</div>
+            <div key={format} className="flow">
+              {options}
+            </div>
           </>
         )}
         {preview && only && (

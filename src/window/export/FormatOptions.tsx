@@ -6,10 +6,10 @@ import { CopyrightPageEditor } from '../details/CopyrightPageEditor.tsx';
 import { IsbnListEditor } from '../details/IsbnListEditor.tsx';
 import type { useCopyrightDetails } from '../details/useCopyrightDetails.ts';
 import { Check } from '../kit/Check.tsx';
+import { PdfOptionsPanel } from '../pdf/PdfOptionsPanel.tsx';
 import { EpubOptionsForm } from './EpubOptionsForm.tsx';
 import type { Exporting, ExportView } from './exporting.ts';
 import { ManuscriptOptions } from './ManuscriptOptions.tsx';
-import { pdfParts } from './pdfParts.ts';
 import { SeriesPageOptions } from './SeriesPageOptions.tsx';
 
 interface FormatOptionsProps {
@@ -29,7 +29,7 @@ export function FormatOptions(props: FormatOptionsProps) {
   );
   return (
     <>
-      <p className="small muted">{EXPORT_FORMATS.find(({ id }) => id === format)?.text}</p>
+      {format !== 'pdf' && <p className="small muted">{EXPORT_FORMATS.find(({ id }) => id === format)?.text}</p>}
       {format === 'epub' && <EbookOptions {...props}>{series}</EbookOptions>}
       {format === 'pdf' && <PrintOptions {...props} />}
       {format !== 'epub' && format !== 'pdf' && (
@@ -41,9 +41,8 @@ export function FormatOptions(props: FormatOptionsProps) {
 }
 
 function PrintOptions({ exporting, view, preview, details, bookId }: FormatOptionsProps) {
-  const { PdfOptionsPanel } = pdfParts;
   const { pdf, index = null, lastBuild } = view;
-  if (!PdfOptionsPanel || !pdf) return null;
+  if (!pdf) return null;
   const { fonts, hasCover, book, words, chapters, fiction, openNotes } = preview;
   return (
     <PdfOptionsPanel
