@@ -132,6 +132,10 @@ test('a key is in no message, whoever repeats it, and follows no redirect', asyn
       assert.equal(error.cause, undefined);
     }
     services.fail(provider);
+    // Messages are cut, and a cut may come in the middle of a key.
+    services.fail(provider, { status: 400, body: { error: { message: `${'x'.repeat(290)}${apiKey}` } } });
+    const long = await complete(provider, question(provider)).catch((failure) => failure);
+    assert.doesNotMatch(long.message, new RegExp(apiKey.slice(0, 5)), provider);
     // A key that was copied with a line break in it.
     const broken = await complete(provider, { ...question(provider), apiKey: `${apiKey}\n${apiKey}` }).catch((e) => e);
     assert.equal(broken.kind, 'auth');
