@@ -69,10 +69,10 @@ export class Words {
     for (const word of before) if (!after.has(word)) this.#due[side].delete(word);
   }
 
-  /** The writer would rather lose what only the window has. */
+  /** The writer would rather lose what only the window has, or a copy that the program could not tell of later. */
   async givenUp(): Promise<void> {
-    const saved = wordsIn([...(await textsIn(this.#documents)).values()].join());
-    this.takenOut('mine', this.#due.mine, saved);
+    const texts = [...(await textsIn(this.#documents))].filter(([path]) => this.#isTold(path));
+    this.takenOut('mine', this.#due.mine, wordsIn(texts.join()));
   }
 
   /** The disk was full as the program ended: of what only a chapter's file has, it could make no copy. */
@@ -103,6 +103,10 @@ export class Words {
     for (const [word, paths] of seen) this.#lastSeen.set(word, `${time} in ${paths.join(', ')}`);
   }
 
+  #isTold(path: string): boolean {
+    return !NEVER_SAVED.test(path) || this.#told.has(basename(path));
+  }
+
   /** What is wrong at the end, in words. */
   async faults(): Promise<string[]> {
     const texts = await textsIn(this.#documents);
@@ -113,10 +117,9 @@ export class Words {
     const faults: string[] = [];
     for (const word of this.#due.mine) {
       const found = places.get(word) ?? [];
-      const isTold = (path: string) => !NEVER_SAVED.test(path) || this.#told.has(basename(path));
       if (!found.length && isTorn(word, all)) continue;
       if (!found.length) faults.push(`${word} is nowhere, last seen ${this.#lastSeen.get(word)}`);
-      else if (!this.#leftInCopies.has(word) && !found.some(isTold))
+      else if (!this.#leftInCopies.has(word) && !found.some((path) => this.#isTold(path)))
         faults.push(`${word} is only in ${found.join(', ')}, of which nobody was told`);
     }
     for (const word of this.#due.theirs)
