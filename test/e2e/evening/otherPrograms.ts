@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { open, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { open, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
@@ -36,6 +36,7 @@ export class OtherPrograms {
     const { disk, longestWait } = this.#in;
     await this.#git('init', '-q').catch(() => {}); // a computer without git has one hand less at work
     await Promise.all([
+      this.#again(() => this.#rewriteText(), 3000),
       this.#again(() => this.#rewriteText(), 3000),
       this.#again(() => this.#rewriteText(), longestWait),
       this.#again(() => this.#changeBook(), longestWait),
@@ -76,10 +77,16 @@ export class OtherPrograms {
     return (await Promise.all(folders)).flat();
   }
 
+  async #newest(files: string[]): Promise<string | undefined> {
+    const times = await Promise.all(files.map(async (file) => (await stat(join(this.#in.book, file))).mtimeMs));
+    return files[times.indexOf(Math.max(...times))];
+  }
+
   /** An agent makes something of a chapter or an entry of the cast, and takes its time. */
   async #rewriteText(): Promise<void> {
     const { book, words, chance, tell, longestWait } = this.#in;
-    const file = chance.oneOf(await this.#textFiles());
+    const files = await this.#textFiles();
+    const file = chance.of(0.6) ? await this.#newest(files) : chance.oneOf(files); // often the one that is written in
     if (!file) return;
     const read = await readFile(join(book, file), 'utf8');
     await this.#pause(longestWait);
