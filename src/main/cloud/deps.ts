@@ -38,4 +38,6 @@ export interface CloudSyncDeps {
   idleSyncMs?: number;
   timeoutMs?: number;
   http?: HttpClient;
+  /** Passes the time before a request is repeated. */
+  wait?(ms: number): Promise<unknown>;
 }

@@ -4,6 +4,7 @@ import { APP_NAME } from '../../shared/brand.ts';
 import { reasonOf } from '../disk.ts';
 import { LibraryError } from '../libraryError.ts';
 import { type HttpAnswer, type HttpClient, type HttpRequest, textOfAnswer } from './http.ts';
+import { BYTES, JSON_TEXT, metadataOf, newFile, SIMPLE_LIMIT } from './newFile.ts';
 
 export const DRIVE_ENDPOINTS = {
   api: 'https://www.googleapis.com/drive/v3',
@@ -11,10 +12,6 @@ export const DRIVE_ENDPOINTS = {
 };
 
 const FILE_FIELDS = 'id,name,version,modifiedTime,size,appProperties';
-/** The largest content that goes in one request. */
-export const SIMPLE_LIMIT = 5 * 2 ** 20;
-const BYTES = 'application/octet-stream';
-const JSON_TEXT = 'application/json; charset=UTF-8';
 
 /** One file of the program's own folder in the writer's Drive. */
 export interface DriveFile {
@@ -116,7 +113,7 @@ export function createDrive(options: DriveOptions) {
         continue;
       }
       const { status } = answer;
-      if (status < 300) return raw ? answer : text ? recordOf(JSON.parse(text)) : {};
+      if (status < 300) return raw ? answer : recordFrom(text);
       log(`${what}: HTTP ${status}`);
       if (status === 401 && !isForced) {
         isForced = true;
@@ -202,7 +199,7 @@ export function createDrive(options: DriveOptions) {
     appProperties: Record<string, string> = {},
     { once = false } = {},
   ): Promise<DriveFile> {
-    const metadata = { name, parents: ['appDataFolder'], appProperties };
+    const metadata = metadataOf(name, appProperties);
     if (content.length > SIMPLE_LIMIT) return sendLarge('POST', '', metadata, content);
     const settled = async () => {
       const there = (await list()).filter((file) => file.name === name);
@@ -210,12 +207,18 @@ export function createDrive(options: DriveOptions) {
       if (there.length) throw new DriveError('EXISTS', 'Another computer has just made this file.');
       return undefined;
     };
-    return askFile(fileAddress(upload, '', { uploadType: 'multipart', fields: FILE_FIELDS }), {
-      method: 'POST',
-      ...multipart(metadata, content),
-      ...(once && { settled }),
-    });
+    const { type, parts } = newFile(name, [content], appProperties);
+    return createReady(type, Buffer.concat(parts), once ? settled : undefined);
   }
+
+  /** Makes a file of which the request has been put together already. */
+  const createReady = (type: string, body: Uint8Array, settled?: Sending['settled']): Promise<DriveFile> =>
+    askFile(fileAddress(upload, '', { uploadType: 'multipart', fields: FILE_FIELDS }), {
+      method: 'POST',
+      headers: { 'Content-Type': type },
+      body,
+      settled,
+    });
 
   const update = (id: string, content: Uint8Array): Promise<DriveFile> =>
     content.length > SIMPLE_LIMIT
@@ -247,7 +250,7 @@ export function createDrive(options: DriveOptions) {
     };
   }
 
-  return { list, meta, download, create, update, remove, about };
+  return { list, meta, download, create, createReady, update, remove, about };
 }
 
 /** Whether a failure says that the file is not in Drive. */
@@ -260,15 +263,13 @@ function nameOf(address: string, { method = 'GET', body }: HttpRequest): string 
   return `${method} ${path}${size > 4096 ? ` (${Math.round(size / 1024)} KB)` : ''}`;
 }
 
-function multipart(metadata: object, content: Uint8Array): Pick<HttpRequest, 'headers' | 'body'> {
-  const boundary = `marrowleaf${Date.now().toString(36)}${Math.random().toString(36).slice(2)}`;
-  const head = (type: string) => `--${boundary}\r\nContent-Type: ${type}\r\n\r\n`;
-  const body = Buffer.concat([
-    Buffer.from(`${head(JSON_TEXT)}${JSON.stringify(metadata)}\r\n${head(BYTES)}`),
-    content,
-    Buffer.from(`\r\n--${boundary}--`),
-  ]);
-  return { headers: { 'Content-Type': `multipart/related; boundary=${boundary}` }, body };
+/** The record in an answer. A network that wants a sign-in of its own answers everything with its page. */
+function recordFrom(text: string): Record<string, unknown> {
+  try {
+    return text ? recordOf(JSON.parse(text)) : {};
+  } catch {
+    throw new DriveError('OFFLINE', 'Google Drive could not be reached (something else answered in its place).');
+  }
 }
 
 function reasonIn(refusal: string): { reason: string; message: string } {

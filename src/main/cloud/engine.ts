@@ -3,14 +3,14 @@ import { type FileKeys, fileKeys } from './crypto/index.ts';
 import type { CloudSyncDeps } from './deps.ts';
 import { createDrive, type DriveClient } from './drive.ts';
 import type { Scanner } from './files/scan.ts';
-import { FileThreads } from './files/threads.ts';
+import { fileThreads } from './files/threads.ts';
+import { Gate } from './gate.ts';
 import { type AccessToken, createGoogleAuth, type GoogleAuth } from './googleAuth.ts';
 import { http } from './http.ts';
 import type { Gauge } from './pass/gauge.ts';
 import { openLog, type SyncLog } from './state/syncLog.ts';
 import { loadState, resetState, type SyncState, saveState } from './state/syncState.ts';
 import { paused, SyncError } from './syncError.ts';
-import { Transfers } from './transfers.ts';
 
 /** An access token with less time left is replaced before it is used. */
 const TOKEN_MARGIN = 60_000;
@@ -34,8 +34,11 @@ export class Engine {
   readonly auth: GoogleAuth;
   readonly drive: DriveClient;
   readonly log: SyncLog;
-  readonly threads = new FileThreads();
-  readonly transfers = new Transfers();
+  readonly threads = fileThreads;
+  /** Requests with contents under way at once; fewer after Google has asked for that. */
+  readonly transfers = new Gate(8);
+  /** Bytes of files that are in memory. */
+  readonly memory = new Gate(64 * 2 ** 20);
 
   refreshToken = '';
   access: AccessToken | undefined;
@@ -81,9 +84,10 @@ export class Engine {
       endpoints: endpoints?.drive,
       timeoutMs,
       http: client,
+      wait: deps.wait,
       log: (line) => this.log(`drive ${line}`),
       signal: () => this.#stop.signal,
-      onRateLimit: () => this.transfers.slowDown(),
+      onRateLimit: () => this.transfers.halve(),
     });
   }
 

@@ -91,8 +91,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
     editor.view.dispatch(externalChange(editor).setSelection(Selection.atEnd(editor.state.doc)));
     editor.view.focus();
   }
-  const panel = new ChapterPanel(options.bookId, options.chapterId);
-  tools.open({ ...options, editor, panel });
+  tools.open({ ...options, editor });
   const saving = new ChapterSaving({
     ...options,
     left,
@@ -109,7 +108,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
   return {
     editor,
     saving,
-    panel,
+    panel: new ChapterPanel(options.bookId, options.chapterId),
     toolOf: (tool) => tools.toolOf(tool),
     addPictures: add,
     close() {

@@ -1,5 +1,4 @@
 import type { ComponentType } from 'react';
-import { later } from '../app/later.ts';
 import { DetectorsTab } from './DetectorsTab.tsx';
 import { GeneralTab } from './GeneralTab.tsx';
 import { ProvidersTab } from './ProvidersTab.tsx';
@@ -26,5 +25,4 @@ export const tabBodies: Partial<Record<SettingsTabId, ComponentType>> = {
   ai: ProvidersTab,
   detectors: DetectorsTab,
   security: SecurityTab,
-  cloud: later(async () => (await import('../cloud/CloudSettingsTab.tsx')).CloudSettingsTab),
 };

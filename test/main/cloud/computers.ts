@@ -10,6 +10,7 @@ import { http } from '../../../src/main/cloud/http.ts';
 import { Library } from '../../../src/main/library/index.ts';
 import { defaultSettings } from '../../../src/main/settings/record.ts';
 import type { Settings } from '../../../src/shared/settings/types.ts';
+import type { Google } from '../../cloud/google.ts';
 import { type Files, putFiles, snapshot } from '../library/shelf.ts';
 
 export interface Computer {
@@ -93,8 +94,23 @@ export async function computer(
   return made;
 }
 
+/** What has a computer use a stand-in for Google. */
+export const using = ({ url }: Google): Partial<CloudSyncDeps> => ({
+  endpoints: {
+    auth: { auth: `${url}/o/oauth2/v2/auth`, token: `${url}/token` },
+    drive: { api: `${url}/drive/v3`, upload: `${url}/upload/drive/v3` },
+  },
+  async openBrowser(address) {
+    const answer = await fetch(address, { signal: AbortSignal.timeout(1000) });
+    await answer.arrayBuffer();
+    // The writer sees that Google's page did not come, and gives up.
+    if (answer.url.startsWith(url)) throw new Error('There was no page to sign in on.');
+  },
+  wait: async () => {},
+});
+
 /** The writer's browser: it goes where Google's page sends it. */
-async function follow(address: string): Promise<void> {
+export async function follow(address: string): Promise<void> {
   const consent = new URL(address);
   const back = new URL(consent.searchParams.get('redirect_uri')!);
   back.search = new URLSearchParams({ code: 'code', state: consent.searchParams.get('state')! }).toString();

@@ -1,26 +1,233 @@
 import assert from 'node:assert/strict';
-import { test } from 'node:test';
-import { computer, settle, together } from './computers.ts';
-import { driveFolder } from './driveFolder.ts';
+import { readdir, readFile, rename, rm, truncate } from 'node:fs/promises';
+import { join } from 'node:path';
+import { after, type TestContext, test } from 'node:test';
+import { fileThreads } from '../../../src/main/cloud/files/threads.ts';
+import { type HttpRequest, http } from '../../../src/main/cloud/http.ts';
+import { startGoogle } from '../../cloud/google.ts';
+import { copiesIn, type Files } from '../library/shelf.ts';
+import { type Computer, computer, PASSWORD, settle, together, using } from './computers.ts';
 
-const chapter = (id: string, title = id) => ({ type: 'chapter', id, title, file: `chapters/${id}.md` });
-const tide = {
-  'Tide/book.json': { id: 'b000000001', title: 'Tide', body: [chapter('one'), chapter('two')] },
+const google = await startGoogle();
+after(() => google[Symbol.asyncDispose]());
+
+const chapter = (id: string) => ({ type: 'chapter', id, title: `Part of ${id}`, file: `chapters/${id}.md` });
+const record = (...chapters: string[]) => ({ id: 'b000000001', title: 'Tide', body: chapters.map(chapter) });
+const TIDE = {
+  'Tide/book.json': record('one', 'two'),
   'Tide/chapters/one.md': 'The sea.\n',
   'Tide/chapters/two.md': 'The shore.\n',
-  'Tide/images/map.png': Buffer.from([1, 2, 3]),
+  'Tide/images/map.png': 'A map',
 };
 
-test('a bookshelf comes to another computer, and changes of both meet', async (t) => {
-  const drive = driveFolder();
-  const desk = await computer(t, 'desk', drive, tide);
-  const lap = await computer(t, 'lap', drive);
+/** Two computers with one bookshelf. `onRequest` runs before each request of the first. */
+async function twoComputers(t: TestContext, files: Files = TIDE) {
+  const hooks: { onRequest?(address: string, request: HttpRequest): unknown } = {};
+  const hooked: typeof http = async (address, request) => {
+    await hooks.onRequest?.(address, request);
+    return http(address, request);
+  };
+  const desk = await computer(t, 'desk', { ...using(google), http: hooked }, files);
+  const lap = await computer(t, 'lap', using(google));
   await together(desk, lap);
-  assert.equal(lap.cloud.status().error, '');
-  assert.deepEqual(await lap.shelf(), await desk.shelf());
-  await desk.put({ 'Tide/chapters/one.md': 'The wide sea.\n' });
-  await lap.put({ 'Tide/chapters/two.md': 'The wide shore.\n' });
+  t.after(() => desk.cloud.deleteCloudCopy());
+  return { desk, lap, hooks };
+}
+
+const areEqual = async (one: Computer, other: Computer) => assert.deepEqual(await one.shelf(), await other.shelf());
+
+test('a bookshelf comes to another computer, and changes of both meet', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  await areEqual(desk, lap);
+  await desk.put({ 'Tide/chapters/one.md': 'The wide sea.\n', 'Tide/book.json': record('one', 'two', 'three') });
+  await desk.put({ 'Tide/chapters/three.md': 'The sky.\n' });
+  await rm(desk.at('Tide/images/map.png'));
+  await lap.put({
+    'Tide/chapters/two.md': 'The wide shore.\n',
+    'Tide/book.json': { ...record('one', 'two'), author: 'Ann' },
+  });
   await settle(desk, lap);
-  assert.deepEqual(await lap.shelf(), await desk.shelf());
-  assert.match((await desk.shelf())['Tide/chapters/two.md']!, /wide/);
+  await areEqual(desk, lap);
+  const shelf = await desk.shelf();
+  assert.deepEqual(Object.keys(shelf).sort(), [
+    'Tide/book.json',
+    ...['one', 'three', 'two'].map((id) => `Tide/chapters/${id}.md`),
+  ]);
+  const { author, body } = JSON.parse(shelf['Tide/book.json']!);
+  assert.deepEqual([author, body.length], ['Ann', 3]);
+  assert.equal((await copiesIn(lap.at('Tide'))).length, 1, 'the text that was replaced has a copy');
+});
+
+test('of one chapter changed on both computers the writer chooses; both versions are two chapters on both', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  await desk.put({ 'Tide/chapters/one.md': 'The sea of the desk.\n' });
+  await lap.put({ 'Tide/chapters/one.md': 'The sea of the lap.\n' });
+  await settle(desk, lap);
+  const [asking, other] = lap.cloud.status().conflicts ? [lap, desk] : [desk, lap];
+  const [conflict, ...more] = await asking.cloud.conflicts();
+  assert.deepEqual(more, []);
+  assert.partialDeepStrictEqual(conflict, {
+    kind: 'chapter',
+    bookTitle: 'Tide',
+    local: { text: `The sea of the ${asking.name}.\n`, words: 5 },
+    remote: { text: `The sea of the ${other.name}.\n`, device: other.name },
+  });
+  await asking.cloud.resolve(conflict!.id, 'both');
+  await settle(asking, other);
+  await areEqual(desk, lap);
+  const shelf = await desk.shelf();
+  const titles = JSON.parse(shelf['Tide/book.json']!).body.map(({ title }: { title: string }) => title);
+  assert.match(
+    titles.join(),
+    new RegExp(`^Part of one,Part of one \\(from ${other.name}, \\w{3} \\d+\\),Part of two$`),
+  );
+  for (const { name } of [desk, lap]) assert.ok(Object.values(shelf).includes(`The sea of the ${name}.\n`));
+});
+
+test('what cannot be read, and a book that gets another name, has lost nothing', async (t) => {
+  const { desk, lap, hooks } = await twoComputers(t);
+  const before = await lap.shelf();
+  await truncate(desk.at('Tide/images/map.png'), 3 * 2 ** 30); // nobody can read so large a file whole
+  await settle(desk, lap);
+  assert.deepEqual(await lap.shelf(), before);
+  await desk.put({ 'Tide/images/map.png': 'A map' });
+
+  const { run } = fileThreads;
+  const refused = t.mock.method(fileThreads, 'run', (...args: Parameters<typeof run>) =>
+    args[0] === 'list' && args[2].path.startsWith(desk.root)
+      ? Promise.reject(new Error('EACCES'))
+      : run.apply(fileThreads, args),
+  );
+  await settle(desk, lap);
+  refused.mock.restore();
+  assert.deepEqual(await lap.shelf(), before);
+
+  await desk.put({ 'Tide/chapters/one.md': 'The wide sea.\n', 'Tide/chapters/two.md': 'The wide shore.\n' });
+  hooks.onRequest = async (address) => {
+    if (!address.includes('upload')) return;
+    hooks.onRequest = undefined;
+    await rename(desk.at('Tide'), desk.at('Flood'));
+  };
+  await desk.cloud.sync();
+  await settle(lap, desk);
+  assert.deepEqual(Object.keys(await lap.shelf()), Object.keys(before));
+  assert.equal((await lap.shelf())['Tide/chapters/one.md'], 'The wide sea.\n');
+});
+
+test('a write that another computer does not see costs neither of them anything', async (t) => {
+  const { desk, lap, hooks } = await twoComputers(t);
+  await desk.put({ 'Tide/chapters/one.md': 'The sea of the desk.\n', 'Tide/images/desk.png': 'Desk' });
+  await lap.put({ 'Tide/chapters/two.md': 'The shore of the lap.\n', 'Tide/images/lap.png': 'Lap' });
+  let updates = 0;
+  hooks.onRequest = async (_address, { method }) => {
+    // The other one writes between the question for the record's version and the write.
+    if (method === 'PATCH' && ++updates === 1) await lap.cloud.sync();
+  };
+  await desk.cloud.sync();
+  hooks.onRequest = undefined;
+  await settle(lap, desk);
+  await areEqual(desk, lap);
+  const shelf = await desk.shelf();
+  assert.deepEqual(
+    ['chapters/one.md', 'chapters/two.md', 'images/desk.png', 'images/lap.png'].map((path) => shelf[`Tide/${path}`]),
+    ['The sea of the desk.\n', 'The shore of the lap.\n', 'Desk', 'Lap'],
+  );
+  assert.equal(desk.cloud.status().conflicts + lap.cloud.status().conflicts, 0);
+});
+
+test('two computers that bring the same book at the same moment share one record', async (t) => {
+  const { desk, lap, hooks } = await twoComputers(t, {});
+  await desk.put({ ...TIDE, 'Tide/chapters/one.md': 'The sea of the desk.\n' });
+  await lap.put({ ...TIDE, 'Tide/images/lap.png': 'Lap' });
+  let hasMet = false;
+  hooks.onRequest = async (address, { method }) => {
+    if (hasMet || method !== 'POST' || !address.includes('upload')) return;
+    hasMet = true;
+    await lap.cloud.sync();
+  };
+  await desk.cloud.sync();
+  await settle(desk, lap);
+  await settle(desk, lap);
+  const records = (await google.files()).filter(({ name }) => name.startsWith('b_'));
+  assert.equal(records.length, 1);
+  const { 'Tide/chapters/one.md': one, ...rest } = await desk.shelf();
+  const { 'Tide/chapters/one.md': other, ...others } = await lap.shelf();
+  assert.deepEqual(rest, others);
+  assert.equal(desk.cloud.status().conflicts + lap.cloud.status().conflicts, one === other ? 0 : 1);
+});
+
+test('a deleted book goes to the recycle bin everywhere, unless another computer has written in it', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  await lap.cloud.sync();
+  await desk.library.deleteBook('b000000001');
+  await desk.cloud.noteDeleted('b000000001');
+  await settle(desk, lap);
+  assert.deepEqual([await desk.shelf(), await lap.shelf()], [{}, {}]);
+
+  await desk.put(TIDE);
+  await settle(desk, lap);
+  await areEqual(desk, lap);
+  await lap.put({ 'Tide/chapters/one.md': 'Written since.\n' });
+  await desk.library.deleteBook('b000000001');
+  await desk.cloud.noteDeleted('b000000001');
+  await settle(desk, lap);
+  assert.equal((await desk.shelf())['Tide/chapters/one.md'], 'Written since.\n');
+  await areEqual(desk, lap);
+});
+
+test('nothing that leaves the computer can be read, nor what the log tells', async (t) => {
+  const { desk } = await twoComputers(t, {
+    'Sunken Cathedral/book.json': {
+      id: 'b000000001',
+      title: 'Sunken Cathedral',
+      author: 'Marguerite',
+      body: [chapter('one')],
+    },
+    'Sunken Cathedral/chapters/one.md': 'Bells under the water.\n',
+    'Sunken Cathedral/chapters/broken.md': 'More bells.\n',
+    'Torn/book.json': '{ "id": "b000000002", "title": "Sunken Cathedral II"',
+  });
+  const received = await readdir(google.folder, { recursive: true, withFileTypes: true });
+  const files = received.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+  assert.ok(files.length > 5);
+  for (const file of [...files, join(desk.data, 'cloud-sync.log')]) {
+    const text = await readFile(file, 'latin1');
+    assert.doesNotMatch(text, /Sunken|Cathedral|Marguerite|Bells|chapters\/|images\//, file);
+  }
+});
+
+test('a library that was made anew elsewhere gets nothing under the old key, until it is unlocked', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  await desk.cloud.deleteCloudCopy();
+  await together(desk);
+  const files = (await google.files()).length;
+  await lap.put({ 'Tide/chapters/one.md': 'Written meanwhile.\n' });
+  assert.equal((await lap.cloud.sync()).state, 'missing');
+  assert.equal((await google.files()).length, files);
+  await lap.cloud.unlock({ password: PASSWORD, remember: true });
+  await settle(desk, lap);
+  const [conflict] = await lap.cloud.conflicts();
+  assert.equal(conflict?.local.text, 'Written meanwhile.\n');
+});
+
+test('no drive, no pass: a bookshelf that is away does not come down into an empty place', async (t) => {
+  const { desk } = await twoComputers(t);
+  await rename(desk.root, `${desk.root} away`);
+  await desk.cloud.sync();
+  await assert.rejects(readdir(desk.root));
+  await rename(`${desk.root} away`, desk.root);
+  assert.equal((await desk.cloud.sync()).state, 'ok');
+});
+
+test('a version that cannot be had is not shown as an empty text', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  await desk.put({ 'Tide/chapters/one.md': 'The sea of the desk.\n' });
+  await lap.put({ 'Tide/chapters/one.md': 'The sea of the lap.\n' });
+  await settle(desk, lap);
+  const asking = lap.cloud.status().conflicts ? lap : desk;
+  await google.fail({ how: 'forbidden', on: 'download', times: Infinity });
+  const [conflict] = await asking.cloud.conflicts();
+  await google.mend();
+  assert.match(conflict!.remote.missing!, /Google Drive refused/);
+  assert.equal((await asking.cloud.conflicts()).length, 1);
 });

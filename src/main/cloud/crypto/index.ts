@@ -7,6 +7,7 @@ export {
   createKeyFile,
   deriveKey,
   type KeyFile,
+  MIN_PASSWORD,
   openWithPassword,
   openWithRecoveryKey,
   parseKeyFile,
@@ -19,4 +20,4 @@ export {
   wrap,
 } from './keyFile.ts';
 export { newRecoveryKey, parseRecoveryKey, recoveryKeyKey } from './recoveryKey.ts';
-export { cloudName, type FileKeys, fileKeys, seal, unseal } from './sealedFile.ts';
+export { cloudName, type FileKeys, fileKeys, seal, sealInParts, unseal } from './sealedFile.ts';

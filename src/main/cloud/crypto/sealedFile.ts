@@ -28,9 +28,17 @@ const NONCE_AT = MAGIC.length + 1;
 const BODY_AT = NONCE_AT + NONCE;
 
 /** Encrypts a file for the place that its name gives it. */
-export function seal(keys: FileKeys, plain: Uint8Array, cloudName: string, { compress = true } = {}): Buffer {
+export const seal = (...file: Parameters<typeof sealInParts>): Buffer => Buffer.concat(sealInParts(...file));
+
+/** The same, in parts that are still to be joined. */
+export function sealInParts(
+  keys: FileKeys,
+  plain: Uint8Array,
+  cloudName: string,
+  { compress = true }: { compress?: boolean } = {},
+): Buffer[] {
   const { nonce, parts } = encrypt(keys.seal, compress ? gzipSync(plain) : plain, cloudName);
-  return Buffer.concat([MAGIC, Buffer.of(compress ? COMPRESSED : 0), nonce, ...parts]);
+  return [MAGIC, Buffer.of(compress ? COMPRESSED : 0), nonce, ...parts];
 }
 
 /** Opens a sealed file. One that was changed, or lies under another file's name, fails. */

@@ -2,7 +2,8 @@ import { closeSync, fsyncSync, lstatSync, openSync, readdirSync, readFileSync, w
 import { join } from 'node:path';
 import { codeOf } from '../../libraryError.ts';
 import { decodeText } from '../../textFile/index.ts';
-import { cloudName, type FileKeys, seal, sha256, unseal } from '../crypto/index.ts';
+import { cloudName, type FileKeys, sealInParts, sha256, unseal } from '../crypto/index.ts';
+import { newFile, SIMPLE_LIMIT } from '../newFile.ts';
 import type { KnownHash } from '../state/syncState.ts';
 
 // What is done with files on threads of their own: there the quick calls that wait for the disk hold up nobody.
@@ -57,31 +58,65 @@ export function isJson(bytes: Uint8Array): boolean {
 }
 
 export interface SealJob {
-  path: string;
+  files: {
+    path: string;
+    compress: boolean /** A broken data file would empty that data on every computer. */;
+    mustBeJson: boolean;
+  }[];
   keys: FileKeys;
   kind: string;
-  compress: boolean;
-  /** A broken data file would empty that data on every computer. */
-  mustBeJson: boolean;
 }
 
-export interface SealedContent {
+/** A file as it is now: sealed, and ready for the request that makes it in the cloud. */
+export interface SealedFile {
   hash: string;
   size: number;
   name: string;
-  /** Nothing when the file is no JSON though it must be. */
-  sealed?: Uint8Array<ArrayBuffer>;
+  /** Where its bytes are among those of all files, and their type. Without one they are the sealed content alone. */
+  from: number;
+  to: number;
+  type: string;
 }
 
-/** Reads a file as it is now, and seals it for the cloud under the name that its content gives it. */
-export function sealFile({ path, keys, kind, compress, mustBeJson }: SealJob): SealedContent {
-  const bytes = readFileSync(path);
-  const hash = sha256(bytes);
-  const name = cloudName(keys, kind, hash);
-  const content = { hash, size: bytes.length, name };
-  if (mustBeJson && !isJson(bytes)) return content;
-  return { ...content, sealed: new Uint8Array(seal(keys, bytes, name, { compress })) };
+export interface Sealed {
+  /** A word for a file that cannot be sent. */
+  files: (SealedFile | 'unread' | 'broken')[];
+  /** In one piece, which another thread can be given without copying it. */
+  bytes: Uint8Array<ArrayBuffer>;
 }
+
+/** Reads files as they are now, and seals each for the cloud under the name that its content gives it. */
+export function sealFiles({ files, keys, kind }: SealJob): Sealed {
+  const parts: Uint8Array[] = [];
+  let at = 0;
+  const sealed = files.map(({ path, compress, mustBeJson }): SealedFile | 'unread' | 'broken' => {
+    let plain: Buffer;
+    try {
+      plain = readFileSync(path);
+    } catch {
+      return 'unread';
+    }
+    if (mustBeJson && !isJson(plain)) return 'broken';
+    const hash = sha256(plain);
+    const name = cloudName(keys, kind, hash);
+    const content = sealInParts(keys, plain, name, { compress });
+    const isLarge = sizeOf(content) > SIMPLE_LIMIT;
+    const request = isLarge ? { type: '', parts: content } : newFile(name, content, { t: kind });
+    parts.push(...request.parts);
+    const from = at;
+    at += sizeOf(request.parts);
+    return { hash, size: plain.length, name, from, to: at, type: request.type };
+  });
+  const bytes = new Uint8Array(at);
+  at = 0;
+  for (const part of parts) {
+    bytes.set(part, at);
+    at += part.length;
+  }
+  return { files: sealed, bytes };
+}
+
+const sizeOf = (parts: readonly Uint8Array[]): number => parts.reduce((sum, { length }) => sum + length, 0);
 
 export interface OpenJob {
   sealed: Uint8Array<ArrayBuffer>;

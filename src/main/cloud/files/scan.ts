@@ -2,11 +2,11 @@ import { join } from 'node:path';
 import { mapParallel } from '../../library/parallel.ts';
 import type { Hashes, KnownHash } from '../state/syncState.ts';
 import { placeOf, SYNCED_DIRS } from './paths.ts';
-import type { FileThreads } from './threads.ts';
+import type { fileThreads } from './threads.ts';
 
 /** One file in a scan or in a record. */
 export interface FileEntry {
-  /** SHA-256 in hexadecimal. */
+  /** SHA-256 in hexadecimal; empty for a file that has not been read yet. */
   h: string;
   /** Bytes. */
   s: number;
@@ -29,7 +29,7 @@ export interface Scan {
 
 /** What scans need: the threads, and the hashes of files that are known by their size and time. */
 export interface Scanner {
-  threads: FileThreads;
+  threads: typeof fileThreads;
   hashes: Map<string, KnownHash>;
 }
 
@@ -45,17 +45,22 @@ const BATCH = 24;
 
 /**
  * The files in a folder that sync. Null when the folder cannot be listed whole, or has no lead, as while it gets another
- * name: such a folder has lost nothing.
+ * name: such a folder has lost nothing. With `read` off, files are not read for it: for a folder that goes up whole.
  */
-export async function scanFolder({ threads, hashes }: Scanner, { dir, lead, synced }: Scanned): Promise<Scan | null> {
+export async function scanFolder(
+  { threads, hashes }: Scanner,
+  { dir, lead, synced }: Scanned,
+  { read = true }: { read?: boolean } = {},
+): Promise<Scan | null> {
   const listing = await threads.run('list', { dir, folders: SYNCED_DIRS }, { path: dir }).catch(() => null);
   if (!listing) return null;
   const unread = new Set<string>();
   const found = listing.files.filter(([rel]) => synced(rel) && placeOf(dir, rel));
-  const unknown = found.filter(([rel, size, mtimeMs]) => {
+  const knownHash = ([rel, size, mtimeMs]: (typeof found)[number]): string | undefined => {
     const known = hashes.get(join(dir, rel));
-    return known?.size !== size || known.mtimeMs !== mtimeMs;
-  });
+    return known?.size === size && known.mtimeMs === mtimeMs ? known.hash : undefined;
+  };
+  const unknown = read ? found.filter((file) => knownHash(file) === undefined) : [];
   const batches = Array.from({ length: Math.ceil(unknown.length / BATCH) }, (_, at) =>
     unknown.slice(at * BATCH, (at + 1) * BATCH),
   );
@@ -71,10 +76,10 @@ export async function scanFolder({ threads, hashes }: Scanner, { dir, lead, sync
     }
   });
   const files: Files = new Map();
-  for (const [rel, size, mtimeMs] of found) {
-    const known = hashes.get(join(dir, rel));
-    const isSame = known?.size === size && known.mtimeMs === mtimeMs;
-    if (isSame && !unread.has(rel)) files.set(rel, { h: known.hash, s: size, t: mtimeMs });
+  for (const file of found) {
+    const [rel, s, t] = file;
+    const h = knownHash(file) ?? (read ? undefined : '');
+    if (h !== undefined && !unread.has(rel)) files.set(rel, { h, s, t });
   }
   if (!files.has(lead)) return null;
   const isBehindLink = (rel: string) =>

@@ -2,12 +2,12 @@ import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
 import { inTime, PATIENCE } from '../../inTime.ts';
 import { LibraryError } from '../../libraryError.ts';
-import type { hashAll, list, openTo, sealFile } from './jobs.ts';
+import type { hashAll, list, openTo, sealFiles } from './jobs.ts';
 
 interface Jobs {
   list: typeof list;
   hashAll: typeof hashAll;
-  sealFile: typeof sealFile;
+  sealFiles: typeof sealFiles;
   openTo: typeof openTo;
 }
 export type JobKind = keyof Jobs;
@@ -24,7 +24,7 @@ const SLOWEST = 500;
 type Reply = { result: unknown } | { failure: { code: string; message: string } };
 
 /** A few threads that read, hash, seal and write files. Each does one job at a time. */
-export class FileThreads {
+class FileThreads {
   readonly #idle: Worker[] = [];
   #count = 0;
   readonly #waiting: ((worker: Worker) => void)[] = [];
@@ -83,6 +83,9 @@ export class FileThreads {
     for (const worker of this.#idle.splice(0)) void worker.terminate();
   }
 }
+
+/** Those of the program. */
+export const fileThreads = new FileThreads();
 
 function newThread(): Worker {
   const worker = new Worker(new URL('./worker.ts', import.meta.url));

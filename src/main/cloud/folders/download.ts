@@ -9,6 +9,7 @@ import { folderNameFor } from '../../library/index.ts';
 import { hiddenBeside, removeFolder, unwatched } from '../../library/moveFolder.ts';
 import { uniqueTarget } from '../../library/names.ts';
 import { mapParallel } from '../../library/parallel.ts';
+import { sha1 } from '../../sha1.ts';
 import type { Engine } from '../engine.ts';
 import { isMarkdown, MERGED, placeOf, syncedPath } from '../files/paths.ts';
 import { type Files, hashesOf } from '../files/scan.ts';
@@ -92,7 +93,7 @@ async function arrive(engine: Engine, record: ListedRecord, arrival: Arrival): P
   const { key, plan, label, parent, lead, known, fields } = arrival;
   showTitle(engine, plan, label);
   await makeFolder(parent);
-  const hidden = hiddenBeside(join(parent, folderNameFor(label)), 'download');
+  const hidden = hiddenBeside(join(parent, sha1(key).slice(0, 10)), 'download');
   await removeFolder(hidden);
   try {
     await mkdir(hidden);

@@ -2,6 +2,7 @@ import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readWhole } from '../../disk.ts';
 import { mapParallel } from '../../library/parallel.ts';
+import { sha1 } from '../../sha1.ts';
 import type { Engine } from '../engine.ts';
 import { isText } from '../files/paths.ts';
 import type { Files } from '../files/scan.ts';
@@ -24,7 +25,7 @@ export const clearIncoming = (engine: Engine): Promise<void> =>
 /** Brings files here before any of them is written: texts to the memory, and pictures, of which there can be many, to the disk. */
 export async function fetchFiles(
   engine: Engine,
-  { blob }: SyncTarget,
+  { blob, key }: SyncTarget,
   rels: string[],
   there: Files,
 ): Promise<Map<string, Incoming>> {
@@ -33,10 +34,10 @@ export async function fetchFiles(
   const fetched = await mapParallel(rels, 8, async (rel, place): Promise<[string, Incoming]> => {
     const { h: hash, s: size } = there.get(rel)!;
     if (isText(rel)) {
-      const bytes = await engine.transfers.run(size, () => getBlob(engine, hash, blob));
+      const bytes = await getBlob(engine, hash, blob);
       return [rel, { hash, size, bytes: async () => bytes }];
     }
-    const file = join(folder, String(place));
+    const file = join(folder, `${sha1(key)}-${place}`);
     await rm(file, { force: true });
     await getBlobTo(engine, hash, blob, size, file);
     return [rel, { hash, size, bytes: () => readWhole(file) }];

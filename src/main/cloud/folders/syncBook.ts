@@ -60,7 +60,7 @@ async function syncHere(
   if (!record) {
     if (kind.exit && known) return 'deferred';
     const target = bookTarget(engine, book);
-    const scan = await scanFolder(engine.scanner, target);
+    const scan = await scanFolder(engine.scanner, target, { read: false });
     return scan ? uploadAll(engine, target, scan) : 'deferred';
   }
   if (kind.exit && known && known.recordVersion !== record.version) return 'deferred';

@@ -1,11 +1,10 @@
 import { same } from '../../../shared/book/merge/index.ts';
 import { readIfThere } from '../../disk.ts';
-import { mapParallel } from '../../library/parallel.ts';
 import { sha256 } from '../crypto/index.ts';
 import type { Engine } from '../engine.ts';
 import { isJsonPath, isMarkdown, isText, MERGED } from '../files/paths.ts';
 import { type Files, hashesOf, type Scan, scanFolder } from '../files/scan.ts';
-import { hasBlob, putBlob, sendFile } from '../library/blobs.ts';
+import { hasBlob, putBlob, sendFiles } from '../library/blobs.ts';
 import { filesOf, type ListedRecord, writeRecord } from '../library/records.ts';
 import { saveBase } from '../state/mergeBases.ts';
 import type { CachedRecord, Hashes } from '../state/syncState.ts';
@@ -13,6 +12,7 @@ import { type Comparison, compareFolder } from './compare.ts';
 import { settleConflicts } from './conflicts.ts';
 import { fetchFiles, type Incoming } from './incoming.ts';
 
+import { undoOf } from './lineage.ts';
 import { type Applied, applyLocally } from './localWrites.ts';
 import { type FolderNow, folderState, payloadOf } from './payload.ts';
 import { nameInLog, pathIn, type SyncTarget } from './target.ts';
@@ -63,8 +63,9 @@ export async function syncFiles(
     engine.log(`${nameInLog(target)}: ${skipped.size} file(s) changed during the sync; compared again next time`);
   const next = await nextRecord(target, scan, compared, { incoming, skipped, open });
   const written = await updateRecord(engine, target, record, next);
+  const undo = written && written !== record ? undoOf(next, record) : undefined;
   const isOpen = (rel: string) => open.has(rel) || !compared.takesPart(rel);
-  if (written) await remember(engine, target, written, next, { incoming, isOpen });
+  if (written) await remember(engine, target, written, next, { incoming, isOpen, undo });
   return finish(written !== null);
 }
 
@@ -97,26 +98,22 @@ async function sendChanges(
     if (!skipped.has(rel) && isMissing(rel)) await putBlob(engine, plan.merged[rel]!, await bytes(), target.blob);
   const isHere = (rel: string) => files.get(rel)?.h === plan.merged[rel];
   const candidates = full ? Object.keys(plan.merged).filter(isHere) : plan.upload;
-  const unsent: string[] = [];
-  await mapParallel(
-    candidates.filter((rel) => !skipped.has(rel) && isMissing(rel)),
-    8,
-    async (rel) => {
-      const sent = await sendFile(engine, {
-        path: pathIn(target, rel),
-        size: files.get(rel)!.s,
-        kind: target.blob,
-        compress: isText(rel),
-        mustBeJson: isJsonPath(rel),
-      });
-      if (typeof sent === 'object' && sent.hash === plan.merged[rel]) return;
-      unsent.push(rel);
-      // Its size and time may be those of the file that it was.
-      engine.state.hashes.delete(pathIn(target, rel));
-      if (sent === 'broken') engine.log(`${nameInLog(target)}: ${rel} is not valid JSON here; not uploaded`);
-    },
-  );
-  return unsent;
+  const rels = candidates.filter((rel) => !skipped.has(rel) && isMissing(rel));
+  const toSend = rels.map((rel) => ({
+    path: pathIn(target, rel),
+    size: files.get(rel)!.s,
+    compress: isText(rel),
+    mustBeJson: isJsonPath(rel),
+  }));
+  const sent = await sendFiles(engine, toSend, target.blob);
+  return rels.filter((rel, at) => {
+    const now = sent[at]!;
+    if (typeof now === 'object' && now.hash === plan.merged[rel]) return false;
+    // Its size and time may be those of the file that it was.
+    engine.state.hashes.delete(pathIn(target, rel));
+    if (now === 'broken') engine.log(`${nameInLog(target)}: ${rel} is not valid JSON here; not uploaded`);
+    return true;
+  });
 }
 
 async function nextRecord(
@@ -169,7 +166,7 @@ async function remember(
   target: SyncTarget,
   record: CachedRecord,
   next: FolderNow,
-  { incoming, isOpen }: { incoming: Map<string, Incoming>; isOpen(rel: string): boolean },
+  { incoming, isOpen, undo }: { incoming: Map<string, Incoming>; isOpen(rel: string): boolean; undo?: Hashes },
 ): Promise<void> {
   const { state } = engine;
   const { key, owner, known } = target;
@@ -183,6 +180,6 @@ async function remember(
     const bytes = (await incoming.get(rel)?.bytes()) ?? (await readIfThere(pathIn(target, rel)).catch(() => null));
     if (bytes && sha256(bytes) === hash) await saveBase(engine.stateDir, key, rel, bytes);
   }
-  known.set(key, folderState(target, record, next, Object.fromEntries(arrived)));
+  known.set(key, { ...folderState(target, record, next, Object.fromEntries(arrived)), undo });
   state.conflicts = state.conflicts.filter((conflict) => conflict[owner] !== key || isOpen(conflict.rel));
 }

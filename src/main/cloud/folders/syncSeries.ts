@@ -80,7 +80,7 @@ async function syncHere(
   }
   if (!record) {
     if (kind.exit && series.has(id)) return 'deferred';
-    const scan = await scanFolder(engine.scanner, target);
+    const scan = await scanFolder(engine.scanner, target, { read: false });
     return scan ? uploadAll(engine, target, scan) : 'deferred';
   }
   const before = series.get(id);

@@ -1,10 +1,9 @@
 import { readIfThere } from '../../disk.ts';
-import { mapParallel } from '../../library/parallel.ts';
 import { sha256 } from '../crypto/index.ts';
 import type { Engine } from '../engine.ts';
 import { isJsonPath, isText, MERGED } from '../files/paths.ts';
-import { type FileEntry, type Files, hashesOf, type Scan, scanFolder } from '../files/scan.ts';
-import { hasBlob, sendFile } from '../library/blobs.ts';
+import { type Files, hashesOf, type Scan, scanFolder } from '../files/scan.ts';
+import { hasBlob, sendFiles } from '../library/blobs.ts';
 import { type ListedRecord, writeRecord } from '../library/records.ts';
 import { bookMoved, fileMoved, showTitle } from '../pass/gauge.ts';
 import { saveBase } from '../state/mergeBases.ts';
@@ -22,15 +21,27 @@ export async function uploadAll(
   scan: Scan,
   tombstone?: ListedRecord,
 ): Promise<Outcome> {
-  const { key, lead, plan, label, kind, known } = target;
+  const { key, lead, plan, label, kind, blob, known } = target;
   showTitle(engine, plan, label);
-  const sent = await mapParallel([...scan.files], 8, ([rel, entry]) => sendOne(engine, target, rel, entry));
+  const missing = [...scan.files].filter(([, { h }]) => !h || !hasBlob(engine, h, blob));
+  const toSend = missing.map(([rel, { s: size }]) => ({
+    path: pathIn(target, rel),
+    size,
+    compress: isText(rel),
+    mustBeJson: isJsonPath(rel) && rel !== lead,
+  }));
+  const sent = await sendFiles(engine, toSend, blob, (size) => fileMoved(engine, size, label));
   const files: Files = new Map();
+  for (const [rel, entry] of scan.files) files.set(rel, { ...entry, t: Math.round(entry.t) });
   const unsent = new Set<string>();
-  for (const [at, rel] of [...scan.files.keys()].entries()) {
-    const entry = sent[at]!;
-    if (typeof entry === 'object') files.set(rel, entry);
-    else if (entry === 'unread') unsent.add(rel);
+  for (const [at, [rel, { t }]] of missing.entries()) {
+    const now = sent[at]!;
+    if (typeof now === 'string') files.delete(rel);
+    else {
+      files.set(rel, { h: now.hash, s: now.size, t: Math.round(t) });
+      engine.state.hashes.set(pathIn(target, rel), { size: now.size, mtimeMs: t, hash: now.hash });
+    }
+    if (now === 'unread') unsent.add(rel);
   }
   // What has gone since the scan, or cannot be read, is left out. But a folder that gets another name has lost nothing.
   const now = unsent.size ? await scanFolder(engine.scanner, target) : scan;
@@ -47,25 +58,4 @@ export async function uploadAll(
   bookMoved(engine, plan);
   const isWaiting = (rel: string) => now.files.has(rel) || now.unread.has(rel);
   return scan.unread.size || [...unsent].some(isWaiting) ? 'deferred' : undefined;
-}
-
-/** The file's entry for the record, as it was sent. */
-async function sendOne(
-  engine: Engine,
-  target: SyncTarget,
-  rel: string,
-  entry: FileEntry,
-): Promise<FileEntry | 'unread' | 'broken'> {
-  const { blob, lead, label } = target;
-  if (hasBlob(engine, entry.h, blob)) return { ...entry, t: Math.round(entry.t) };
-  const sent = await sendFile(engine, {
-    path: pathIn(target, rel),
-    size: entry.s,
-    kind: blob,
-    compress: isText(rel),
-    mustBeJson: isJsonPath(rel) && rel !== lead,
-  });
-  if (typeof sent === 'string') return sent;
-  fileMoved(engine, sent.size, label);
-  return { h: sent.hash, s: sent.size, t: Math.round(entry.t) };
 }

@@ -1,7 +1,8 @@
+import { mapParallel } from '../../library/parallel.ts';
 import { cloudName, seal, sha256, unseal } from '../crypto/index.ts';
 import { isGone } from '../drive.ts';
 import type { Engine } from '../engine.ts';
-import { FileFailure } from '../files/threads.ts';
+import type { SealedFile } from '../files/jobs.ts';
 import type { KnownHash } from '../state/syncState.ts';
 import { SyncError } from '../syncError.ts';
 
@@ -30,14 +31,16 @@ const missing = () =>
 const damaged = () => new SyncError('BAD_FILE', 'A file in your cloud library is damaged.');
 
 async function download(engine: Engine, name: string): Promise<Uint8Array<ArrayBuffer>> {
-  const { listing, drive } = engine;
+  const { listing, drive, transfers } = engine;
   const id = listing!.ids.get(name);
   if (id === undefined) throw missing();
-  return drive.download(id).catch((error) => {
-    if (!isGone(error)) throw error;
-    listing!.ids.delete(name);
-    throw missing();
-  });
+  return transfers
+    .run(1, () => drive.download(id))
+    .catch((error) => {
+      if (!isGone(error)) throw error;
+      listing!.ids.delete(name);
+      throw missing();
+    });
 }
 
 /** What a sealed content turns out to be. One that came broken is fetched a second time. */
@@ -75,7 +78,7 @@ export function getBlobTo(
   path: string,
 ): Promise<KnownHash> {
   const name = blobName(engine, hash, kind);
-  return engine.transfers.run(size, () =>
+  return engine.memory.run(size, () =>
     fetched(engine, name, (sealed) =>
       engine.threads.run(
         'openTo',
@@ -103,7 +106,6 @@ export const putBlob = (engine: Engine, hash: string, bytes: Uint8Array, kind: B
 export interface FileToSend {
   path: string;
   size: number;
-  kind: BlobKind;
   compress: boolean;
   mustBeJson: boolean;
 }
@@ -113,18 +115,54 @@ export interface SentFile {
   size: number;
 }
 
-/** Sends a file as it is now, unless the cloud has its content. What cannot be sent is told by a word. */
-export function sendFile(engine: Engine, file: FileToSend): Promise<SentFile | 'unread' | 'broken'> {
-  const { path, size, ...how } = file;
-  return engine.transfers.run(size, async () => {
-    const job = { path, keys: engine.keys!, ...how };
-    const read = await engine.threads.run('sealFile', job, { path, size }).catch((error) => {
-      if (error instanceof FileFailure) return null;
-      throw error;
+/** Small files are sealed together: a message to another thread costs as much as a page of text. */
+const BATCH_BYTES = 2 ** 20;
+const BATCH_FILES = 16;
+
+/**
+ * Sends files as they are now, unless the cloud has their content. What cannot be sent is told by a word. `sent` hears of
+ * each that has arrived.
+ */
+export async function sendFiles(
+  engine: Engine,
+  files: readonly FileToSend[],
+  kind: BlobKind,
+  sent: (size: number) => void = () => {},
+): Promise<(SentFile | 'unread' | 'broken')[]> {
+  const { threads, transfers, memory, drive, keys, listing } = engine;
+  const put = async (file: SealedFile, bytes: Uint8Array): Promise<SentFile> => {
+    const { hash, size, name, type } = file;
+    if (!listing!.ids.has(name)) {
+      const request = type ? drive.createReady(type, bytes) : drive.create(name, bytes, { t: kind });
+      listing!.ids.set(name, (await request).id);
+      sent(size);
+    }
+    return { hash, size };
+  };
+  const results = await mapParallel(batchesOf(files), 8, async (batch) => {
+    const size = batch.reduce((sum, file) => sum + file.size, 0);
+    return memory.run(size, async () => {
+      const job = { keys: keys!, kind, files: batch.map(({ size: _, ...file }) => file) };
+      const sealed = await threads.run('sealFiles', job, { path: batch[0]!.path, size });
+      return mapParallel(sealed.files, 8, async (file) =>
+        typeof file === 'string' ? file : transfers.run(1, () => put(file, sealed.bytes.subarray(file.from, file.to))),
+      );
     });
-    if (!read) return 'unread';
-    if (!read.sealed) return 'broken';
-    await putSealed(engine, read.name, read.sealed);
-    return { hash: read.hash, size: read.size };
   });
+  return results.flat();
+}
+
+function batchesOf(files: readonly FileToSend[]): FileToSend[][] {
+  const batches: FileToSend[][] = [];
+  let bytes = 0;
+  for (const file of files) {
+    const last = batches.at(-1);
+    if (last && last.length < BATCH_FILES && bytes + file.size <= BATCH_BYTES) last.push(file);
+    else {
+      batches.push([file]);
+      bytes = 0;
+    }
+    bytes += file.size;
+  }
+  return batches;
 }

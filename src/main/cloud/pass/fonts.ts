@@ -10,7 +10,7 @@ import { cloudName } from '../crypto/index.ts';
 import type { DriveFile } from '../drive.ts';
 import type { Engine } from '../engine.ts';
 import { goesOnFrom, nextWrites } from '../folders/lineage.ts';
-import { getBlob, sendFile } from '../library/blobs.ts';
+import { getBlob, sendFiles } from '../library/blobs.ts';
 import { readRecord, writeRecord, writesOf } from '../library/records.ts';
 import { SyncError } from '../syncError.ts';
 
@@ -118,14 +118,17 @@ async function bringFont(engine: Engine, fontsDir: string, { id, label, files }:
 
 /** A family for the record, once its files are in the cloud. None without a regular face. */
 async function sendFont(engine: Engine, fontsDir: string, font: CustomFont): Promise<CloudFont | null> {
-  const faces: [string, CloudFace][] = [];
-  for (const [style, { file, postscript }] of Object.entries(font.files)) {
+  const here = Object.entries(font.files).flatMap(([style, { file, postscript }]) => {
     const path = pathInside(fontsDir, file);
-    if (!path) continue;
-    const sent = await sendFile(engine, { path, size: 2 ** 20, kind: 'o', compress: false, mustBeJson: false });
-    if (typeof sent === 'string') continue;
-    faces.push([style, { file: file.replaceAll('\\', '/'), postscript: postscript || '', h: sent.hash }]);
-  }
+    return path ? [{ style, file, postscript, path }] : [];
+  });
+  const toSend = here.map(({ path }) => ({ path, size: 2 ** 20, compress: false, mustBeJson: false }));
+  const sent = await sendFiles(engine, toSend, 'o');
+  const faces = here.flatMap(({ style, file, postscript }, at): [string, CloudFace][] => {
+    const now = sent[at]!;
+    if (typeof now === 'string') return [];
+    return [[style, { file: file.replaceAll('\\', '/'), postscript: postscript || '', h: now.hash }]];
+  });
   const files: CloudFont['files'] = Object.fromEntries(faces);
   return files.R ? { id: font.id, label: font.label, files } : null;
 }

@@ -32,7 +32,7 @@ export function startGauge(engine: Engine, folders: FolderToCount[]): { up: numb
   for (const { plan, blob, files, record, isDeletedHere } of folders) {
     const comes = !files && record && !isTombstone(record) && !isDeletedHere;
     const entries = files
-      ? [...files.values()].filter(({ h }) => !hasBlob(engine, h, blob))
+      ? [...files.values()].filter(({ h }) => !h || !hasBlob(engine, h, blob))
       : comes
         ? [...filesOf(record).values()]
         : [];

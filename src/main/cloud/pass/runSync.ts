@@ -57,16 +57,19 @@ export async function runSync(engine: Engine, { only, exit = false }: SyncOption
 
   const problems = [shelf.problem || engine.brokenFolders];
   const kind = { exit, full: isFull };
-  const run = async (key: string, what: string, id: string, work: () => Promise<Outcome>) => {
-    const problem = engine.isDisposed ? '' : await syncOne(engine, key, `${what} ${id}`, work);
-    if (problem) problems.push(problem);
-  };
-  for (const id of seriesOfPass(engine, only, shelf, records))
-    await run(seriesKey(id), 'series', id, () =>
-      syncSeries(engine, id, shelf.series.get(id), records.series.get(id), kind),
-    );
-  for (const id of booksOfPass(engine, only, shelf, records))
-    await run(id, 'book', id, () => syncBook(engine, id, shelf.books.get(id), records.books.get(id), kind));
+  const syncSome = (what: 'book' | 'series', ids: Iterable<string>, work: (id: string) => Promise<Outcome>) =>
+    untilEnd([...ids], async (id) => {
+      if (engine.isDisposed) return;
+      const problem = await syncOne(engine, what === 'book' ? id : seriesKey(id), `${what} ${id}`, () => work(id));
+      if (problem) problems.push(problem);
+    });
+  // A series' record says which books are in it: it comes first.
+  await syncSome('series', seriesOfPass(engine, only, shelf, records), (id) =>
+    syncSeries(engine, id, shelf.series.get(id), records.series.get(id), kind),
+  );
+  await syncSome('book', booksOfPass(engine, only, shelf, records), (id) =>
+    syncBook(engine, id, shelf.books.get(id), records.books.get(id), kind),
+  );
 
   if (only === undefined && !engine.isDisposed) engine.dirty.delete('library');
   if (isFull && !engine.isDisposed) await finishFull(engine, all, files);
@@ -111,6 +114,18 @@ function seriesOfPass({ state }: Engine, only: string | undefined, shelf: ShelfN
   return new Set(ids().filter((id) => !shelf.unreadable.has(id)));
 }
 
+/** Folders that sync at once: while one waits for its last file, the next ones begin. */
+const FOLDERS = 3;
+
+/** Works through a list. After a failure nothing more begins, and it is passed on when all that had begun has ended. */
+async function untilEnd(ids: string[], work: (id: string) => Promise<void>): Promise<void> {
+  const failures: unknown[] = [];
+  await mapParallel(ids, FOLDERS, async (id) => {
+    if (!failures.length) await work(id).catch((error) => failures.push(error));
+  });
+  if (failures.length) throw failures[0];
+}
+
 /** Syncs one folder. What is changed from now on waits again, and so does a folder that failed. Gives the problem. */
 async function syncOne(engine: Engine, key: string, name: string, work: () => Promise<Outcome>): Promise<string> {
   engine.dirty.delete(key);
@@ -131,7 +146,8 @@ async function countFiles(engine: Engine, shelf: ShelfNow, records: Records, clo
     ...[...shelf.series.values()].map((series) => seriesTarget(engine, series)),
   ];
   const here = await mapParallel(targets, 4, async (target): Promise<FolderToCount> => {
-    const files = (await scanFolder(engine.scanner, target))?.files ?? new Map();
+    const isInCloud = (target.owner === 'bookId' ? records.books : records.series).has(target.key);
+    const files = (await scanFolder(engine.scanner, target, { read: isInCloud }))?.files ?? new Map();
     return { plan: target.plan, blob: target.blob, files, isDeletedHere: false };
   });
   const there: FolderToCount[] = [

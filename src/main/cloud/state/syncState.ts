@@ -23,6 +23,8 @@ export interface FolderState {
   recordVersion: string;
   /** How often each computer had written the record. */
   writes: Record<string, number>;
+  /** Files of the record that this computer replaced last, where they were others than in `base`; empty for none. */
+  undo?: Hashes;
   /** Of a book. */
   title?: string;
   location?: string;

@@ -300,9 +300,9 @@ export class ChapterSaving extends Viewed<SavingView> {
     do {
       mine = text.toMarkdown();
       isInBook = await this.#unsaved.keepQuietly(mine, 'not-chosen');
-      if (!isInBook) await this.#unsaved.keepUnsavedText(mine);
+      const isKept = isInBook || (await this.#unsaved.keepUnsavedText(mine));
       disk = await this.#readDisk();
-      if (!this.#unsaved.isKept(mine) || this.#hasLeft) return; // the clipboard is no place for the only copy
+      if (!isKept || this.#hasLeft) return;
     } while (text.toMarkdown() !== mine); // the writer went on meanwhile
     if (isInBook) this.#unsaved.saved();
     else this.#unsaved = new UnsavedText(this.#options); // what was told of the other copy stays true

@@ -1,0 +1,62 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { HttpAnswer, HttpClient } from '../src/main/cloud/http.ts';
+
+interface Stored {
+  id: string;
+  name: string;
+  version: string;
+  modifiedTime: string;
+  size: string;
+  appProperties?: Record<string, string>;
+}
+
+const bytesOf = (body: string | Uint8Array): Buffer =>
+  typeof body === 'string' ? Buffer.from(body) : Buffer.from(body.buffer, body.byteOffset, body.length);
+
+const answer = (status: number, body: object | Uint8Array = {}): HttpAnswer => {
+  const bytes = body instanceof Uint8Array ? body : Buffer.from(JSON.stringify(body));
+  return {
+    status,
+    headers: { get: () => null },
+    arrayBuffer: async () => new Uint8Array(bytes).buffer,
+  };
+};
+
+/** Google's services without a network: an HTTP client that keeps files in a folder. */
+export function driveFolder(folder: string): HttpClient {
+  const files = new Map<string, Stored>();
+  let next = 0;
+  const store = (id: string, given: Partial<Stored>, bytes: Buffer): Stored => {
+    const version = String(++next);
+    const changed = { version, modifiedTime: new Date().toISOString(), size: String(bytes.length) };
+    const file = { ...files.get(id), ...given, ...changed, id } as Stored;
+    files.set(id, file);
+    writeFileSync(join(folder, id), bytes);
+    return file;
+  };
+
+  return async (address, { method = 'GET', body = '' }) => {
+    const { pathname, searchParams } = new URL(address);
+    if (pathname === '/token') return answer(200, { access_token: 'a', refresh_token: 'r', expires_in: 3600 });
+    if (pathname.endsWith('/about')) return answer(200, {});
+    const id = /\/files\/(.+)$/.exec(pathname)?.[1];
+    const bytes = bytesOf(body);
+    if (id === undefined && method === 'GET') {
+      const from = Number(searchParams.get('pageToken') ?? 0);
+      const page = [...files.values()].slice(from, from + 1000);
+      return answer(200, { files: page, ...(from + 1000 < files.size && { nextPageToken: String(from + 1000) }) });
+    }
+    if (id === undefined) {
+      const head = bytes.indexOf('{');
+      const end = bytes.indexOf('\r\n--', head);
+      const { name, appProperties } = JSON.parse(bytes.toString('utf8', head, end));
+      const content = bytes.subarray(bytes.indexOf('\r\n\r\n', end) + 4, bytes.lastIndexOf('\r\n--'));
+      return answer(200, store(String(next).padStart(8, '0'), { name, appProperties }, content));
+    }
+    if (method === 'PATCH') return answer(200, store(id, {}, bytes));
+    return searchParams.get('alt') === 'media'
+      ? answer(200, readFileSync(join(folder, id)))
+      : answer(200, files.get(id));
+  };
+}
