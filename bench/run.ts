@@ -1,13 +1,13 @@
 import { spawnSync } from 'node:child_process';
 import { globSync } from 'node:fs';
-import { buildWindow } from '../scripts/build.ts';
+import { build } from '../scripts/build.ts';
 
 // Runs every `*.bench.ts`, or those whose path holds one of the given words, one after the other in a process of its own.
 const words = process.argv.slice(2);
 const files = globSync('bench/**/*.bench.ts')
   .sort()
   .filter((file) => !words.length || words.some((word) => file.includes(word)));
-buildWindow();
+build();
 let failed = 0;
 for (const file of files) {
   console.log(`\n${file}`);

@@ -51,6 +51,8 @@ const USAGE = {
 /** What a model says; `cut` when it came to its length limit. */
 export interface Said {
   content: string;
+  /** What it thought before, which is no part of its answer. */
+  thoughts?: string;
   cut?: boolean;
 }
 
@@ -77,8 +79,8 @@ export class AiServices implements AsyncDisposable {
     await services.#models
       .on({ predicate: () => true }, async ({ messages }) => {
         const words = (role: string) => JSON.stringify(messages.filter((message) => message.role === role));
-        const { content, cut } = await services.say(words('system'), words('user'));
-        return { content, finishReason: cut ? 'length' : 'stop', usage: USAGE };
+        const { content, thoughts: reasoning, cut } = await services.say(words('system'), words('user'));
+        return { content, reasoning, finishReason: cut ? 'length' : 'stop', usage: USAGE };
       })
       .start();
     services.#server.listen(0, '127.0.0.1');

@@ -40,6 +40,18 @@ export class Google implements AsyncDisposable {
     });
   }
 
+  /** Both services for a client that takes their addresses, and the browser in which the writer consents. */
+  get services() {
+    const { url } = this;
+    return {
+      endpoints: {
+        auth: { auth: `${url}/o/oauth2/v2/auth`, token: `${url}/token` },
+        drive: { api: `${url}/drive/v3`, upload: `${url}/upload/drive/v3` },
+      },
+      openBrowser: async (address: string) => void (await (await fetch(address)).text()),
+    };
+  }
+
   /** Lets requests fail: `fail({ how: 'cut after', on: 'create', after: 3 })` cuts off the fourth from now on. */
   fail(fault: Fault): Promise<void> {
     return this.#order('fail', fault);

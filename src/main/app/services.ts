@@ -1,4 +1,5 @@
 import { CHANNELS, type Channel, type IpcReply } from '../../shared/channels/index.ts';
+import { warmUp } from '../ai/warmUp.ts';
 import { moveOldSyncState } from '../cloud/stateDir.ts';
 import { Library } from '../library/index.ts';
 import { pictureCodec } from '../library/pictures/pictureCodec.ts';
@@ -32,6 +33,7 @@ export async function startServices(base: ProgramBase, shown: Promise<unknown> =
   await moveOldSyncState(program.settings.libraryPath).catch(() => {});
   await startShelf(program);
   program.firstLook = program.library.listBooks().catch(() => {});
+  void shown.then(() => warmUp(program));
   const { writing } = program;
   return {
     program,

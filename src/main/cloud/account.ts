@@ -1,10 +1,10 @@
 import { textOf } from '../../shared/book/values.ts';
+import { MIN_PASSWORD } from '../../shared/cloud/password.ts';
 import type { CloudSecrets, CloudStatus, KeyMode } from '../../shared/cloud/types.ts';
 import { codeOf } from '../libraryError.ts';
 import {
   createKeyFile,
   type KeyFile,
-  MIN_PASSWORD,
   openWithPassword,
   openWithRecoveryKey,
   parseKeyFile,

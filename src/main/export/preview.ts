@@ -1,18 +1,20 @@
 import { openNotes } from '../../shared/book/comments.ts';
 import { authorLine, fictionText, hasCopyrightInfo, isbnLine } from '../../shared/book/copyright.ts';
-import { ebookIsbns, mergeEpubOptions } from '../../shared/book/epubOptions.ts';
+import { cleanPictureDescriptions, ebookIsbns, mergeEpubOptions } from '../../shared/book/epubOptions.ts';
 import { bookLanguage } from '../../shared/book/languages.ts';
 import { mdWordCount } from '../../shared/book/markdown/index.ts';
 import { mergePdfOptions } from '../../shared/book/pdfOptions/index.ts';
 import { allChapters, runningSample } from '../../shared/book/structure/index.ts';
 import type { Manifest, PdfOptions } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
-import { type ExportPreview, FORMATS } from '../../shared/export/types.ts';
+import { type ExportPictures, type ExportPreview, FORMATS } from '../../shared/export/types.ts';
 import type { Program } from '../app/program.ts';
+import type { Library } from '../library/index.ts';
 import { fontAvailability } from '../pdf/fonts/fonts.ts';
 import { documentsDir } from '../settings/paths.ts';
 import { controlNumber, exportName } from './controlNumber.ts';
 import { seriesPageInfo, seriesTextFor } from './series.ts';
+import { WRITERS } from './writers.ts';
 
 /** A book's PDF options for a build. Fiction has no index until the writer wants one. */
 export function pdfDefaults(manifest: Manifest): PdfOptions {
@@ -40,7 +42,12 @@ export async function exportPreview({ library, settings }: Program, id: string):
     lastPcn: textOf(m.pcnLast),
     hasCopyright: hasCopyrightInfo(m),
     fiction: fictionText(m) !== '',
-    names: Object.fromEntries(FORMATS.map((format) => [format, exportName(m, pcn, format)])) as ExportPreview['names'],
+    names: Object.fromEntries(
+      FORMATS.filter((format) => format === 'pdf' || WRITERS[format]).map((format) => [
+        format,
+        exportName(m, pcn, format),
+      ]),
+    ),
     lastExportDir: settings.lastExportDir || documentsDir(),
     pdf: pdfDefaults(m),
     hasCover: cover !== null,
@@ -70,5 +77,25 @@ export async function exportPreview({ library, settings }: Program, id: string):
     seriesPage,
     ebookIsbns: ebookIsbns(m).map(isbnLine),
     banner: settings.exportBanner !== false,
+  };
+}
+
+/** Each picture of a book once, where it is first used, for what readers are told of it. */
+export async function exportPictures(library: Library, id: string): Promise<ExportPictures> {
+  const [{ pictures }, { dir }] = await Promise.all([library.bookPictures(id), library.locate(id)]);
+  const manifest = await library.readManifest(dir);
+  const titles = new Map(allChapters(manifest).map(({ chapter }) => [chapter.id, textOf(chapter.title)]));
+  const first = new Map(pictures.toReversed().map((use) => [use.src, use]));
+  return {
+    pictures: pictures
+      .filter((use) => first.get(use.src) === use)
+      .map(({ src, caption, chapterId, found, width, height, bytes }) => ({
+        ...{ src, caption, chapter: titles.get(chapterId) ?? '' },
+        // No e-book takes a GIF, which only another program can have put there.
+        ...(found && width > 0 && !/\.gif$/i.test(src)
+          ? { found, width, height, bytes }
+          : { found: false, width: 0, height: 0, bytes: 0 }),
+      })),
+    descriptions: cleanPictureDescriptions(manifest.pictureDescriptions),
   };
 }

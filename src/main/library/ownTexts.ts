@@ -9,6 +9,8 @@ interface OwnText {
   text: string;
   /** Adds the text to the versions of its file, wherever that is by now. Gives the copy's path. */
   keep(library: Library, text: string, base: string): Promise<string>;
+  /** So many milliseconds pass until a copy that could not be made is tried again. */
+  patience?: number;
 }
 
 /** A file in which nothing was saved for so many milliseconds counts as left. */
@@ -26,6 +28,7 @@ export class OwnTexts {
   readonly #texts = new Map<string, OwnText & { timer: NodeJS.Timeout }>();
   /** One copy is made after the other: the next one of a file takes the place of the last. */
   #turn: Promise<unknown> = Promise.resolve();
+  #waiting = 0;
 
   constructor(library: Library) {
     this.#library = library;
@@ -47,13 +50,28 @@ export class OwnTexts {
     if (!own) return Promise.resolve('');
     clearTimeout(own.timer);
     this.#texts.delete(place);
-    const copy = this.#turn.then(() => own.keep(this.#library, own.text, own.base));
-    const path = copy.catch((error) => {
+    const path = this.#turn.then(() => this.#copy(place, own));
+    this.#turn = path;
+    return path;
+  }
+
+  async #copy(place: string, own: OwnText): Promise<string> {
+    const path = await own.keep(this.#library, own.text, own.base).catch((error) => {
       console.error('[library] could not keep what the writer saved', reasonOf(error));
       return '';
     });
-    this.#turn = path;
+    if (!path && own.text.trim()) this.#tryLater(place, own);
     return path;
+  }
+
+  /** A full disk may have room again before another program writes over the file, and this may be all that is left. */
+  #tryLater(place: string, own: OwnText): void {
+    const next = this.#texts.get(place);
+    if (next && isSame(next.base, own.text)) return; // the writer has gone on from it
+    const waiting = next ? `${place} ${++this.#waiting}` : place;
+    const patience = 2 * (own.patience ?? QUIET);
+    const timer = setTimeout(() => void this.keep(waiting), patience).unref();
+    this.#texts.set(waiting, { ...own, timer, patience });
   }
 
   /** The writer has left everything. */

@@ -10,6 +10,7 @@ import { type Handlers, noneBuilt } from '../app/requests.ts';
 import { spellDictionary } from '../dictionaries.ts';
 import type { Library } from '../library/index.ts';
 import { LibraryError } from '../libraryError.ts';
+import { cslFor } from '../references/styles.ts';
 import { bookOpener, updateDetails } from './bookDetails.ts';
 
 /** Only what a save may be told, whatever the window sent. */
@@ -121,6 +122,7 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
         citations: counts.reduce((sum, { citations, noteCitations }) => sum + citations + noteCitations, 0),
       };
     },
+    'references:style': (format, language) => cslFor(format, language),
     async 'book:references:citations'(id) {
       const { texts } = await library.loadAllChapters(id);
       return Object.fromEntries(Object.entries(texts).map(([chapterId, md]) => [chapterId, chapterRefs(md)]));

@@ -2,7 +2,8 @@ import { exportRequests } from '../../shared/channels/export.ts';
 import { type Program, send } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
 import { PdfBuilds } from '../export/pdfBuilds.ts';
-import { exportPreview } from '../export/preview.ts';
+import { exportPictures, exportPreview } from '../export/preview.ts';
+import { runExport } from '../export/run.ts';
 import { fontAvailability, fontData } from '../pdf/fonts/fonts.ts';
 import { typeset } from '../pdf/threads/typesetJob.ts';
 import { exportReferences } from '../references/exportReferences.ts';
@@ -14,6 +15,8 @@ export function exportHandlers(program: Program): Handlers<keyof typeof exportRe
   return {
     ...noneBuilt(exportRequests, 'Exporting'),
     'export:preview': (id) => exportPreview(program, id),
+    'export:pictures': (id) => exportPictures(library, id),
+    'export:run': (id, format, request) => runExport(program, builds, id, format, request),
     'export:cancel'(id, token) {
       builds.cancel(id, token);
       return true;

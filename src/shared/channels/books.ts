@@ -35,6 +35,9 @@ import type {
 import type { CslStyle, OtherSources, ReferenceCount } from '../references/types.ts';
 import { request } from './define.ts';
 
+/** Changes to what readers are told of pictures, by path: an empty text marks a decorative one, null takes a text away. */
+type DescribedPictures = { pictureDescriptionChanges: Record<string, string | null> };
+
 /** The bookshelf's list, books, chapters and what lies beside them. Ids come first. */
 export const bookRequests = {
   'library:list': request<() => BookList>(),
@@ -52,10 +55,8 @@ export const bookRequests = {
   'book:delete': request<(id: string) => unknown>(),
   'book:pin': request<(id: string, on: boolean) => { pinned: string }>({ writes: 'book' }),
   'book:updateMeta': request<
-    (id: string, patch: Partial<FlatDetails>, options?: { base?: Partial<FlatDetails> }) => Manifest
-  >({
-    writes: 'book',
-  }),
+    (id: string, patch: Partial<FlatDetails> | DescribedPictures, options?: { base?: Partial<FlatDetails> }) => Manifest
+  >({ writes: 'book' }),
   'book:structure': request<(id: string, change: StructureOp) => StructureResult>({ writes: 'book' }),
   'book:allText': request<(id: string) => BookTexts>(),
 

@@ -42,6 +42,10 @@ const withMarks = (run: Run, { b, i, s }: Run): Run => ({
   ...(i && { i: !run.i }),
 });
 
+/** Whether an outcome is raised above the text: the marker of a note or a superscript number. */
+const isMarker = (outcome: RefOutcome | undefined): outcome is Exclude<RefOutcome, 'drop'> =>
+  typeof outcome === 'object' && ('note' in outcome || outcome.runs.slice(0, 1).some((run) => isText(run) && run.sup));
+
 /** Puts the outcomes of a chapter's notes and citations into its blocks, in text order. */
 export function applyOutcomes(
   blocks: Block[],
@@ -67,9 +71,11 @@ export function applyOutcomes(
         continue;
       }
       dropped = false;
-      const moved = takePunctuation(left, outcome.after);
-      if ('note' in outcome || moved) trimLast(made);
-      if (moved) made.push(withMarks({ text: moved }, run));
+      if (isMarker(outcome)) {
+        const moved = takePunctuation(left, outcome, outcomes.slice(next, next + left.length));
+        trimLast(made);
+        if (moved) made.push(withMarks({ text: moved }, run));
+      }
       if ('note' in outcome) made.push({ text: markerOf(outcome.note), sup: true, ref: outcome.note });
       else made.push(...outcome.runs.map((one) => withMarks(one, run)));
     }
@@ -79,14 +85,28 @@ export function applyOutcomes(
   return blocks;
 }
 
-/** Takes the punctuation that moves off the next run, with the quotation marks that close after it. */
-function takePunctuation(left: Run[], after: string): string {
-  const [next] = left;
-  if (!after || !isText(next)) return '';
+/**
+ * Takes the punctuation that moves before a marker, with the quotation marks that close after it, off the text that
+ * follows. Further markers may stand between: it moves before all of them. `outcomes` are theirs.
+ */
+function takePunctuation(left: Run[], { after }: { after: string }, outcomes: readonly RefOutcome[]): string {
+  const isRef = (run: Run | undefined) => Boolean(run?.note || run?.cite);
+  let moving = after;
+  let at = 0;
+  let next = 0;
+  for (; isRef(left[at]) || (isText(left[at]) && !left[at]?.text?.trim() && isRef(left[at + 1])); at++) {
+    if (!isRef(left[at])) continue;
+    const outcome = outcomes[next++] ?? 'drop';
+    if (outcome === 'drop') continue;
+    if (!isMarker(outcome)) return '';
+    moving += outcome.after;
+  }
+  const text = left[at];
+  if (!moving || !isText(text)) return '';
   let end = 0;
-  while (after.includes(next.text[end] ?? ' ')) end += 1;
+  while (moving.includes(text.text[end] ?? ' ')) end += 1;
   if (end === 0) return '';
-  while (CLOSING_QUOTES.includes(next.text[end] ?? ' ')) end += 1;
-  left[0] = { ...next, text: next.text.slice(end) };
-  return next.text.slice(0, end);
+  while (CLOSING_QUOTES.includes(text.text[end] ?? ' ')) end += 1;
+  left[at] = { ...text, text: text.text.slice(end) };
+  return text.text.slice(0, end);
 }

@@ -1,128 +1,99 @@
-import { citationToMd, unescapeCiteText } from '../book/citations.ts';
-import { chapterRefs, mdToBlocks } from '../book/markdown/index.ts';
-import { noteMarker } from '../book/references/numbering.ts';
-import { type ReferencePlan, referencePlan } from '../book/references/settings.ts';
+import { citationKeys } from '../book/citations.ts';
+import { type ChapterRef, chapterRefs } from '../book/markdown/index.ts';
+import { referencePlan } from '../book/references/settings.ts';
 import { allChapters, computeLabels } from '../book/structure/index.ts';
-import type { ChapterLabel, ChapterPlace, CitationItem, Manifest, ReferenceNumbering, Run } from '../book/types.ts';
-import { textOf } from '../book/values.ts';
-import { type RefOutcome, trimEnds } from './apply.ts';
-import { type BackNotes, type BookReferences, bookReferences, type ReferenceNote } from './bookReferences.ts';
+import type { CitationItem, Manifest, Source } from '../book/types.ts';
+import type { RefOutcome } from './apply.ts';
+import { type BookReferences, bookReferences } from './bookReferences.ts';
+import { citationNotes, printedRefs } from './chapterCitations.ts';
+import type { CitationEngine } from './citationEngine.ts';
+import { formatInText, listOfNotes } from './formatBook.ts';
+import { htmlRuns } from './html.ts';
+import { backNotes, Numbering, seriesOf } from './numbering.ts';
+import { citationNote, type Formatted, missingRun, noteParagraphs, writtenRun } from './printedNotes.ts';
+import type { FormattedCitation } from './types.ts';
 
-/** What the notes of one series have in common. */
-type Series = Pick<ReferenceNote, 'series' | 'placement' | 'numbering' | 'markers'>;
+/** The punctuation that moves before the marker of a citation's note, and before a superscript number. */
+const BEFORE_NOTE = '.,;:!?';
+const BEFORE_NUMBER = '.,';
 
 /**
- * The notes and citations of a book as its exports print them, or null when both are off. No citation engine formats
- * the citations yet: they print as written.
+ * The notes and citations of a book as its exports print them, or null when both are off. Without an engine, citations
+ * print as written.
  */
-export function prepareReferences(m: Manifest, texts: Readonly<Record<string, string>>): BookReferences | null {
+export function prepareReferences(
+  m: Manifest,
+  texts: Readonly<Record<string, string>>,
+  { sources = [], engine }: { sources?: readonly Source[]; engine?: CitationEngine | null } = {},
+): BookReferences | null {
   const plan = referencePlan(m.references);
-  if (!plan.citations.on && !plan.notes.on) return null;
-  const numbering = new Numbering(allChapters(m));
-  const series = seriesOf(plan);
+  const { citations, notes, shared } = plan;
+  if (!citations.on && !notes.on) return null;
 
+  const labels = computeLabels(m, m);
+  const places = allChapters(m);
+  const chapters = places.map((place) => ({ place, refs: printedRefs(chapterRefs(texts[place.chapter.id]), plan) }));
+  const series = seriesOf(plan);
+  const formats = citations.on && engine ? engine : undefined;
+  const inText = formats && !series.cites ? formatInText(formats, sources, chapters, plan, labels) : undefined;
+
+  const numbering = new Numbering();
+  const missing = new Set<string>();
+  const noteMissing = (items: readonly CitationItem[], formatted: unknown): void => {
+    if (formatted === null) for (const key of citationKeys(items)) missing.add(key);
+  };
   const outcomes = new Map<string, RefOutcome[]>();
-  for (const place of numbering.places) {
+  for (const { place, refs } of chapters) {
     const { id } = place.chapter;
-    const refs = chapterRefs(texts[id]).map((ref): RefOutcome => {
+    const noteStart = notes.on ? numbering.before(place, series.notes) : 0;
+    const citeStart = series.cites ? numbering.before(place, series.cites) : 0;
+    const inNotes =
+      formats && series.cites ? citationNotes(formats, sources, refs, { shared, noteStart, citeStart }) : undefined;
+    const cited = inText?.chapters.get(id);
+    const citesOfNotes = (inNotes ?? cited)?.notes.values();
+    const notesOfCites = inNotes?.cites.values();
+    const textsOfCites = cited?.cites.values();
+
+    const outcomeOf = (ref: ChapterRef): RefOutcome => {
       if ('note' in ref) {
-        if (!plan.notes.on) return 'drop';
-        return { note: numbering.add(place, series.notes, noteParagraphs(ref.note, plan), false), after: '' };
+        const cites = citesOfNotes?.next().value ?? [];
+        if (!notes.on) return 'drop';
+        for (const [at, items] of ref.cites.entries()) noteMissing(items, cites[at]);
+        return {
+          note: numbering.add(place, series.notes, noteParagraphs(ref.note, cites, citations.on), false),
+          after: '',
+        };
       }
-      if (!plan.citations.on) return 'drop';
-      const written = asWritten(ref.cite);
-      return series.cites
-        ? { note: numbering.add(place, series.cites, [[written]], true), after: '.,;:!?' }
-        : { runs: [written], after: '' };
-    });
-    outcomes.set(id, refs);
+      if (!citations.on) return 'drop';
+      if (!series.cites) {
+        const formatted = textsOfCites?.next().value;
+        noteMissing(ref.cite, formatted);
+        return inTextOutcome(ref.cite, formatted);
+      }
+      const html: Formatted = notesOfCites?.next().value;
+      noteMissing(ref.cite, html);
+      return { note: numbering.add(place, series.cites, citationNote(ref.cite, html), true), after: BEFORE_NOTE };
+    };
+    outcomes.set(id, refs.map(outcomeOf));
   }
 
-  const { notes } = numbering;
+  const groups = inText?.list ?? (formats && citations.list ? listOfNotes(formats, sources, chapters) : []);
+  const numbered = citations.group === 'numeric';
   return bookReferences({
     plan,
-    notes,
-    back: backNotes(numbering, plan, computeLabels(m, m)),
-    list: null,
-    byPage: Array.from(notes.values()).some((note) => note.numbering === 'page'),
-    missing: [],
+    notes: numbering.notes,
+    back: backNotes(numbering.notes, places, plan.notesTitle, labels),
+    list: groups.length > 0 ? { title: citations.listTitle, numbered, groups } : null,
+    byPage: Array.from(numbering.notes.values()).some((note) => note.numbering === 'page'),
+    missing: [...missing],
     outcomes,
   });
 }
 
-/** The series of the reader's notes, and that of citations where these are notes themselves. */
-function seriesOf({ notes, citations, shared }: ReferencePlan): { notes: Series; cites: Series | undefined } {
-  const own: Series = { ...notes, series: shared ? 'shared' : 'notes' };
-  if (citations.placement === 'text') return { notes: own, cites: undefined };
-  const numbering = citations.numbering || 'chapter';
-  const { placement, markers } = citations;
-  return { notes: own, cites: shared ? own : { series: 'cites', placement, numbering, markers } };
-}
-
-/** Numbers the notes of a book, each series from 1 wherever it starts again. */
-class Numbering {
-  readonly notes = new Map<string, ReferenceNote>();
-  readonly places: readonly ChapterPlace[];
-  readonly #counts = new Map<string, number>();
-
-  constructor(places: readonly ChapterPlace[]) {
-    this.places = places;
-  }
-
-  add(place: ChapterPlace, { series, placement, numbering, markers }: Series, paras: Run[][], cite: boolean): string {
-    const count = `${series} ${groupOf(place, numbering)}`;
-    const n = (this.#counts.get(count) ?? 0) + 1;
-    this.#counts.set(count, n);
-    const id = `n${this.notes.size + 1}`;
-    const chapterId = place.chapter.id;
-    const marker = noteMarker(n, markers);
-    this.notes.set(id, { id, chapterId, series, placement, numbering, markers, n, marker, cite, paras });
-    return id;
-  }
-}
-
-/** The chapters that count together. Those outside parts count with the others of their section. */
-const groupOf = ({ chapter, part, section }: ChapterPlace, numbering: ReferenceNumbering): string => {
-  if (numbering === 'book') return '';
-  return numbering === 'part' ? (part?.id ?? section) : chapter.id;
-};
-
-const asWritten = (items: CitationItem[]): Run => ({ text: unescapeCiteText(citationToMd(items)) });
-
-function noteParagraphs(text: string, { citations }: ReferencePlan): Run[][] {
-  return mdToBlocks(text, { refs: citations.on })
-    .map(({ runs }) =>
-      trimEnds(
-        runs.flatMap((run): Run[] => {
-          if (run.cite) return [{ ...asWritten(run.cite.items), b: run.b, i: run.i, s: run.s } as Run];
-          return run.note || run.text === '' ? [] : [run];
-        }),
-      ),
-    )
-    .filter((runs) => runs.length > 0);
-}
-
-/** The Notes section: the notes of the back matter, under a heading wherever their numbers start again. */
-function backNotes(
-  { notes, places }: Numbering,
-  { notesTitle }: ReferencePlan,
-  labels: ReadonlyMap<string, ChapterLabel>,
-): BackNotes | null {
-  const placeOf = new Map(places.map((place) => [place.chapter.id, place]));
-  const groups: BackNotes['groups'] = [];
-  let group: string | undefined;
-  for (const note of notes.values()) {
-    if (note.placement !== 'back') continue;
-    const place = placeOf.get(note.chapterId)!;
-    const isByPart = note.numbering === 'part' && place.part !== null;
-    const key = note.numbering === 'book' ? 'book' : (isByPart ? place.part : place.chapter)!.id;
-    if (key !== group) {
-      const headed = isByPart ? place.part! : place.chapter;
-      const heading = labels.get(headed.id)?.heading || textOf(headed.title);
-      groups.push({ heading: note.numbering === 'book' ? null : heading, notes: [] });
-      group = key;
-    }
-    groups.at(-1)?.notes.push(note.id);
-  }
-  return groups.length > 0 ? { title: notesTitle, groups } : null;
+/** A citation in the text: as formatted, as written without an engine, or its keys when it has no source. */
+function inTextOutcome(items: readonly CitationItem[], formatted: FormattedCitation | null | undefined): RefOutcome {
+  if (formatted === undefined) return { runs: [writtenRun(items)], after: '' };
+  if (formatted === null) return { runs: [{ ...missingRun(items), text: `(${missingRun(items).text})` }], after: '' };
+  if (!formatted.text) return 'drop';
+  return { runs: htmlRuns(formatted.html), after: formatted.sup ? BEFORE_NUMBER : '' };
 }

@@ -3,7 +3,7 @@ import type { OpenElsewhereInfo } from '../../shared/cloud/types.ts';
 import type { BookSummary } from '../../shared/library/types.ts';
 import type { BookDetailsDialogProps } from '../details/BookDetailsDialog.tsx';
 import type { FixUpProps } from '../editor/fixUps/fixUp.ts';
-import type { Unsaved } from './flush.ts';
+import type { ExportDialogProps } from '../export/ExportDialog.tsx';
 import { later } from './later.ts';
 
 interface Closable {
@@ -35,8 +35,7 @@ interface Screens {
   BookDetailsDialog: ComponentType<BookDetailsDialogProps>;
   /** Without a book: the series of the whole bookshelf. */
   SeriesDialog: ComponentType<Closable & { bookId?: string | undefined; onChanged: () => Promise<void> }>;
-  /** What it waits for before it reads the book. */
-  ExportDialog: ComponentType<Closable & { bookId: string; beforeExport?: () => Promise<readonly Unsaved[]> }>;
+  ExportDialog: ComponentType<ExportDialogProps>;
   SceneBreaksDialog: ComponentType<FixUpProps>;
   DiaryDatesDialog: ComponentType<FixUpProps>;
 
@@ -58,5 +57,10 @@ export const screens: Partial<Screens> = {
   SceneBreaksDialog: later(async () => (await import('../editor/fixUps/SceneBreaksDialog.tsx')).SceneBreaksDialog),
   DiaryDatesDialog: later(async () => (await import('../editor/fixUps/DiaryDatesDialog.tsx')).DiaryDatesDialog),
   SettingsDialog: later(async () => (await import('../settings/SettingsDialog.tsx')).SettingsDialog),
+  ExportDialog: later(async () => (await import('../export/ExportDialog.tsx')).ExportDialog),
   BookDetailsDialog: later(async () => (await import('../details/BookDetailsDialog.tsx')).BookDetailsDialog),
+  CloudDialogHost: later(async () => (await import('../cloud/CloudDialogHost.tsx')).CloudDialogHost),
+  CloudNoticeBanner: later(async () => (await import('../cloud/CloudNoticeBanner.tsx')).CloudNoticeBanner),
+  CloudBadge: later(async () => (await import('../cloud/CloudBadge.tsx')).CloudBadge),
+  OpenElsewhereBanner: later(async () => (await import('../cloud/OpenElsewhereBanner.tsx')).OpenElsewhereBanner),
 };

@@ -2,12 +2,15 @@ import type { AnyExtension, Editor } from '@tiptap/core';
 import type { BookSession } from './bookSession.ts';
 import type { TextLayers } from './saving/savingTypes.ts';
 import type { KeepingTools } from './saving/unsavedText.ts';
+import type { ChapterPanel } from './sidePanel/panelState.ts';
 
 /** What a tool works on: the text of one chapter, as long as that is open. */
 export interface ToolChapter extends KeepingTools {
   editor: Editor;
   /** The open book, with what outlives a chapter's editor. */
   session: BookSession;
+  /** The column beside the page. */
+  panel: ChapterPanel;
 }
 
 /** A tool at work on one chapter. */

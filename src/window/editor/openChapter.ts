@@ -91,7 +91,8 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
     editor.view.dispatch(externalChange(editor).setSelection(Selection.atEnd(editor.state.doc)));
     editor.view.focus();
   }
-  tools.open({ ...options, editor });
+  const panel = new ChapterPanel(options.bookId, options.chapterId);
+  tools.open({ ...options, editor, panel });
   const saving = new ChapterSaving({
     ...options,
     left,
@@ -108,7 +109,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
   return {
     editor,
     saving,
-    panel: new ChapterPanel(options.bookId, options.chapterId),
+    panel,
     toolOf: (tool) => tools.toolOf(tool),
     addPictures: add,
     close() {

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { later } from '../app/later.ts';
 import { DetectorsTab } from './DetectorsTab.tsx';
 import { GeneralTab } from './GeneralTab.tsx';
 import { ProvidersTab } from './ProvidersTab.tsx';
@@ -25,4 +26,5 @@ export const tabBodies: Partial<Record<SettingsTabId, ComponentType>> = {
   ai: ProvidersTab,
   detectors: DetectorsTab,
   security: SecurityTab,
+  cloud: later(async () => (await import('../cloud/CloudSettingsTab.tsx')).CloudSettingsTab),
 };

@@ -10,6 +10,7 @@ import {
   hostOf,
   keyHeaders,
   listModels,
+  pickDefaultModel,
 } from '../../../src/main/ai/client/index.ts';
 import { runDetector } from '../../../src/main/ai/detectors/index.ts';
 import { PDF_PROVIDERS, PROVIDERS } from '../../../src/main/ai/providers.ts';
@@ -57,7 +58,11 @@ async function serve(t: TestContext, listener: RequestListener): Promise<string>
 
 test('every provider answers a question, and says so when its answer was cut off', async () => {
   for (const cut of [false, true]) {
-    services.say = (system, user) => ({ content: `${system.includes('editor')} ${user.includes('“sound”')}`, cut });
+    services.say = (system, user) => ({
+      content: `${system.includes('editor')} ${user.includes('“sound”')}`,
+      thoughts: 'Is it?',
+      cut,
+    });
     for (const provider of PROVIDER_IDS)
       assert.deepEqual(await complete(provider, question(provider)), { text: 'true true', cut }, provider);
   }
@@ -127,6 +132,10 @@ test('a key is in no message, whoever repeats it, and follows no redirect', asyn
       assert.equal(error.cause, undefined);
     }
     services.fail(provider);
+    // Messages are cut, and a cut may come in the middle of a key.
+    services.fail(provider, { status: 400, body: { error: { message: `${'x'.repeat(290)}${apiKey}` } } });
+    const long = await complete(provider, question(provider)).catch((failure) => failure);
+    assert.doesNotMatch(long.message, new RegExp(apiKey.slice(0, 5)), provider);
     // A key that was copied with a line break in it.
     const broken = await complete(provider, { ...question(provider), apiKey: `${apiKey}\n${apiKey}` }).catch((e) => e);
     assert.equal(broken.kind, 'auth');
@@ -197,6 +206,46 @@ test('a key’s models are listed, the budget model in front', async () => {
     assert.equal(/no remaining credit/.test(list.warning), provider === 'openrouter', provider);
   }
   assert.equal((await listModels('openai', 'sk-wrong-key-0123')).ok, false);
+});
+
+test('the newest lasting model of the cheapest family comes first', () => {
+  const cases: [provider: ProviderId, ids: string[], pick: string][] = [
+    ['anthropic', ['claude-haiku-4-5-20251001', 'claude-haiku-4-5', 'claude-haiku-3-5'], 'claude-haiku-4-5'],
+    ['anthropic', ['claude-haiku-4-5-20251001', 'claude-haiku-5-preview'], 'claude-haiku-4-5-20251001'],
+    ['google', ['gemini-4-flash-lite-preview', 'gemini-3.5-flash-lite', 'gemini-3-flash'], 'gemini-3.5-flash-lite'],
+    ['xai', ['grok-code-fast-1', 'grok-4'], 'grok-4'],
+    ['deepseek', ['deepseek-reasoner'], 'deepseek-reasoner'],
+    ['openrouter', ['b/b:free', 'a/a:free'], 'b/b:free'],
+    ['openai', [], 'gpt-5.4-mini'],
+  ];
+  for (const [provider, ids, pick] of cases) assert.equal(pickDefaultModel(provider, ids), pick, ids.join());
+});
+
+test('a refusal means what its words and its status say together', async () => {
+  const cases: [status: number, message: string, kind: string][] = [
+    [400, 'You exceeded your current limit', 'quota'],
+    [400, 'messages: too long', 'bad_request'],
+    [403, 'Billing is disabled', 'quota'],
+    [403, 'Country not supported', 'auth'],
+    [404, 'No such model', 'not_found'],
+    [504, 'Upstream', 'timeout'],
+  ];
+  for (const [status, message, kind] of cases) {
+    services.fail('xai', { status, body: { error: { message } } });
+    await assert.rejects(complete('xai', question('xai')), { kind, status }, message);
+  }
+  // Some providers answer a failure with status 200, also after the model has begun.
+  const error = { code: 429, message: 'Slow down' };
+  services.fail('openrouter', { status: 200, body: { error } }, { status: 200, body: { choices: [{ error }] } });
+  for (let i = 0; i < 2; i++)
+    await assert.rejects(complete('openrouter', question('openrouter')), { kind: 'rate_limit' });
+  const busy = { choices: [{ message: { content: 'Half' }, finish_reason: 'insufficient_system_resource' }] };
+  services.fail('deepseek', { status: 200, body: busy }, { status: 200, body: { choices: [] } });
+  await assert.rejects(complete('deepseek', question('deepseek')), { kind: 'overloaded' });
+  await assert.rejects(complete('deepseek', question('deepseek')), { kind: 'empty' });
+  const silent = { choices: [{ message: { content: null }, finish_reason: 'stop' }] };
+  services.fail('deepseek', { status: 200, body: silent });
+  assert.deepEqual(await complete('deepseek', question('deepseek')), { text: '', cut: false });
 });
 
 test('a limit per minute is no empty account, one for the day is', async () => {

@@ -19,6 +19,6 @@ test('the next control number is known before an export, and the file’s name w
   const counted = await preview({ pcnMode: 'increment', pcnNext: 7, pcnPad: 3, pcnPrefix: 'NH-' });
   assert.partialDeepStrictEqual(counted, { pcn: 'NH-007', pcnReused: false, pcnMode: 'increment', series: '' });
   assert.equal(counted.names.pdf, 'Night Harbour-NH-007.pdf');
-  assert.equal((await preview({ pcnEnabled: false })).names.epub, 'Night Harbour.epub');
+  assert.equal((await preview({ pcnEnabled: false })).names.txt, 'Night Harbour.txt');
   assert.equal(counted.fonts.filter(({ bundled, available }) => bundled && available).length, 4);
 });

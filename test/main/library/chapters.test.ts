@@ -162,6 +162,15 @@ test('each kind of copy is thinned out on its own', async (t) => {
   assert.deepEqual(await Promise.all(counts), [20, 10, 1, 0, 1]);
 });
 
+test('git stays away from the copies, also when the disk was full as the first one was made', async (t) => {
+  const { library, at, put, read } = await bookshelf(t, { 'Tide/.versions/.gitignore': '' });
+  await library.keepVersion(at('Tide'), 'chapters/one.md', 'One.', 'saved');
+  assert.equal(await read('Tide/.versions/.gitignore'), '*\n');
+  await put({ 'Tide/.versions/.gitignore': '# Ours.\n' });
+  await library.keepVersion(at('Tide'), 'chapters/one.md', 'Two.', 'saved');
+  assert.equal(await read('Tide/.versions/.gitignore'), '# Ours.\n');
+});
+
 test('a month of evenings on one chapter leaves one copy of it, and an evening that is written over stays', async (t) => {
   const { library, at, read, copies } = await book(t, 'Begun.\n');
   const evening = async (words: string) => {
@@ -184,6 +193,16 @@ test('a month of evenings on one chapter leaves one copy of it, and an evening t
   await evening('And on');
   assert.equal(await read(`Tide/.versions/${own}`), last);
   assert.equal((await copies()).length, 2);
+});
+
+test('what the writer saved is copied later when there is no room for a copy as they leave it', async (t) => {
+  const { library, at, put, read, copies } = await book(t, 'Begun.\n', { 'Tide/.versions': 'a file in the way' });
+  await library.writeChapter('b1', 'c1', 'An evening.\n', { base: 'Begun.\n' });
+  await library.ownTexts.keepAll();
+  await rm(at('Tide/.versions'));
+  await put({ [FILE]: 'Theirs.\n' });
+  await library.ownTexts.keepAll();
+  assert.equal(await read(`Tide/.versions/${await copies()}`), 'An evening.\n');
 });
 
 test('unsaved edits find a place even when the book takes none', async (t) => {

@@ -158,8 +158,8 @@ test('without room for copies nothing is written over or replaced before it is s
   assert.match(chapter.told.at(-1)!, /could not be copied, so it was not written over/);
 
   chapter.failing.add('chapter:keepVersion');
-  chapter.clipboard = undefined;
   await chapter.saving.resolveDiskConflict(true);
+  assert.equal(chapter.clipboard, 'MINE.\n'); // which the next copy empties
   assert.equal(chapter.text, 'MINE.\n');
   assert.equal(chapter.state(), 'conflict');
 

@@ -1,7 +1,7 @@
 import type { AiErrorKind, AiFailure } from '../../../shared/ai/types.ts';
 import { messageOf } from '../../libraryError.ts';
 import { PROVIDERS } from '../providers.ts';
-import { withoutKeys } from './keys.ts';
+import { excerptOf, withoutKeys } from './keys.ts';
 
 /** A failure of an AI service, in a whole sentence for the writer. It carries no request, and its message no key. */
 export class AiError extends Error {
@@ -38,8 +38,6 @@ export function errorResult(error: unknown, provider: string): AiFailure {
 export const QUOTA_RE =
   /insufficient[_ ]quota|quota|credit balance|out of credits|insufficient (credits|balance|funds)|billing|spending limit|payment required|exceeded your current|RESOURCE_EXHAUSTED.*quota|free tier|top up|purchase credits/i;
 
-const LONGEST_DETAIL = 300;
-
 /** Says what an HTTP status means for the writer; `message` is what the service said. */
 export function classifyHttp(
   provider: string,
@@ -48,7 +46,7 @@ export function classifyHttp(
   isAboutCredit = QUOTA_RE.test(message),
 ): AiError {
   const name = nameOf(provider);
-  const said = withoutKeys(message).slice(0, LONGEST_DETAIL);
+  const said = excerptOf(message);
   const failure = (kind: AiErrorKind, sentence: string) =>
     new AiError(kind, said ? `${sentence} (${said})` : sentence, status);
 

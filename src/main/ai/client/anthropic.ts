@@ -59,9 +59,12 @@ export const askAnthropic = (ask: Ask): Promise<PdfPartResult> =>
     return {
       text: message.content.map((block) => (block.type === 'text' ? block.text : '')).join(''),
       usage: { input: message.usage?.input_tokens ?? 0, output: message.usage?.output_tokens ?? 0 },
-      cut: message.stop_reason === 'max_tokens',
+      cut: CUT.includes(message.stop_reason),
     };
   });
+
+/** The reply came to the length that was asked for, or to the longest that the model can hold. */
+const CUT: unknown[] = ['max_tokens', 'model_context_window_exceeded'];
 
 const pagesAndText = (data: string, text: string) => [
   { type: 'document' as const, source: { type: 'base64' as const, media_type: 'application/pdf' as const, data } },

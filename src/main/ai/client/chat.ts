@@ -1,5 +1,5 @@
 import type { ProviderId } from '../../../shared/ai/types.ts';
-import { COMPANY_URL } from '../../../shared/brand.ts';
+import { APP_NAME, COMPANY_URL } from '../../../shared/brand.ts';
 import { AiError, classifyHttp, emptyReply, nameOf } from './aiError.ts';
 import type { Ask, PdfPartResult } from './asking.ts';
 import { errorInReply, fetchJson, type Json, keyHeaders } from './fetchJson.ts';
@@ -22,7 +22,7 @@ const lengthOf = (provider: ChatProvider, tokens: number) => {
 };
 
 /** The program's name for OpenRouter's statistics of its users. */
-const OPENROUTER_HEADERS = { 'X-Title': 'Marrowleaf', 'HTTP-Referer': COMPANY_URL };
+const OPENROUTER_HEADERS = { 'X-Title': APP_NAME, 'HTTP-Referer': COMPANY_URL };
 
 /** Asks a provider that speaks chat completions. */
 export async function askChat(provider: ChatProvider, ask: Ask): Promise<PdfPartResult> {

@@ -1,7 +1,7 @@
 import type { ProviderId } from '../../../shared/ai/types.ts';
 import { type AiError, classifyHttp, nameOf, QUOTA_RE } from './aiError.ts';
 import { exchange, type HttpCall, type HttpReply, unusableKey } from './http.ts';
-import { fitsHeader, noteKey } from './keys.ts';
+import { excerptOf, fitsHeader, noteKey } from './keys.ts';
 import type { Limits } from './limit.ts';
 
 export interface JsonCall extends HttpCall, Partial<Limits> {}
@@ -41,8 +41,6 @@ export function usableKey(name: string, apiKey: string): string {
   return key;
 }
 
-const LONGEST_BODY = 300;
-
 const asText = (value: unknown) => (typeof value === 'string' ? value : value ? JSON.stringify(value) : '');
 
 /** What a refused request means, by all that the service says of it. */
@@ -50,7 +48,7 @@ function refusalOf(provider: string, { status, json, text }: HttpReply): AiError
   const { error, message, detail } = Object(json);
   const { message: words, status: word, code, type } = Object(error);
   const said = asText(words || word || message || detail) || (typeof error === 'string' && error);
-  const detailed = [said || text.slice(0, LONGEST_BODY), asText(code || type || word)].filter(Boolean).join(' — ');
+  const detailed = [said || excerptOf(text), asText(code || type || word)].filter(Boolean).join(' — ');
   return classify(provider, status, detailed, error);
 }
 

@@ -14,5 +14,10 @@ export function noteKey(key: string): void {
 export const withoutKeys = (text: string): string =>
   [...known].sort((a, b) => b.length - a.length).reduce((rest, key) => rest.replaceAll(key, '…'), text);
 
+const LONGEST_EXCERPT = 300;
+
+/** The beginning of what a service said, for a message. Half a key at its end would be one that nobody finds any more. */
+export const excerptOf = (text: string): string => withoutKeys(text).slice(0, LONGEST_EXCERPT);
+
 /** Whether a request's header can hold it: no line breaks, no characters beyond Latin-1. */
 export const fitsHeader = (value: string): boolean => /^[\t\x20-\x7e\x80-\xff]*$/.test(value);

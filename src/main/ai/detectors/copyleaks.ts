@@ -83,8 +83,10 @@ const windowsOf = (text: string, { matches, probability }: Json) =>
   (Array.isArray(matches) ? matches : []).flatMap((match: Json) => {
     const { starts, lengths } = Object(match?.text?.chars);
     return (Array.isArray(starts) ? starts : []).flatMap((start: unknown, i: number) => {
-      const length = Number(lengths?.[i]) || 0;
-      if (typeof start !== 'number' || start < 0 || start >= text.length || length <= 0) return [];
-      return aiWindow({ start, end: Math.min(text.length, start + length) }, probability);
+      const length = lengths?.[i] ?? 0;
+      const from = Number(start);
+      const isPlace = Number.isInteger(start) && Number.isInteger(length) && from >= 0 && length > 0;
+      if (!isPlace || from >= text.length) return [];
+      return aiWindow({ start: from, end: Math.min(text.length, from + length) }, probability);
     });
   });

@@ -2,6 +2,7 @@ import type { DetectorSummary, DetectorWindow, KeyTest } from '../../../shared/a
 import type { DetectorSettings } from '../../../shared/settings/types.ts';
 import type { HttpReply } from '../client/http.ts';
 import { AiError, classifyHttp } from '../client/index.ts';
+import { excerptOf } from '../client/keys.ts';
 import type { Limits } from '../client/limit.ts';
 import { numberOr } from './passages.ts';
 
@@ -27,12 +28,10 @@ export const percent = (fraction: unknown): number | null => {
   return number === null ? null : Math.round(number * 1000) / 10;
 };
 
-const LONGEST_DETAIL = 300;
-
 /** What a service says in a refusal: the first of these that it gave, else its reply as it is. */
 export function saidIn(candidates: unknown[], { text }: HttpReply): string {
   const said = candidates.find(Boolean) ?? text;
-  return (typeof said === 'string' ? said : JSON.stringify(said)).slice(0, LONGEST_DETAIL);
+  return excerptOf(typeof said === 'string' ? said : JSON.stringify(said));
 }
 
 const ABOUT_CREDIT = /credit|balance|quota|insufficient|payment|plan/i;

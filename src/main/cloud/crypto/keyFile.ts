@@ -6,8 +6,6 @@ import { decrypt, encrypt } from './cipher.ts';
 import { LIBRARY } from './labels.ts';
 import { newRecoveryKey, parseRecoveryKey, recoveryKeyKey } from './recoveryKey.ts';
 
-export const MIN_PASSWORD = 8;
-
 export interface ScryptCost {
   N: number;
   r: number;

@@ -164,9 +164,18 @@ export async function addCopy(
 ): Promise<string> {
   const folder = join(dir, VERSIONS);
   await makeFolder(folder);
-  // Git neither takes the copies along nor clears them away when somebody starts over.
-  await writeFile(join(folder, '.gitignore'), '*\n', { flag: 'wx' }).catch(() => {});
+  await keepFromGit(folder);
   return addFile(folder, content, nameFor);
+}
+
+/** Git neither takes the copies along nor clears them away when somebody starts over. */
+async function keepFromGit(folder: string): Promise<void> {
+  const file = join(folder, '.gitignore');
+  const length = await stat(file).then(
+    ({ size }) => size,
+    () => 0,
+  );
+  if (!length) await writeFile(file, '*\n').catch(() => {}); // a full disk leaves an empty one
 }
 
 /**

@@ -57,7 +57,8 @@ export const NAME_PARTS = [
 
 const isFilled = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 
-function cleanName(value: unknown): SourceName | null {
+/** A CSL name with the parts that hold something, or null. */
+export function cleanName(value: unknown): SourceName | null {
   if (!isRecord(value)) return null;
   const name: SourceName = {};
   for (const part of NAME_PARTS) {

@@ -300,9 +300,9 @@ export class ChapterSaving extends Viewed<SavingView> {
     do {
       mine = text.toMarkdown();
       isInBook = await this.#unsaved.keepQuietly(mine, 'not-chosen');
-      const isKept = isInBook || (await this.#unsaved.keepUnsavedText(mine));
+      if (!isInBook) await this.#unsaved.keepUnsavedText(mine);
       disk = await this.#readDisk();
-      if (!isKept || this.#hasLeft) return;
+      if (!this.#unsaved.isKept(mine) || this.#hasLeft) return; // the clipboard is no place for the only copy
     } while (text.toMarkdown() !== mine); // the writer went on meanwhile
     if (isInBook) this.#unsaved.saved();
     else this.#unsaved = new UnsavedText(this.#options); // what was told of the other copy stays true

@@ -1,0 +1,165 @@
+import { basename, dirname, join } from 'node:path';
+import { openNotes } from '../../shared/book/comments.ts';
+import { DOC_PAGE_SIZES, docPage } from '../../shared/book/docPages.ts';
+import { mergeEpubOptions } from '../../shared/book/epubOptions.ts';
+import { textOf } from '../../shared/book/values.ts';
+import {
+  type Canceled,
+  type ExportFormat,
+  type ExportRequest,
+  type ExportResult,
+  FORMATS,
+} from '../../shared/export/types.ts';
+import type { FileType } from '../../shell/index.ts';
+import type { Program } from '../app/program.ts';
+import { requireAllRead } from '../library/index.ts';
+import { LibraryError, messageOf } from '../libraryError.ts';
+import { logFailure } from '../log.ts';
+import { exportReferences } from '../references/exportReferences.ts';
+import { documentsDir } from '../settings/paths.ts';
+import { loadBanner } from './banner.ts';
+import { controlNumber, exportName, type NumberedBook } from './controlNumber.ts';
+import { exportBook } from './exportBook.ts';
+import { type ExportOptions, epubExportOptions } from './exportOptions.ts';
+import { PDF_CANCELED, type PdfBuilds } from './pdfBuilds.ts';
+import { pdfDefaults } from './preview.ts';
+import { seriesTextFor, withSeriesPage } from './series.ts';
+
+const FILE_TYPES: Record<ExportFormat, FileType> = {
+  docx: { name: 'Word document', extensions: ['docx'] },
+  odt: { name: 'OpenDocument text', extensions: ['odt'] },
+  md: { name: 'Markdown', extensions: ['md'] },
+  txt: { name: 'Plain text', extensions: ['txt'] },
+  pdf: { name: 'PDF (print-ready)', extensions: ['pdf'] },
+  epub: { name: 'EPUB e-book', extensions: ['epub'] },
+};
+
+/** Formats whose options belong to the bookshelf; those of PDFs and e-books are the book's own. */
+const isManuscript = (format: ExportFormat): boolean => format !== 'pdf' && format !== 'epub';
+
+/**
+ * Exports a book as the dialog asks for it, and remembers the writer's choices. What makes an export impossible comes up
+ * before they are asked for a file.
+ */
+export async function runExport(
+  program: Program,
+  builds: PdfBuilds,
+  id: string,
+  format: ExportFormat,
+  request: ExportRequest,
+): Promise<ExportResult | Canceled> {
+  if (!FORMATS.includes(format)) throw new Error('Unknown export format');
+  const { library } = program;
+  if (format === 'pdf' && request.pdf) await library.updateMeta(id, { pdf: request.pdf });
+  if (format === 'epub' && request.epub) await library.updateMeta(id, { epub: request.epub });
+  takeChoices(program, format, request);
+
+  const book = await controlNumber(library, id);
+  const { manifest, issued, hash } = book;
+  requireAllRead(manifest, book.unread);
+  const pcn = issued?.pcn ?? '';
+  if (issued && !pcn)
+    throw new LibraryError(
+      'NO_PCN',
+      'This book uses a fixed Publisher Control Number, but none has been entered. Add it in Book details → Copyright page, or switch the number off.',
+    );
+
+  const file = request.filePath || (await askForFile(program, book, format, request.backupDate));
+  if (!file) return { canceled: true };
+  if (isManuscript(format) && typeof request.banner === 'boolean') program.settings.exportBanner = request.banner;
+
+  const index = format === 'pdf' && pdfDefaults(manifest).index.enabled ? await library.readIndex(id) : undefined;
+  const build = format === 'pdf' ? builds.start(id, request.buildToken) : undefined;
+  try {
+    const printed = await withSeriesPage(library, id, manifest, book.texts);
+    const options: ExportOptions = {
+      ...(await exportOptions(program, id, book, format, request)),
+      refs: await exportReferences(library, id, printed.manifest, printed.texts),
+      indexTerms: index?.terms ?? null,
+      ...(build && { onProgress: build.onProgress }),
+    };
+    const notices = await exportBook(printed.manifest, printed.texts, format, file, options);
+    if (issued) await library.recordPcn(id, issued, format, file, hash).catch((error) => notRecorded(file, error));
+    await rememberPlace(program, format, file);
+    return {
+      file,
+      pcn,
+      pcnReused: issued?.reused ?? false,
+      indexWanted: index !== undefined,
+      indexMissing: index !== undefined && !index?.terms?.length,
+      ...notices,
+    };
+  } catch (error) {
+    if (error === PDF_CANCELED) return { canceled: true };
+    throw error;
+  } finally {
+    build?.done();
+  }
+}
+
+/** Puts the writer's choices for manuscripts and texts in force; they are saved with the export. */
+function takeChoices({ settings }: Program, format: ExportFormat, { sceneBreaks, docPage: page }: ExportRequest): void {
+  if (!isManuscript(format)) return;
+  if (sceneBreaks) settings.exportSceneBreaks = sceneBreaks === 'escaped' ? 'escaped' : 'standard';
+  const hasPages = format === 'docx' || format === 'odt';
+  if (hasPages && DOC_PAGE_SIZES.some((size) => size.id === page)) settings.exportDocPage = docPage(page).id;
+}
+
+async function askForFile(
+  { desktop, settings }: Program,
+  { manifest, issued }: NumberedBook,
+  format: ExportFormat,
+  backupDate = '',
+): Promise<string | undefined> {
+  const name = exportName(manifest, issued?.pcn ?? '', format);
+  const isBackup = /^\d{4}-\d\d-\d\d$/.test(backupDate);
+  const [file] = await desktop.showDialog({
+    kind: 'save',
+    title: `Export "${textOf(manifest.title)}"`,
+    at: join(
+      settings.lastExportDir || documentsDir(),
+      isBackup ? name.replace(/(?=\.[^.]*$)/, ` (backup ${backupDate})`) : name,
+    ),
+    types: [FILE_TYPES[format]],
+  });
+  return file;
+}
+
+/** All that the writers are given besides the book and its references. */
+async function exportOptions(
+  { library, settings }: Program,
+  id: string,
+  { manifest, issued, dir }: NumberedBook,
+  format: ExportFormat,
+  { includeTitlePage = true, includeNotes = false }: ExportRequest,
+): Promise<ExportOptions> {
+  const pdf = format === 'pdf' ? pdfDefaults(manifest) : null;
+  const epub = format === 'epub' ? mergeEpubOptions(manifest.epub) : null;
+  return {
+    pcn: issued?.pcn ?? '',
+    bookDir: dir,
+    coverPath: await library.coverFile(id),
+    notes: openNotes(await library.getNotes(id)),
+    banner: ((pdf ?? epub)?.banner ?? settings.exportBanner !== false) ? await loadBanner() : null,
+    pdf,
+    page: docPage(settings.exportDocPage),
+    sceneBreaks: settings.exportSceneBreaks,
+    includeNotes,
+    includeTitlePage,
+    ...(epub && epubExportOptions(manifest, epub, await seriesTextFor(library, id, manifest))),
+  };
+}
+
+function notRecorded(file: string, error: unknown): never {
+  throw new LibraryError(
+    'PCN_NOT_KEPT',
+    `"${basename(file)}" was written, but the book could not take down its Publisher Control Number, so the next export may get the same one. ${messageOf(error)}`,
+  );
+}
+
+/** The next export begins where this one ended. It has come about, whatever becomes of the settings. */
+async function rememberPlace({ settings, stores }: Program, format: ExportFormat, file: string): Promise<void> {
+  settings.lastExportDir = dirname(file);
+  settings.lastExportFormat = format;
+  await stores.saveSettings(settings).catch((error) => logFailure('export:run', error));
+}

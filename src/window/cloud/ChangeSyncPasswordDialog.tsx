@@ -1,0 +1,68 @@
+import { useId, useState } from 'react';
+import { MIN_PASSWORD } from '../../shared/cloud/password.ts';
+import { ipcInvoke } from '../app/request.ts';
+import { Modal } from '../kit/Modal.tsx';
+import { useToast } from '../kit/toast.ts';
+import { ErrorLine } from './ErrorLine.tsx';
+import { isGiven, LibrarySecretField, NO_SECRET, secretsOf } from './LibrarySecretField.tsx';
+import { SubmitButtons } from './SubmitButtons.tsx';
+import { SyncPasswordFields } from './SyncPasswordFields.tsx';
+import { useSubmit } from './useSubmit.ts';
+
+/** Another password for the same cloud library. */
+export function ChangeSyncPasswordDialog({ onClose }: { onClose: () => void }) {
+  const form = useId();
+  const toast = useToast();
+  const [proof, setProof] = useState(NO_SECRET);
+  const [next, setNext] = useState('');
+  const [again, setAgain] = useState('');
+  const { isBusy, error, submit } = useSubmit(
+    () => ipcInvoke('cloud:changePassword', { ...secretsOf(proof), next }),
+    () => {
+      toast('Sync password changed. Use the new password on your other computers when they ask for it.', {
+        kind: 'success',
+      });
+      onClose();
+    },
+  );
+
+  return (
+    <Modal
+      title="Change sync password"
+      width={480}
+      onClose={onClose}
+      footer={
+        <SubmitButtons
+          form={form}
+          isBusy={isBusy}
+          isComplete={isGiven(proof) && next.length >= MIN_PASSWORD && next === again}
+          onCancel={onClose}
+        >
+          Change password
+        </SubmitButtons>
+      }
+    >
+      <form id={form} className="flow" onSubmit={submit}>
+        <LibrarySecretField
+          secret={proof}
+          onChange={(secret) =>
+            setProof(secret.usesKey === proof.usesKey ? secret : { ...NO_SECRET, usesKey: secret.usesKey })
+          }
+          passwordLabel="Current password"
+          toKey="Forgot it? Use your recovery key"
+          toPassword="Use the current password instead"
+        />
+        <SyncPasswordFields
+          label="New password"
+          autoFocus={false}
+          value={next}
+          onChange={setNext}
+          confirm={again}
+          onConfirm={setAgain}
+        />
+        <p className="caption">Your books do not need to be uploaded again, and your recovery key stays the same.</p>
+        <ErrorLine>{error}</ErrorLine>
+      </form>
+    </Modal>
+  );
+}

@@ -1,0 +1,77 @@
+import type { ReactNode } from 'react';
+import type { CloudSecrets } from '../../shared/cloud/types.ts';
+import { TextField } from '../kit/Field.tsx';
+
+/** What opens the cloud library: its password, or the recovery key in its place. Both stay as they were typed. */
+export interface LibrarySecret {
+  usesKey: boolean;
+  password: string;
+  recoveryKey: string;
+}
+
+export const NO_SECRET: LibrarySecret = { usesKey: false, password: '', recoveryKey: '' };
+
+export const isGiven = ({ usesKey, password, recoveryKey }: LibrarySecret): boolean =>
+  usesKey ? recoveryKey.trim() !== '' : password !== '';
+
+export const secretsOf = ({ usesKey, password, recoveryKey }: LibrarySecret): CloudSecrets =>
+  usesKey ? { recoveryKey } : { password };
+
+interface LibrarySecretFieldProps {
+  secret: LibrarySecret;
+  onChange: (secret: LibrarySecret) => void;
+  passwordLabel?: string;
+  passwordHint?: ReactNode;
+  /** What the links say that lead from one to the other. */
+  toKey?: string;
+  toPassword?: string;
+}
+
+export function LibrarySecretField({
+  secret,
+  onChange,
+  passwordLabel = 'Sync password',
+  passwordHint,
+  toKey = 'Forgot the password? Use your recovery key',
+  toPassword = 'Use the sync password instead',
+}: LibrarySecretFieldProps) {
+  const { usesKey, password, recoveryKey } = secret;
+  return (
+    <>
+      {usesKey ? (
+        <TextField
+          key="key"
+          label="Recovery key"
+          ref={focusOnSwitch}
+          data-autofocus
+          autoComplete="off"
+          spellCheck={false}
+          placeholder="XXXX-XXXX-XXXX-XXXX-XXXX-XXXX-XXXX-XXXX"
+          value={recoveryKey}
+          onChange={({ target }) => onChange({ ...secret, recoveryKey: target.value })}
+        />
+      ) : (
+        <div key="password">
+          <TextField
+            label={passwordLabel}
+            ref={focusOnSwitch}
+            data-autofocus
+            type="password"
+            autoComplete="current-password"
+            value={password}
+            onChange={({ target }) => onChange({ ...secret, password: target.value })}
+          />
+          {passwordHint && <p className="caption">{passwordHint}</p>}
+        </div>
+      )}
+      <button type="button" className="link" onClick={() => onChange({ ...secret, usesKey: !usesKey })}>
+        {usesKey ? toPassword : toKey}
+      </button>
+    </>
+  );
+}
+
+/** The field that takes the other's place takes the focus, too. In a dialog that is just opening, the dialog sees to it. */
+const focusOnSwitch = (field: HTMLInputElement | null) => {
+  if (field?.closest('.modal')?.contains(document.activeElement)) field.focus();
+};

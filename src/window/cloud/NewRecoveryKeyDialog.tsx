@@ -1,0 +1,65 @@
+import { useId, useState } from 'react';
+import { ipcInvoke } from '../app/request.ts';
+import { TextField } from '../kit/Field.tsx';
+import { Modal } from '../kit/Modal.tsx';
+import { ErrorLine } from './ErrorLine.tsx';
+import { RecoveryKey } from './RecoveryKey.tsx';
+import { SubmitButtons } from './SubmitButtons.tsx';
+import { useSubmit } from './useSubmit.ts';
+
+/** Another recovery key for the same cloud library, shown once. */
+export function NewRecoveryKeyDialog({ onClose }: { onClose: () => void }) {
+  const form = useId();
+  const [password, setPassword] = useState('');
+  const [recoveryKey, setRecoveryKey] = useState('');
+  const { isBusy, error, submit } = useSubmit(
+    () => ipcInvoke('cloud:newRecoveryKey', { password }),
+    ({ recoveryKey }) => setRecoveryKey(recoveryKey),
+  );
+
+  return (
+    <Modal
+      title="New recovery key"
+      width={500}
+      onClose={onClose}
+      footer={
+        recoveryKey ? (
+          <button type="button" className="btn main" onClick={onClose}>
+            Done
+          </button>
+        ) : (
+          <SubmitButtons form={form} isBusy={isBusy} isComplete={password !== ''} onCancel={onClose}>
+            Create a new key
+          </SubmitButtons>
+        )
+      }
+    >
+      <form id={form} className="flow" onSubmit={submit}>
+        {recoveryKey ? (
+          <>
+            <p>
+              <b>Your new recovery key.</b> Save it somewhere safe, away from this computer.
+            </p>
+            <RecoveryKey recoveryKey={recoveryKey} />
+          </>
+        ) : (
+          <>
+            <p>
+              A new recovery key replaces the old one, which stops working. Enter your sync password (the one you chose
+              when you set up cloud sync) to continue.
+            </p>
+            <TextField
+              label="Sync password"
+              data-autofocus
+              type="password"
+              autoComplete="current-password"
+              value={password}
+              onChange={({ target }) => setPassword(target.value)}
+            />
+          </>
+        )}
+        <ErrorLine>{error}</ErrorLine>
+      </form>
+    </Modal>
+  );
+}

@@ -1,0 +1,55 @@
+import './cloud.css';
+import { TextField } from '../kit/Field.tsx';
+import { syncPasswordMeter } from './passwordMeter.ts';
+
+interface SyncPasswordFieldsProps {
+  value: string;
+  onChange: (password: string) => void;
+  /** The password typed a second time. */
+  confirm?: string;
+  onConfirm?: (password: string) => void;
+  label?: string;
+  autoFocus?: boolean;
+}
+
+/** A new sync password with how strong it is, and the field to type it again. */
+export function SyncPasswordFields({
+  value,
+  onChange,
+  confirm = '',
+  onConfirm,
+  label = 'Sync password',
+  autoFocus = true,
+}: SyncPasswordFieldsProps) {
+  const { score, label: strength } = syncPasswordMeter(value);
+  return (
+    <>
+      <div>
+        <TextField
+          label={label}
+          type="password"
+          autoComplete="new-password"
+          data-autofocus={autoFocus || undefined}
+          value={value}
+          onChange={({ target }) => onChange(target.value)}
+        />
+        <div className="meter" data-score={score}>
+          <i />
+          <i />
+          <i />
+          <i />
+          <span aria-live="polite">{strength}</span>
+        </div>
+      </div>
+      {onConfirm && (
+        <TextField
+          label="Type it again"
+          type="password"
+          autoComplete="new-password"
+          value={confirm}
+          onChange={({ target }) => onConfirm(target.value)}
+        />
+      )}
+    </>
+  );
+}

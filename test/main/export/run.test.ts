@@ -1,0 +1,136 @@
+import assert from 'node:assert/strict';
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { test } from 'node:test';
+import type { Manifest } from '../../../src/shared/book/types.ts';
+import type { ExportFormat, ExportPictures, ExportRequest, ExportResult } from '../../../src/shared/export/types.ts';
+import type { DialogRequest } from '../../../src/shell/dialogs.ts';
+import { CHAPTERS, PROOF_ID, PROOF_TITLE, proofBook } from '../../fixtures/proofBook.ts';
+import { putFiles } from '../library/shelf.ts';
+import { newProgram } from '../program.ts';
+
+/** A program with the proof book, a folder to export to, and a writer who answers each file dialog. */
+async function exporting(t: Parameters<typeof newProgram>[0], details: Partial<Manifest> = {}) {
+  const program = await newProgram(t);
+  await putFiles(program.settings.libraryPath, await proofBook(details));
+  const folder = join(program.settings.libraryPath, '../Out');
+  await mkdir(folder);
+  const asked: DialogRequest[] = [];
+  const answers: (string | undefined)[] = [];
+  program.desktop.showDialog = async (request) => {
+    asked.push(request);
+    const name = answers.shift();
+    return name ? [resolve(folder, name)] : [];
+  };
+  return {
+    program,
+    folder,
+    asked,
+    answers,
+    files: () => readdir(folder, { recursive: true }),
+    record: async () => (await program.library.getBook(PROOF_ID)).manifest,
+    run: (format: ExportFormat, request: Partial<ExportRequest> = {}) =>
+      program.ask('export:run', PROOF_ID, format, { buildToken: '', ...request }),
+  };
+}
+
+const NUMBERED: Partial<Manifest> = { pcnMode: 'increment', pcnNext: 7, pcnPad: 3, pcnPrefix: 'HB-' };
+
+test('an export asks for a file, writes it, and takes down its number and the writer’s choices', async (t) => {
+  const { program, folder, asked, answers, files, run, record } = await exporting(t, NUMBERED);
+  answers.push('Proof.txt');
+  const reply = await run('txt', { sceneBreaks: 'escaped', banner: false, backupDate: '2026-12-24', docPage: 'a4' });
+  assert.ok(reply.ok, JSON.stringify(reply));
+  assert.deepEqual(reply.data, {
+    ...{ file: join(folder, 'Proof.txt'), pcn: 'HB-007', pcnReused: false, indexWanted: false, indexMissing: false },
+    missingImages: ['images/nowhere.png'],
+  });
+  const { title, at = '', types } = asked[0]!;
+  assert.equal(title, `Export "${PROOF_TITLE}"`);
+  assert.match(at, /Harbour #2-HB-007 \(backup 2026-12-24\)\.txt$/);
+  assert.deepEqual(types, [{ name: 'Plain text', extensions: ['txt'] }]);
+  const text = await readFile(join(folder, 'Proof.txt'), 'utf8');
+  assert.ok(text.includes('Publisher Control Number: HB-007') && !text.includes('Built with'));
+  assert.deepEqual(await files(), ['Proof.txt']);
+
+  const { pcnHistory, pcnNext } = await record();
+  assert.deepEqual(
+    [pcnHistory.map(({ pcn, format, file }) => [pcn, format, file]), pcnNext],
+    [[['HB-007', 'txt', 'Proof.txt']], 8],
+  );
+  const { lastExportDir, lastExportFormat, exportSceneBreaks, exportBanner, exportDocPage } = program.settings;
+  assert.deepEqual(
+    [lastExportDir, lastExportFormat, exportSceneBreaks, exportBanner, exportDocPage],
+    [folder, 'txt', 'escaped', false, 'letter'],
+  );
+});
+
+test('what cannot be exported is refused before the writer is asked for a file', async (t) => {
+  const { program, asked, run } = await exporting(t, { pcnMode: 'fixed', pcnFixed: '' });
+  const refused = async (format: ExportFormat) => {
+    const reply = await run(format);
+    assert.ok(!reply.ok);
+    return reply.error;
+  };
+  assert.equal((await refused('exe' as never)).message, 'Unknown export format');
+  assert.equal((await refused('txt')).code, 'NO_PCN');
+  await rm(join(program.settings.libraryPath, PROOF_TITLE, `chapters/${CHAPTERS.lists}.md`));
+  const { code, message } = await refused('md');
+  assert.equal(code, 'UNREAD');
+  assert.match(message, /^Nothing was exported, because this chapter could not be read: Chapter 1: What to Take/);
+  assert.equal(asked.length, 0);
+});
+
+test('a cancelled or failed export leaves no file and takes down nothing', async (t) => {
+  const { program, folder, answers, files, run, record } = await exporting(t, NUMBERED);
+  assert.deepEqual(await run('md'), { ok: true, data: { canceled: true } });
+
+  // Stopped at each of its stages, and once before it had begun.
+  for (const stage of ['prepare', 'layout', 'render', 'save', null]) {
+    const events: string[] = [];
+    program.window!.send = (async (event: string, payload: { stage: string }) => {
+      events.push(`${event} ${payload.stage}`);
+      if (payload.stage === stage) await program.ask('export:cancel', PROOF_ID, `at ${stage}`);
+    }) as never;
+    if (!stage) await program.ask('export:cancel', PROOF_ID, `at ${stage}`);
+    answers.push('Proof.pdf');
+    const reply = await run('pdf', { buildToken: `at ${stage}` });
+    // Once it is being saved, it is too late.
+    if (stage !== 'save') assert.deepEqual(reply, { ok: true, data: { canceled: true } }, stage ?? 'before');
+    else {
+      assert.ok((reply as { data: ExportResult }).data.pages! > 10);
+      await rm(join(folder, 'Proof.pdf'));
+    }
+    assert.ok(events.length > 0);
+  }
+  if (process.platform === 'linux') {
+    answers.push('/sys/Proof.md'); // where not even the superuser can write
+    const reply = await run('md');
+    assert.ok(!reply.ok);
+    assert.deepEqual(
+      [reply.error.code, reply.error.message],
+      ['IO', 'Could not write "Proof.md". If it is open in another program, close it and try again.'],
+    );
+  }
+  assert.deepEqual(await files(), []);
+  assert.deepEqual((await record()).pcnHistory.length, 1);
+});
+
+test('the pictures of a book are listed once, with what is known of them', async (t) => {
+  const { program } = await exporting(t, { pictureDescriptions: { 'images/arrow.png': 'An arrow' } });
+  const reply = await program.ask('export:pictures', PROOF_ID);
+  assert.ok(reply.ok);
+  const { pictures, descriptions } = reply.data as ExportPictures;
+  assert.deepEqual(descriptions, { 'images/arrow.png': 'An arrow' });
+  assert.deepEqual(
+    pictures.map(({ src, caption, found, width }) => [src.slice(7), caption, found && width]),
+    [
+      ['chart.png', 'The *inner* harbour', 600],
+      ['lamp.jpg', 'Its lamp', 300],
+      ['arrow.png', '', 300],
+      ['nowhere.png', 'Lost', false],
+      ['maps/old chart #1.png', 'From the drawer', 300],
+      ['phone.jpg', 'By telephone', 400],
+    ],
+  );
+});
