@@ -99,6 +99,25 @@ export class CitationEngine {
     return made ? made[1].map((html, at) => [this.#listed[at]!, html.trim()]) : [];
   }
 
+  /** The entry that one of these sources has in that list, with its author's name even where the list repeats none. */
+  entry(key: string): string | undefined {
+    const made = this.processor.makeBibliography({ include: [{ field: 'id', value: MARK + key }] });
+    return made ? made[1][0]?.trim() : undefined;
+  }
+
+  /** Formats something else, and goes on with the list from before. */
+  aside<Result>(work: () => Result): Result {
+    const { processor } = this;
+    const { registry, disambiguate } = processor;
+    processor.registry = new CSL.Registry(processor);
+    processor.disambiguate = new CSL.Disambiguation(processor);
+    try {
+      return work();
+    } finally {
+      Object.assign(processor, { registry, disambiguate });
+    }
+  }
+
   /** After a failure: the processor would go on in the middle of its text. */
   restart(): void {
     this.processor = this.#newProcessor();

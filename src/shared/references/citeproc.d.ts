@@ -44,18 +44,29 @@ declare module 'citeproc' {
       lang: string,
       forceLang: boolean,
     );
+    /** What it knows of the citations formatted last. */
+    registry: object;
+    disambiguate: object;
     setOutputFormat(format: 'html' | 'text'): void;
     /** Forgets everything and formats a list. Answers id, note number and text of each citation. */
     rebuildProcessorState(citations: CslCitation[], format: 'html' | 'text'): [string, number, string][];
     /** Makes these the items of the bibliography. */
     updateItems(ids: string[]): void;
-    makeBibliography(): [parameters: unknown, entries: string[]] | false;
+    makeBibliography(only?: {
+      include: { field: string; value: string }[];
+    }): [parameters: unknown, entries: string[]] | false;
     /** One citation by itself. */
     makeCitationCluster(items: CslCitationItem[]): string;
     /** Formats a citation of the list once more. */
     process_CitationCluster(items: [CslItem, CslCitationItem][], citation: CslCitation): string;
   }
 
-  const CSL: { Engine: typeof Engine; NAME_VARIABLES: string[]; DATE_VARIABLES: string[] };
+  const CSL: {
+    Engine: typeof Engine;
+    Registry: new (engine: Engine) => object;
+    Disambiguation: new (engine: Engine) => object;
+    NAME_VARIABLES: string[];
+    DATE_VARIABLES: string[];
+  };
   export default CSL;
 }
