@@ -5,12 +5,10 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { createCloudSync } from '../src/main/cloud/createCloudSync.ts';
-import { Library } from '../src/main/library/index.ts';
 import { defaultSettings } from '../src/main/settings/record.ts';
-import { follow, PASSWORD } from '../test/main/cloud/computers.ts';
+import { PASSWORD, startSync } from '../test/main/cloud/computers.ts';
 import { median } from './compare.ts';
-import { driveFolder } from './driveFolder.ts';
+import { driveFolder, follow } from './driveFolder.ts';
 
 // Cloud sync against restic, which encrypts and packs the same bookshelf into a folder: 15,000 files, two thirds of their
 // 460 MB photographs. Without a network, both cost what the computer has to do.
@@ -57,30 +55,15 @@ for (let round = 0; round < ROUNDS; round++) {
   restic('init');
   times.firstRestic.push(await time(() => restic('backup', root)));
 
-  const [store, data] = [join(base, 'store'), join(base, 'data')];
-  for (const folder of [store, data]) {
+  const store = join(base, 'store');
+  for (const folder of [store, join(base, 'data')]) {
     await rm(folder, { recursive: true, force: true });
     await mkdir(folder);
   }
-  const library = new Library({ getRoot: () => root });
-  await library.listBooks(); // the bookshelf on the screen has read them long before
   const settings = { ...defaultSettings(), libraryPath: root };
-  const cloud = createCloudSync({
-    library,
-    send: () => {},
-    getSettings: () => settings,
-    saveSettings: async () => {},
-    dataDir: data,
-    isPaused: () => false,
-    clientId: 'client',
-    clientSecret: '',
-    openBrowser: follow,
-    defaultDeviceName: 'bench',
-    protect: () => null,
-    unprotect: () => '',
-    applyFonts: () => {},
-    http: driveFolder(store),
-  });
+  const google = { http: driveFolder(store), openBrowser: follow };
+  const { library, cloud } = startSync({ name: 'bench', base, settings, events: [], google });
+  await library.listBooks(); // the bookshelf on the screen has read them long before
   await cloud.signIn();
   await cloud.create({ password: PASSWORD });
   times.first.push(await time(() => cloud.begin()));

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { HttpAnswer, HttpClient } from '../src/main/cloud/http.ts';
+import { type HttpAnswer, type HttpClient, http } from '../src/main/cloud/http.ts';
 
 interface Stored {
   id: string;
@@ -59,4 +59,12 @@ export function driveFolder(folder: string): HttpClient {
       ? answer(200, readFileSync(join(folder, id)))
       : answer(200, files.get(id));
   };
+}
+
+/** The writer's browser: it goes where Google's page sends it. */
+export async function follow(address: string): Promise<void> {
+  const consent = new URL(address);
+  const back = new URL(consent.searchParams.get('redirect_uri')!);
+  back.search = new URLSearchParams({ code: 'code', state: consent.searchParams.get('state')! }).toString();
+  await (await http(back.href, {})).arrayBuffer();
 }

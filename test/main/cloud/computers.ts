@@ -6,7 +6,6 @@ import type { TestContext } from 'node:test';
 import type { CloudSync } from '../../../src/main/cloud/cloudSync.ts';
 import { createCloudSync } from '../../../src/main/cloud/createCloudSync.ts';
 import type { CloudSyncDeps } from '../../../src/main/cloud/deps.ts';
-import { http } from '../../../src/main/cloud/http.ts';
 import { Library } from '../../../src/main/library/index.ts';
 import { defaultSettings } from '../../../src/main/settings/record.ts';
 import type { Settings } from '../../../src/shared/settings/types.ts';
@@ -30,6 +29,43 @@ export interface Computer {
   restart(): Promise<void>;
 }
 
+/** What a program works with: the folders of its computer, and what it has saved. */
+export interface Start {
+  name: string;
+  base: string;
+  settings: Settings;
+  events: Computer['events'];
+  google: Partial<CloudSyncDeps>;
+}
+
+/** The library and the cloud sync of a program on a computer. */
+export function startSync({ name, base, settings, events, google }: Start): Pick<Computer, 'library' | 'cloud'> {
+  const [root, data] = [join(base, 'Books'), join(base, 'data')];
+  const library = new Library({
+    getRoot: () => root,
+    moveToTrash: (path) => rename(path, join(base, 'bin', `${Date.now()}-${Math.random()} ${basename(path)}`)),
+  });
+  const cloud = createCloudSync({
+    library,
+    send: (event, ...payload) => void events.push([event, payload[0]]),
+    getSettings: () => settings,
+    saveSettings: async () => {},
+    dataDir: data,
+    stateDir: join(data, 'bookshelves', 'one'),
+    isPaused: () => settings.offlineMode === 'nocloud',
+    clientId: 'client',
+    clientSecret: '',
+    openBrowser: async () => {},
+    defaultDeviceName: name,
+    protect: (text) => Buffer.from(text).toString('base64'),
+    unprotect: (sealed) => Buffer.from(sealed, 'base64').toString(),
+    fontsDir: join(base, 'fonts'),
+    applyFonts: () => events.push(['fonts', undefined]),
+    ...google,
+  });
+  return { library, cloud };
+}
+
 /** A computer with a bookshelf of its own, which uses the `google` that it is given. */
 export async function computer(
   t: TestContext,
@@ -39,41 +75,16 @@ export async function computer(
 ): Promise<Computer> {
   const base = mkdtempSync(join(tmpdir(), `marrowleaf-${name}-`));
   t.after(() => rmSync(base, { recursive: true, force: true, maxRetries: 5 }));
-  const [root, data, bin] = ['Books', 'data', 'bin'].map((folder) => join(base, folder)) as [string, string, string];
-  for (const folder of [root, data, bin]) mkdirSync(folder);
+  const root = join(base, 'Books');
+  for (const folder of ['Books', 'data', 'bin']) mkdirSync(join(base, folder));
   await putFiles(root, files);
   const settings: Settings = { ...defaultSettings(), libraryPath: root };
-  let thrown = 0;
   const events: Computer['events'] = [];
-  const start = () => {
-    const library = new Library({
-      getRoot: () => root,
-      moveToTrash: (path) => rename(path, join(bin, `${++thrown} ${basename(path)}`)),
-    });
-    const cloud = createCloudSync({
-      library,
-      send: (event, ...payload) => void events.push([event, payload[0]]),
-      getSettings: () => settings,
-      saveSettings: async () => {},
-      dataDir: data,
-      stateDir: join(data, 'bookshelves', 'one'),
-      isPaused: () => false,
-      clientId: 'client',
-      clientSecret: '',
-      openBrowser: follow,
-      defaultDeviceName: name,
-      protect: (text) => Buffer.from(text).toString('base64'),
-      unprotect: (sealed) => Buffer.from(sealed, 'base64').toString(),
-      fontsDir: join(base, 'fonts'),
-      applyFonts: () => events.push(['fonts', undefined]),
-      ...google,
-    });
-    return { library, cloud };
-  };
+  const start = () => startSync({ name, base, settings, events, google });
   const made: Computer = {
     name,
     root,
-    data,
+    data: join(base, 'data'),
     settings,
     events,
     ...start(),
@@ -81,7 +92,9 @@ export async function computer(
     at: (path) => join(root, path),
     async shelf() {
       const all = Object.entries(await snapshot(root));
-      const isLocal = /(^|\/)(\.versions|\.deleted|prompts)\/|(^|\/)_contents\.md$|^(README|AGENTS|CLAUDE)\.md$/;
+      // What a killed program was fetching is cleared away a day later.
+      const isLocal =
+        /^\.[^/]+\.download-|(^|\/)(\.versions|\.deleted|prompts)\/|(^|\/)_contents\.md$|^(README|AGENTS|CLAUDE)\.md$/;
       return Object.fromEntries(all.filter(([path]) => !isLocal.test(path)));
     },
     async restart() {
@@ -95,7 +108,7 @@ export async function computer(
 }
 
 /** What has a computer use a stand-in for Google. */
-export const using = ({ url }: Google): Partial<CloudSyncDeps> => ({
+export const using = ({ url }: Pick<Google, 'url'>): Partial<CloudSyncDeps> => ({
   endpoints: {
     auth: { auth: `${url}/o/oauth2/v2/auth`, token: `${url}/token` },
     drive: { api: `${url}/drive/v3`, upload: `${url}/upload/drive/v3` },
@@ -108,14 +121,6 @@ export const using = ({ url }: Google): Partial<CloudSyncDeps> => ({
   },
   wait: async () => {},
 });
-
-/** The writer's browser: it goes where Google's page sends it. */
-export async function follow(address: string): Promise<void> {
-  const consent = new URL(address);
-  const back = new URL(consent.searchParams.get('redirect_uri')!);
-  back.search = new URLSearchParams({ code: 'code', state: consent.searchParams.get('state')! }).toString();
-  await (await http(back.href, {})).arrayBuffer();
-}
 
 export const PASSWORD = 'a long password';
 
