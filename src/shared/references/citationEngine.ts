@@ -61,6 +61,8 @@ export class CitationEngine {
     };
     const processor = new CSL.Engine(system, style, cslLocale(lang), true);
     processor.setOutputFormat(this.output);
+    // It would complain of notes that count apart from those of citations, once for each.
+    processor.opt.development_extensions.strict_inputs = false;
     return processor;
   }
 

@@ -44,6 +44,7 @@ declare module 'citeproc' {
       lang: string,
       forceLang: boolean,
     );
+    readonly opt: { development_extensions: { strict_inputs: boolean } };
     /** What it knows of the citations formatted last. */
     registry: object;
     disambiguate: object;

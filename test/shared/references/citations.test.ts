@@ -4,9 +4,8 @@ import { parseCitation } from '../../../src/shared/book/citations.ts';
 import { chapterRefs } from '../../../src/shared/book/markdown/index.ts';
 import type { ReferenceFormatId, Source } from '../../../src/shared/book/types.ts';
 import { citationMarkers, citationNotes, inTextCitations } from '../../../src/shared/references/chapterCitations.ts';
-import type { CitationEngine } from '../../../src/shared/references/citationEngine.ts';
 import { bibliography, formatCitations } from '../../../src/shared/references/formatCitations.ts';
-import { engineOf } from './styles.ts';
+import { engineOf, newEngine } from './styles.ts';
 
 const source = (id: string, more: object = {}): Source => ({
   id,
@@ -19,16 +18,9 @@ const source = (id: string, more: object = {}): Source => ({
 });
 const sources = [source('sea'), source('salt'), source('wind', { author: [{ family: 'Jones', given: 'Bo' }] })];
 
-const engines = new Map<ReferenceFormatId, CitationEngine>();
-const engine = (format: ReferenceFormatId): CitationEngine => {
-  const made = engines.get(format) ?? engineOf(format);
-  engines.set(format, made);
-  return made;
-};
-
 /** Each citation as if it stood alone; "" for one that prints nothing. */
 function alone(format: ReferenceFormatId, citation: string, known: Source[] = sources): string | null {
-  const made = engine(format);
+  const made = engineOf(format);
   made.setSources(known);
   const [text = null] = formatCitations(made, [{ items: parseCitation(citation)!, noteIndex: made.note ? 1 : 0 }]);
   return text;
@@ -56,9 +48,9 @@ test('a citation without author and page prints nothing in MLA, and takes nothin
   ];
   const known = [sources[0]!, sources[2]!];
   for (const [citation, text] of cases) assert.equal(alone('mla', citation, known), text, citation);
-  assert.equal(bibliography(engine('mla')).length, 1, 'its source stays in the list');
+  assert.equal(bibliography(engineOf('mla')).length, 1, 'its source stays in the list');
 
-  const notes = citationNotes(engine('chicago-notes'), known, chapterRefs('One [@wind]. Two [-@wind].'));
+  const notes = citationNotes(engineOf('chicago-notes'), known, chapterRefs('One [@wind]. Two [-@wind].'));
   assert.equal(notes.cites[1], 'Jones.', 'a note that would be empty names the author');
 });
 
@@ -73,7 +65,7 @@ test('sources of other programs do not keep a citation from being formatted', ()
   for (const [name, fields] of odd) {
     for (const format of ['apa', 'chicago-notes', 'ieee'] as const) {
       assert.match(alone(format, '@odd', [source('odd', fields)])!, /Smith|1984|\[1\]/, name);
-      assert.equal(bibliography(engine(format)).length, 1, name);
+      assert.equal(bibliography(engineOf(format)).length, 1, name);
     }
   }
   assert.equal(alone('apa', '@constructor; @toString', [source('toString')]), '(Smith, 1999)');
@@ -83,7 +75,7 @@ test('sources of other programs do not keep a citation from being formatted', ()
 });
 
 test('where the processor fails at a source, its citations print as written, and the others as ever', () => {
-  const made = engineOf('ieee');
+  const made = newEngine('ieee');
   made.setSources(sources);
   const failing = () => {
     const { processor } = made;
@@ -109,13 +101,13 @@ test('year letters and numbers follow all chapters, full and short notes each ch
   const first = chapterRefs('A [@sea].');
   const second = chapterRefs('B [@salt]. C[^1] [@sea].\n\n[^1]: See [@salt].');
   const texts = (format: ReferenceFormatId) =>
-    inTextCitations(engine(format), sources, [first, second]).map(({ cites }) => cites.map((cite) => cite?.text));
+    inTextCitations(engineOf(format), sources, [first, second]).map(({ cites }) => cites.map((cite) => cite?.text));
   assert.deepEqual(texts('apa'), [['(Smith, 1999b)'], ['(Smith, 1999a)', '(Smith, 1999b)']]);
   assert.deepEqual(texts('ieee'), [['[1]'], ['[2]', '[1]']]);
   const context = { before: [first], refs: second, after: [] };
-  assert.deepEqual(citationMarkers(engine('apa'), sources, context).notes, [['(Smith, 1999a)']]);
+  assert.deepEqual(citationMarkers(engineOf('apa'), sources, context).notes, [['(Smith, 1999a)']]);
 
-  const { cites, notes } = citationNotes(engine('chicago-notes'), sources, second, { shared: true });
+  const { cites, notes } = citationNotes(engineOf('chicago-notes'), sources, second, { shared: true });
   assert.deepEqual(cites, ['Anna Smith, <i>The Salt</i> (Tide, 1999).', 'Anna Smith, <i>The Sea</i> (Tide, 1999).']);
   assert.deepEqual(notes, [['Smith.']]);
 });
