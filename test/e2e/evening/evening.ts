@@ -4,7 +4,7 @@
  *
  * Arguments: the seed, how many minutes of such evenings, and "disk" where a small one can be mounted.
  */
-import { cp, mkdtemp } from 'node:fs/promises';
+import { cp, mkdtemp, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -42,6 +42,7 @@ async function evening(seed: number, length: number, hasDisk: boolean): Promise<
     chance: new Chance(chance.below(1e9)),
   });
   const faults: string[] = [];
+  let picture: Buffer | undefined;
   try {
     const seconds = 1 + chance.below(5);
     await putFiles(documents, {
@@ -66,6 +67,7 @@ async function evening(seed: number, length: number, hasDisk: boolean): Promise<
     faults.push(...(await words.faults()));
   } catch (error) {
     faults.push(String(error));
+    picture = await program.page?.screenshot().catch(() => undefined);
   }
   others.end();
   console.log(`seed ${seed}: ${story.length} deeds, ${words.count()}, ${faults.length} faults`);
@@ -74,6 +76,7 @@ async function evening(seed: number, length: number, hasDisk: boolean): Promise<
     left = await mkdtemp(join(tmpdir(), `evening-${seed}-`));
     await cp(documents, left, { recursive: true, filter: (path) => !path.includes('.userdata/browser') });
   }
+  if (picture) await writeFile(join(left, 'window.png'), picture);
   disk?.unmount();
   await program.remove();
   if (faults.length)

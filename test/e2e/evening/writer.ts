@@ -200,6 +200,11 @@ export class Writer {
       await this.openBook();
       return false;
     }
+    const notice = page.locator('.notice').first();
+    if ((await notice.count()) && this.#in.chance.of(0.3)) {
+      this.#in.words.takenOut('mine', wordsIn(await notice.innerText()), new Set()); // it may have the only copy
+      await notice.getByRole('button', { name: 'Dismiss' }).click();
+    }
     const choice = page.getByRole('button', { name: 'Keep my version' });
     if ((await choice.count()) && this.#in.chance.of(0.4)) await this.#settleConflict();
     if (await this.#text.count()) return true;
