@@ -15,6 +15,8 @@ interface OwnText {
 
 /** A file in which nothing was saved for so many milliseconds counts as left. */
 const QUIET = 30_000;
+/** Who writes on and on has a copy after so long all the same: nobody can make one after a power cut. */
+const LONGEST = 5 * 60_000;
 
 const isSame = (one: string, other: string) => one === other || normalizeMd(one) === normalizeMd(other);
 
@@ -25,7 +27,7 @@ const isSame = (one: string, other: string) => one === other || normalizeMd(one)
 export class OwnTexts {
   readonly #library: Library;
   /** Those without a copy, by the place that they belong to. */
-  readonly #texts = new Map<string, OwnText & { timer: NodeJS.Timeout }>();
+  readonly #texts = new Map<string, OwnText & { since: number; timer: NodeJS.Timeout }>();
   /** One copy is made after the other: the next one of a file takes the place of the last. */
   #turn: Promise<unknown> = Promise.resolve();
   #waiting = 0;
@@ -37,11 +39,13 @@ export class OwnTexts {
   /** The writer saved a text, and may go on. */
   saved(place: string, { base, text, keep }: OwnText): void {
     const before = this.#texts.get(place);
-    const goesOn = before !== undefined && isSame(before.text, base);
+    const now = Date.now();
+    const goesOn = before !== undefined && isSame(before.text, base) && now - before.since < LONGEST;
     if (goesOn) clearTimeout(before.timer);
-    else void this.keep(place); // another program has written since
+    else void this.keep(place); // another program has written since, or it is time
     const timer = setTimeout(() => void this.keep(place), QUIET).unref();
-    this.#texts.set(place, { base: goesOn ? before.base : base, text, keep, timer });
+    const start = goesOn ? { base: before.base, since: before.since } : { base, since: now };
+    this.#texts.set(place, { ...start, text, keep, timer });
   }
 
   /** The writer has left a file. Gives the copy's path; the empty text when none had to be made, or none could. */
@@ -55,7 +59,7 @@ export class OwnTexts {
     return path;
   }
 
-  async #copy(place: string, own: OwnText): Promise<string> {
+  async #copy(place: string, own: OwnText & { since: number }): Promise<string> {
     const path = await own.keep(this.#library, own.text, own.base).catch((error) => {
       console.error('[library] could not keep what the writer saved', reasonOf(error));
       return '';
@@ -65,7 +69,7 @@ export class OwnTexts {
   }
 
   /** A full disk may have room again before another program writes over the file, and this may be all that is left. */
-  #tryLater(place: string, own: OwnText): void {
+  #tryLater(place: string, own: OwnText & { since: number }): void {
     const next = this.#texts.get(place);
     if (next && isSame(next.base, own.text)) return; // the writer has gone on from it
     const waiting = next ? `${place} ${++this.#waiting}` : place;

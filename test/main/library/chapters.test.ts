@@ -195,6 +195,20 @@ test('a month of evenings on one chapter leaves one copy of it, and an evening t
   assert.equal((await copies()).length, 2);
 });
 
+test('who writes on and on has one copy that is never much older than the chapter', async (t) => {
+  t.mock.timers.enable({ apis: ['Date'] });
+  const { library, read, copies } = await book(t, 'Begun.\n');
+  let base = 'Begun.\n';
+  for (let minute = 1; minute <= 12; minute++) {
+    const text = `${base}Minute ${minute}.\n`;
+    await library.writeChapter('b1', 'c1', text, { base });
+    base = text;
+    t.mock.timers.tick(60_000);
+  }
+  await library.listBooks(); // behind the copy that is being made
+  assert.match(await read(`Tide/.versions/${await copies()}`), /Minute 10\.\n$/);
+});
+
 test('what the writer saved is copied later when there is no room for a copy as they leave it', async (t) => {
   const { library, at, put, read, copies } = await book(t, 'Begun.\n', { 'Tide/.versions': 'a file in the way' });
   await library.writeChapter('b1', 'c1', 'An evening.\n', { base: 'Begun.\n' });
