@@ -8,6 +8,7 @@ import { bookHandlers } from './books.ts';
 import { characterHandlers, seriesHandlers } from './characters.ts';
 import { cloudHandlers } from './cloud.ts';
 import { exportHandlers } from './export.ts';
+import { importHandlers } from './import.ts';
 import { settingsHandlers } from './settings.ts';
 
 /** What answers every request of the window, by area. */
@@ -18,7 +19,8 @@ export const allHandlers = (program: Program): Handlers => ({
   ...bookHandlers(program),
   ...characterHandlers(program),
   ...seriesHandlers(program),
-  ...noneBuilt(importRequests, 'Importing manuscripts'),
+  ...noneBuilt(importRequests, 'Reading PDFs'),
+  ...importHandlers(program),
   ...exportHandlers(program),
   ...aiHandlers(program),
   ...cloudHandlers(program),

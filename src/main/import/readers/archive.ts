@@ -5,15 +5,18 @@ import { codeOf } from '../../libraryError.ts';
 /** The files packed into a document. Names that differ in case alone are taken for one. */
 export interface Archive {
   names: readonly string[];
+  has(name: string): boolean;
   /** The bytes of a file; null when there is none of that name. */
   read(name: string): Promise<Buffer | null>;
 }
 
 const MB = 1024 * 1024;
-/** More than any manuscript has in one file of its package. */
-const MAX_FILE = 200 * MB;
-/** Of all files that are read from one package. */
-const MAX_ALL = 1024 * MB;
+const LIMITS = {
+  /** More than any manuscript has in one file of its package. */
+  file: 200 * MB,
+  /** Of all files that are read from one package. */
+  all: 1024 * MB,
+};
 
 const tooLarge = () =>
   new Error('This document is too large to import: unpacked, it would take more memory than any manuscript needs.');
@@ -23,7 +26,7 @@ const damaged = (details: unknown) =>
   });
 
 /** Opens a ZIP package. No size that it names is believed: what it really unpacks to is held to the limits. */
-export async function openArchive(bytes: Buffer): Promise<Archive> {
+export async function openArchive(bytes: Buffer, limits = LIMITS): Promise<Archive> {
   const entries = new Map<string, yauzl.Entry>();
   const zip = await yauzl
     .fromBufferPromise(bytes, { decodeStrings: false, validateEntrySizes: false })
@@ -34,13 +37,15 @@ export async function openArchive(bytes: Buffer): Promise<Archive> {
     throw damaged(error);
   }
   const byLowerCase = new Map([...entries].map(([name, entry]) => [name.toLowerCase(), entry]));
-  let room = MAX_ALL;
+  const find = (name: string) => entries.get(name) ?? byLowerCase.get(name.toLowerCase());
+  let room = limits.all;
   return {
     names: [...entries.keys()],
+    has: (name) => find(name) !== undefined,
     async read(name) {
-      const entry = entries.get(name) ?? byLowerCase.get(name.toLowerCase());
+      const entry = find(name);
       if (!entry) return null;
-      const data = await unpack(zip, bytes, entry, Math.min(room, MAX_FILE));
+      const data = await unpack(zip, bytes, entry, Math.min(room, limits.file));
       room -= data.length;
       return data;
     },

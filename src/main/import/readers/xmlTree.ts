@@ -37,21 +37,23 @@ const NAMED_CHARACTERS: Record<string, string> = new Proxy(
   },
 );
 
+/** Deeper than any document nests its elements, and shallow enough to walk through. */
+const MAX_DEPTH = 500;
+
 /** Reads a whole XML file as a tree. */
 export function xmlTree(bytes: Uint8Array): XmlNode {
   const parser = new SaxesParser();
   parser.ENTITIES = NAMED_CHARACTERS;
   const top: XmlNode = { name: '', attributes: {}, children: [] };
   const open = [top];
-  parser.on('error', (error) => {
-    throw new Error('This document is damaged: its text breaks off or is not written as it should be.', {
-      cause: error,
-    });
-  });
+  const refuse = (cause: unknown) => {
+    throw new Error('This document is damaged: its text breaks off or is not written as it should be.', { cause });
+  };
+  parser.on('error', refuse);
   parser.on('opentag', ({ name, attributes }) => {
     const node: XmlNode = { name, attributes, children: [] };
     open.at(-1)!.children.push(node);
-    open.push(node);
+    if (open.push(node) > MAX_DEPTH) refuse('Too deep');
   });
   parser.on('closetag', () => {
     open.pop();
@@ -68,3 +70,18 @@ export function xmlTree(bytes: Uint8Array): XmlNode {
 /** The first child element of a name. */
 export const childOf = (node: XmlNode | undefined, name: string): XmlNode | undefined =>
   node?.children.find((child): child is XmlNode => typeof child !== 'string' && child.name === name);
+
+/** The elements of a name anywhere below, in the order of the text, but none inside another. */
+export function* descendantsOf(node: XmlNode | undefined, name: string): Generator<XmlNode, undefined> {
+  for (const child of elementsOf(node)) {
+    if (child.name === name) yield child;
+    else yield* descendantsOf(child, name);
+  }
+}
+
+export const descendantOf = (node: XmlNode | undefined, name: string): XmlNode | undefined =>
+  descendantsOf(node, name).next().value;
+
+/** The child elements, without the text between them. */
+export const elementsOf = (node: XmlNode | undefined): XmlNode[] =>
+  (node?.children ?? []).filter((child) => typeof child !== 'string');

@@ -25,19 +25,24 @@ const badImage = (message: string) => new LibraryError('BAD_IMAGE', message);
 export async function addImage(library: Library, id: string, data: Uint8Array, name = ''): Promise<StoredPicture> {
   if (!data.length) throw badImage('The picture is empty.');
   if (data.length > MAX_BYTES) throw badImage('The picture is larger than 60 MB. Use a smaller file.');
-  const { type, width, height } = imageSize(data);
-  if (type !== 'png' && type !== 'jpeg') {
-    throw badImage('Only PNG and JPEG pictures can be stored. Other formats are converted when inserted.');
-  }
-  const digest = sha1(data).slice(0, 12);
-  const stem = slugify(name.replace(/^.*[\\/]/s, '').replace(/\.[^.]*$/, ''));
-  const src = `${IMAGE_DIR}/${stem && `${stem}-`}${digest}.${ENDINGS[type]}`;
+  const { width, height } = imageSize(data);
+  const src = pictureSource(data, name);
+  if (!src) throw badImage('Only PNG and JPEG pictures can be stored. Other formats are converted when inserted.');
   await addToBook(library, id, async ({ dir }) => {
     const file = join(dir, src);
     // A file of that name and another size is one that was cut off.
     if ((await fileSize(file)) !== data.length) await writeFileTracked(library, file, data);
   });
   return { src, width, height, bytes: data.length };
+}
+
+/** The source that a picture gets in a book's chapters, by what it shows; nothing when it cannot be stored. */
+export function pictureSource(data: Uint8Array, name = ''): string | undefined {
+  const { type } = imageSize(data);
+  if (type !== 'png' && type !== 'jpeg') return undefined;
+  const digest = sha1(data).slice(0, 12);
+  const stem = slugify(name.replace(/^.*[\\/]/s, '').replace(/\.[^.]*$/, ''));
+  return `${IMAGE_DIR}/${stem && `${stem}-`}${digest}.${ENDINGS[type]}`;
 }
 
 /** The full path of a picture that a chapter names, when it is a file inside the book's pictures; else null. */

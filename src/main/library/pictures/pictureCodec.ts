@@ -48,6 +48,10 @@ export async function decodePicture(bytes: Uint8Array): Promise<DecodedPixels> {
   }
 }
 
+/** Any picture as an upright PNG. */
+export const toPng = async (bytes: Uint8Array): Promise<Uint8Array> =>
+  (await openAny(bytes)).autoOrient().png().toBuffer();
+
 /** The pixels of a small upright copy of a picture, at most `width` wide. */
 export const decodeSmall = async (bytes: Uint8Array, width: number): Promise<DecodedPixels> =>
   pixelsOf((await openAny(bytes)).autoOrient().resize({ width, withoutEnlargement: true }));

@@ -1,0 +1,77 @@
+import { dirname, extname } from 'node:path';
+import type { ImportParagraph, ImportPicture, ReaderResult } from '../../../shared/import/paragraphs.ts';
+import type { PdfStats, PdfTextPages } from '../../../shared/import/types.ts';
+import { fileSize, readWhole } from '../../disk.ts';
+import { decodeText } from '../../textFile/index.ts';
+import type { EpubManuscript } from '../readers/epub/index.ts';
+import type { MissedPictures } from '../readers/markdownReader.ts';
+import { italicCaptionsOf } from '../readers/pictureCaptions.ts';
+
+/** A manuscript as its reader gives it. */
+export interface Manuscript {
+  paras: ImportParagraph[];
+  images?: ImportPicture[];
+  /** Whom the file itself names as its author. */
+  author?: string;
+  missed?: MissedPictures;
+  epub?: EpubManuscript;
+  pdf?: PdfStats;
+}
+
+export interface ReadOptions {
+  /** The words of a PDF, which the window has read. */
+  pdf?: PdfTextPages;
+}
+
+type Reader = (file: string, options: ReadOptions) => Promise<Manuscript>;
+
+const MB = 1024 * 1024;
+const MAX_FILE = 400 * MB;
+
+async function bytesOf(file: string): Promise<Buffer<ArrayBuffer>> {
+  if (((await fileSize(file)) ?? 0) > MAX_FILE)
+    throw new Error('This file is larger than 400 MB, too large to import.');
+  return readWhole(file);
+}
+
+const textOf = async (file: string): Promise<string> => decodeText(await bytesOf(file)).text;
+
+const fromWordProcessor = ({ coreAuthor, ...read }: ReaderResult): Manuscript => ({ ...read, author: coreAuthor });
+
+const markdown: Reader = async (file) => {
+  const { markdownToParas } = await import('../readers/markdownReader.ts');
+  return markdownToParas(await textOf(file), dirname(file));
+};
+
+const plainText: Reader = async (file) => {
+  const { textToParas } = await import('../readers/textReader.ts');
+  return { paras: textToParas(await textOf(file)) };
+};
+
+/** The readers by file ending. Each is loaded when it is needed. */
+const READERS: Record<string, Reader> = {
+  '.docx': async (file) => {
+    const { readDocx } = await import('../readers/docx/index.ts');
+    return fromWordProcessor(await readDocx(await bytesOf(file)));
+  },
+  '.epub': async (file) => {
+    const { readEpub } = await import('../readers/epub/index.ts');
+    const epub = await readEpub(await bytesOf(file));
+    return { paras: italicCaptionsOf(epub.paras), images: epub.images, author: epub.coreAuthor, epub };
+  },
+  '.md': markdown,
+  '.markdown': markdown,
+  '.txt': plainText,
+  '.text': plainText,
+};
+
+export async function readManuscript(file: string, options: ReadOptions): Promise<Manuscript> {
+  const extension = extname(file).toLowerCase();
+  const read = READERS[extension];
+  if (!read)
+    throw new Error(`Unsupported file type "${extension}". Choose a .docx, .doc, .odt, .epub, .pdf, .md or .txt file.`);
+  const manuscript = await read(file, options);
+  if (manuscript.paras.length) return manuscript;
+  if (manuscript.epub) throw new Error('This e-book has no text to import (only a cover, title page or contents).');
+  throw new Error(manuscript.pdf ? 'This PDF has no text to import.' : 'The file appears to be empty.');
+}

@@ -1,0 +1,39 @@
+import { APP_NAME } from '../../../shared/brand.ts';
+import type { Manuscript } from './readManuscript.ts';
+
+/** What the writer has to know of a manuscript besides its chapters. */
+export function readingWarnings({ pdf, missed, epub, paras, images = [] }: Manuscript): string[] {
+  const there = new Set(images.map(({ id }) => id));
+  const unread = new Set(paras.flatMap(({ figure }) => (figure && !there.has(figure.imageId) ? figure.imageId : [])))
+    .size;
+  const warnings = [
+    pdf &&
+      'Read from a PDF: check the chapters, and in the editor the paragraphs and italics. Pictures in a PDF are not imported.',
+    missed && missed.gone > 0 && goneWarning(missed.gone),
+    missed && missed.web > 0 && webWarning(missed.web),
+    unread > 0 && unreadWarning(unread),
+    epub &&
+      epub.leftOut.length > 0 &&
+      `Left out: the e-book's ${inWords(epub.leftOut)} (${APP_NAME} makes its own when you export).`,
+  ];
+  return warnings.filter((warning) => typeof warning === 'string');
+}
+
+const goneWarning = (count: number): string =>
+  count === 1
+    ? '1 picture named in the file wasn’t found next to it, so it isn’t imported.'
+    : `${count.toLocaleString()} pictures named in the file weren’t found next to it, so they aren’t imported.`;
+
+const webWarning = (count: number): string =>
+  count === 1
+    ? '1 picture is on the web, so it isn’t imported (an import never goes online). To bring it in, save it next to the file and use that copy in the file.'
+    : `${count.toLocaleString()} pictures are on the web, so they aren’t imported (an import never goes online). To bring them in, save them next to the file and use those copies in the file.`;
+
+const unreadWarning = (count: number): string =>
+  count === 1
+    ? '1 picture of the document couldn’t be read, so it isn’t imported.'
+    : `${count.toLocaleString()} pictures of the document couldn’t be read, so they aren’t imported.`;
+
+/** "cover, title page and contents" */
+const inWords = (list: readonly string[]): string =>
+  list.length < 2 ? list.join() : `${list.slice(0, -1).join(', ')} and ${list.at(-1)}`;

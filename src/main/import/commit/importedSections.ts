@@ -1,0 +1,32 @@
+import { IMPORT_IMAGE_PREFIX } from '../../../shared/import/pictures.ts';
+import type { ImportRequest } from '../../../shared/import/types.ts';
+import type { StructureSpec } from '../../../shared/library/types.ts';
+import { LibraryError } from '../../libraryError.ts';
+import type { ImportPictures, ImportReview } from '../analysis/index.ts';
+import { keepPictures } from './keepPictures.ts';
+import { sectionsToStructure } from './sectionsToStructure.ts';
+
+export interface ImportedSections {
+  structure: StructureSpec;
+  /** The ids of the chosen pictures, which the chapters name by their places in the book already. */
+  keep: string[];
+  pictures: ImportPictures;
+}
+
+const SOURCE = new RegExp(`${IMPORT_IMAGE_PREFIX}([\\w-]+)(?=[ )])`, 'g');
+
+/** The chapters that the writer chose in the review, with the pictures that go with them. */
+export function importedSections(
+  review: ImportReview,
+  { sections, images }: Pick<ImportRequest, 'sections' | 'images'>,
+): ImportedSections {
+  const pictures = review.picturesOf(images.token);
+  const keep = [...new Set(images.keep)].filter((id) => pictures.items.has(id));
+  const kept = new Set(keep);
+  const withPictures = (md: string) =>
+    keepPictures(md, kept, pictures.captions).replace(SOURCE, (source, id) => pictures.items.get(id)?.src ?? source);
+  const structure = sectionsToStructure(sections.map((section) => ({ ...section, md: withPictures(section.md) })));
+  if (!Object.values(structure).some((list) => list.length))
+    throw new LibraryError('EMPTY', 'Nothing to import — every section is set to "Skip".');
+  return { structure, keep, pictures };
+}

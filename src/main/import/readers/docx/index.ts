@@ -1,0 +1,109 @@
+import {
+  type ImportParagraph,
+  isAll,
+  paragraphOf,
+  pictureParagraph,
+  type ReaderResult,
+} from '../../../../shared/import/paragraphs.ts';
+import { openArchive } from '../archive.ts';
+import { PackagePictures } from '../packagePictures.ts';
+import { propertyOf } from '../properties.ts';
+import { childOf, elementsOf, type XmlNode, xmlText, xmlTree } from '../xmlTree.ts';
+import { withCaptions } from './captions.ts';
+import { readInline } from './paragraph.ts';
+import { pictureTargets, readDrawing, readPict } from './pictures.ts';
+import { isCentered, isOn, type ResolvedStyle, styleTable, valOf } from './styles.ts';
+
+/** Reads a Word document: its text with headings, looks and pictures, but without notes, comments and page heads. */
+export async function readDocx(bytes: Buffer): Promise<ReaderResult & Required<Pick<ReaderResult, 'images'>>> {
+  refuseCompoundFile(bytes);
+  const archive = await openArchive(bytes);
+  const document = await archive.read('word/document.xml');
+  if (!document) throw new Error('This file does not look like a Word document (word/document.xml missing).');
+  const styles = await archive.read('word/styles.xml');
+  const targets = pictureTargets(await archive.read('word/_rels/document.xml.rels'));
+  const root = xmlTree(document);
+  const body = root.name === 'w:document' ? childOf(root, 'w:body') : undefined;
+  if (!body) throw new Error('The Word document has no body.');
+
+  const reader = new BodyReader(styleTable(styles ? xmlTree(styles) : undefined), targets);
+  reader.readBlocks(body);
+  const core = await archive.read('docProps/core.xml');
+  const properties = core ? xmlText(core) : '';
+  return {
+    paras: withCaptions(reader.paras),
+    coreTitle: propertyOf(properties, 'dc:title'),
+    coreAuthor: propertyOf(properties, 'dc:creator'),
+    images: await reader.pictures.load(archive, reader.paras),
+  };
+}
+
+const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex');
+
+/** A document with a password, and one of an older Word that was only given a new name, are no packages. */
+function refuseCompoundFile(bytes: Buffer): void {
+  if (!bytes.subarray(0, COMPOUND_FILE.length).equals(COMPOUND_FILE)) return;
+  const isEncrypted = bytes.includes('EncryptedPackage', 0, 'utf16le');
+  throw new Error(
+    isEncrypted
+      ? 'This Word document is protected with a password. Open it in Word, save it without the password, and import it again.'
+      : 'This is a document of an older Word whose name ends in ".docx". Give it the ending ".doc" and import it again.',
+  );
+}
+
+/** What is read as if its content stood in its place: tables are read cell by cell. */
+const CONTAINERS = new Set('w:tbl w:tr w:tc w:sdt w:sdtContent w:customXml w:ins w:smartTag'.split(' '));
+
+class BodyReader {
+  readonly paras: ImportParagraph[] = [];
+  readonly pictures = new PackagePictures();
+  readonly #styleOf: (id: string | undefined) => ResolvedStyle;
+  readonly #targets: ReadonlyMap<string, string>;
+  /** A page has ended, and the next text begins a new one. */
+  #isBreakWaiting = false;
+
+  constructor(styleOf: (id: string | undefined) => ResolvedStyle, targets: ReadonlyMap<string, string>) {
+    this.#styleOf = styleOf;
+    this.#targets = targets;
+  }
+
+  readBlocks(parent: XmlNode): void {
+    for (const node of elementsOf(parent)) {
+      if (node.name === 'w:p') this.#readParagraph(node);
+      else if (CONTAINERS.has(node.name)) this.readBlocks(node);
+    }
+  }
+
+  #readParagraph(node: XmlNode): void {
+    const properties = childOf(node, 'w:pPr');
+    const style = this.#styleOf(valOf(properties, 'w:pStyle') ?? 'Normal');
+    const content = readInline(node, style.italic && style.level === null, this.#styleOf);
+    for (const picture of content.pictures) this.#addPicture(picture);
+
+    const opensPage = isOn(properties, 'w:pageBreakBefore') || style.pageBreakBefore || content.breakBefore;
+    const endsPage = content.breakAfter || childOf(properties, 'w:sectPr') !== undefined;
+    const para = paragraphOf(content.runs, {
+      level: style.level,
+      styleName: style.name,
+      center: isCentered(properties) ?? style.center,
+      pageBreakBefore: opensPage || this.#isBreakWaiting,
+      ...(style.name.toLowerCase() === 'caption' && { isCaption: true }),
+      ...(/^toc\s*\d$/i.test(style.name) && { tocEntry: true }),
+      ...((style.italic || isAll(content.runs, 'i')) && { italic: true }),
+    });
+    if (para.text.trim()) {
+      this.paras.push(para);
+      this.#isBreakWaiting = endsPage;
+    } else this.#isBreakWaiting ||= opensPage || endsPage;
+    for (const box of content.boxes) this.readBlocks(box);
+  }
+
+  #addPicture(node: XmlNode): void {
+    const placed = node.name === 'w:pict' ? readPict(node) : readDrawing(node);
+    const path = this.#targets.get(placed?.relationship ?? '');
+    if (!placed || path === undefined) return;
+    const { name, alt, wrap, width } = placed;
+    const imageId = this.pictures.take(path, name);
+    this.paras.push(pictureParagraph({ imageId, caption: '', wrap, width, ...(alt && { alt }) }, { styleName: '' }));
+  }
+}

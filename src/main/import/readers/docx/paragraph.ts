@@ -1,0 +1,102 @@
+import { addText, type ImportRun, type RunMarks } from '../../../../shared/import/paragraphs.ts';
+import { childOf, descendantsOf, elementsOf, type XmlNode } from '../xmlTree.ts';
+import { isOn, type ResolvedStyle, valOf } from './styles.ts';
+
+/** What stands in one paragraph of a Word document. */
+export interface InlineContent {
+  runs: ImportRun[];
+  /** Drawings and older pictures, in their order. */
+  pictures: XmlNode[];
+  /** The contents of text boxes that hang on the paragraph. */
+  boxes: XmlNode[];
+  /** A page or column ends before the paragraph's text. */
+  breakBefore: boolean;
+  breakAfter: boolean;
+}
+
+/** What is read as if its content stood in its place. Deleted text and text that was moved away are not among them. */
+const CONTAINERS = new Set(
+  'w:hyperlink w:ins w:smartTag w:fldSimple w:customXml w:bdo w:dir w:moveTo w:sdt w:sdtContent'.split(' '),
+);
+
+export function readInline(
+  paragraph: XmlNode,
+  isItalic: boolean,
+  styleOf: (id: string | undefined) => ResolvedStyle,
+): InlineContent {
+  const content: InlineContent = { runs: [], pictures: [], boxes: [], breakBefore: false, breakAfter: false };
+  const readAll = (parent: XmlNode) => {
+    for (const node of elementsOf(parent)) {
+      if (node.name === 'w:r') readRun(node);
+      else if (CONTAINERS.has(node.name)) readAll(node);
+    }
+  };
+  const readRun = (run: XmlNode) => {
+    const properties = childOf(run, 'w:rPr');
+    if (isOn(properties, 'w:vanish')) return;
+    const marks = marksOf(properties, isItalic, styleOf);
+    for (const node of elementsOf(run)) readPiece(node, marks);
+  };
+  const readPiece = (node: XmlNode, marks: RunMarks) => {
+    switch (node.name) {
+      case 'w:t':
+        addText(content.runs, node.children.join(''), marks);
+        break;
+      case 'w:tab':
+      case 'w:ptab':
+        addText(content.runs, ' ', marks);
+        break;
+      case 'w:noBreakHyphen':
+        addText(content.runs, '-', marks);
+        break;
+      case 'w:sym':
+        addText(content.runs, symbolOf(node), marks);
+        break;
+      case 'w:br':
+      case 'w:cr':
+        if (!/^(?:page|column)$/.test(node.attributes['w:type'] ?? '')) content.runs.push({ br: true });
+        else if (content.runs.some(({ text }) => text?.trim())) content.breakAfter = true;
+        else content.breakBefore = true;
+        break;
+      case 'w:ruby':
+        for (const base of elementsOf(childOf(node, 'w:rubyBase'))) readRun(base);
+        break;
+      case 'w:drawing':
+      case 'w:pict':
+        readGraphic(node);
+        break;
+      case 'mc:AlternateContent':
+        for (const graphic of elementsOf(childOf(node, 'mc:Choice') ?? childOf(node, 'mc:Fallback')))
+          if (graphic.name === 'w:drawing' || graphic.name === 'w:pict') readGraphic(graphic);
+    }
+  };
+  const readGraphic = (node: XmlNode) => {
+    const boxes = [...descendantsOf(node, 'w:txbxContent')];
+    if (boxes.length) content.boxes.push(...boxes);
+    else content.pictures.push(node);
+  };
+  readAll(paragraph);
+  return content;
+}
+
+/** A character style only turns bold and italic on; what the run says itself holds over it. */
+function marksOf(
+  properties: XmlNode | undefined,
+  isItalic: boolean,
+  styleOf: (id: string | undefined) => ResolvedStyle,
+): RunMarks {
+  const id = valOf(properties, 'w:rStyle');
+  const style = id === undefined ? undefined : styleOf(id);
+  const name = style?.name.toLowerCase();
+  return {
+    b: isOn(properties, 'w:b') ?? Boolean(style?.bold || name === 'strong'),
+    i: isOn(properties, 'w:i') ?? Boolean(isItalic || style?.italic || name === 'emphasis'),
+    s: isOn(properties, 'w:strike') ?? isOn(properties, 'w:dstrike') ?? false,
+  };
+}
+
+/** Signs from 0xF000 on are places in a symbol font, not characters. */
+function symbolOf(node: XmlNode): string {
+  const code = Number.parseInt(node.attributes['w:char'] ?? '', 16);
+  return code >= 0x20 && code < 0xf000 ? String.fromCharCode(code) : '';
+}

@@ -1,0 +1,205 @@
+import { countWords } from '../../../../shared/book/markdown/index.ts';
+import { oneLine } from '../../../../shared/book/values.ts';
+import {
+  addText,
+  type ImportParagraph,
+  type ImportRun,
+  paragraphOf,
+  pictureParagraph,
+  sceneParagraph,
+} from '../../../../shared/import/paragraphs.ts';
+import { childOf, elementsOf, type XmlNode } from '../xmlTree.ts';
+import type { StyleSheet } from './looks.ts';
+import { textIn } from './markup.ts';
+import { isInBook, lookAt, OUTERMOST, type Place, placeIn, prefixOf } from './place.ts';
+
+/** What one file of an e-book holds. */
+export interface PageContent {
+  paras: ImportParagraph[];
+  words: number;
+  /** How many links lead to other places of the e-book, and which share of the text they are. */
+  links: number;
+  linked: number;
+}
+
+export interface PageContext {
+  styles: StyleSheet;
+  /** Takes a picture by its address; nothing when the e-book does not have it. */
+  pictureOf(address: string): string | undefined;
+}
+
+const BLOCKS = new Set(
+  'address article aside blockquote body center dd details div dl dt fieldset figcaption figure footer form h1 h2 h3 h4 h5 h6 header hgroup li main ol p pre section summary table tbody td tfoot th thead tr ul'.split(
+    ' ',
+  ),
+);
+/** What is no text of the book. Labels are numbers in the margin, ruby text says how a sign is read. */
+const SILENT = new Set(
+  'head script style template audio video iframe object annotation label nav rt rp title'.split(' '),
+);
+
+export function readContent(root: XmlNode, context: PageContext): PageContent {
+  const reader = new ContentReader(context);
+  reader.read(root, OUTERMOST);
+  return reader.finish();
+}
+
+class ContentReader {
+  readonly #context: PageContext;
+  readonly #paras: ImportParagraph[] = [];
+  /** The paragraph under way, and what holds for it. */
+  #runs: ImportRun[] = [];
+  #place: Place | undefined;
+  #opensPage = true;
+  #letters = 0;
+  #linkedLetters = 0;
+  #links = 0;
+
+  constructor(context: PageContext) {
+    this.#context = context;
+  }
+
+  finish(): PageContent {
+    this.#endParagraph();
+    const paras = this.#paras.slice(0, this.#paras.findLastIndex(({ scene }) => !scene) + 1);
+    return {
+      paras,
+      words: countWords(paras.map(({ text }) => text).join(' ')),
+      links: this.#links,
+      linked: this.#linkedLetters / (this.#letters || 1),
+    };
+  }
+
+  read(parent: XmlNode, place: Place): void {
+    for (const child of parent.children)
+      if (typeof child === 'string') this.#addText(child, place);
+      else this.#readElement(child, place);
+  }
+
+  #readElement(node: XmlNode, around: Place): void {
+    const { name, attributes } = node;
+    const look = lookAt(node, this.#context.styles);
+    const purpose = `${attributes.type ?? ''} ${attributes.role ?? ''}`;
+    const isSilent = SILENT.has(name) || /\b(?:doc-)?pagebreak\b/.test(purpose);
+    if (isSilent || look.hidden || attributes.hidden !== undefined) return;
+
+    const place = placeIn(node, around, look);
+    if (name === 'br') this.#breakLine();
+    else if (name === 'hr') this.#addScene();
+    else if (name === 'img' || name === 'image') this.#addPicture(node, place);
+    else if (name === 'a' && isInBook(attributes.href)) this.#readLink(node, place, /\bnoteref\b/.test(purpose));
+    else if (!BLOCKS.has(name)) this.read(node, place);
+    else {
+      this.#endParagraph();
+      this.#opensPage ||= look.breakBefore ?? false;
+      if (name === 'figure') this.#readFigure(node, place);
+      else if (name === 'ol' || name === 'ul') this.#readList(node, place);
+      else this.read(node, place);
+      this.#endParagraph();
+    }
+  }
+
+  #addText(text: string, place: Place): void {
+    if (!place.isVerbatim) this.#write(text, place);
+    else
+      for (const [at, line] of text.split(/\r\n?|\n/).entries()) {
+        if (at > 0) this.#breakLine();
+        this.#write(line, place);
+      }
+  }
+
+  #write(text: string, place: Place): void {
+    const last = this.#runs.at(-1);
+    const isAfterBlank = !last || last.br || last.text.endsWith(' ');
+    const flat = text.replace(/[ \t\r\n\f]+/g, ' ');
+    const added = isAfterBlank ? flat.replace(/^ /, '') : flat;
+    if (!added) return;
+    this.#place ??= place;
+    addText(this.#runs, added, place.marks);
+    this.#letters += added.length;
+    if (place.isLink) this.#linkedLetters += added.length;
+  }
+
+  #breakLine(): void {
+    if (this.#runs.length) this.#runs.push({ br: true });
+  }
+
+  #endParagraph(): void {
+    const end = this.#runs.findLastIndex(({ text }) => text?.trim());
+    const [place, last] = [this.#place, this.#runs[end]];
+    if (place && last?.text) {
+      const runs = [...this.#runs.slice(0, end), { ...last, text: last.text.trimEnd() }];
+      const prefix = prefixOf(place);
+      const { center, level, item } = place;
+      this.#paras.push(
+        paragraphOf(runs, { center, level, pageBreakBefore: this.#opensPage, ...(prefix && { prefix }) }),
+      );
+      this.#opensPage = false;
+      if (item) item.hasBegun = true;
+    }
+    this.#runs = [];
+    this.#place = undefined;
+  }
+
+  /** A line right below a heading, or before all text, is an ornament. */
+  #addScene(): void {
+    this.#endParagraph();
+    const above = this.#paras.at(-1);
+    if (above && above.level === null && !above.scene) this.#paras.push(sceneParagraph());
+  }
+
+  /** A picture inside a paragraph goes before it. That of a single letter is the first one of a chapter. */
+  #addPicture({ attributes }: XmlNode, place: Place, caption = ''): void {
+    const alt = attributes.alt?.trim() ?? '';
+    if (/^\p{Lu}$/u.test(alt)) {
+      this.#write(alt, place);
+      return;
+    }
+    const imageId = this.#context.pictureOf(attributes.src ?? attributes.href ?? '');
+    if (imageId !== undefined) this.#paras.push(pictureParagraph({ imageId, caption, ...(alt && { alt }) }));
+  }
+
+  #readFigure(figure: XmlNode, place: Place): void {
+    const caption = childOf(figure, 'figcaption');
+    const [picture, ...more] = picturesIn(figure);
+    const isCaptioned = picture && !more.length && caption && !picturesIn(caption).length;
+    if (!isCaptioned) {
+      this.read(figure, place);
+      return;
+    }
+    this.#addPicture(picture, place, oneLine(textIn(caption)));
+    this.read(withoutPictures({ ...figure, children: figure.children.filter((child) => child !== caption) }), place);
+  }
+
+  #readList(list: XmlNode, place: Place): void {
+    let number = Number.parseInt(list.attributes.start ?? '', 10) || 1;
+    for (const child of elementsOf(list)) {
+      const mark = list.name === 'ol' ? `${number}. ` : '- ';
+      if (child.name === 'li') number++;
+      this.#readElement(child, child.name === 'li' ? { ...place, item: { mark, hasBegun: false } } : place);
+    }
+  }
+
+  #readLink(link: XmlNode, place: Place, isNote: boolean): void {
+    this.#links++;
+    const text = textIn(link).trim();
+    const isRaised = place.isRaised || childOf(link, 'sup') !== undefined;
+    // A note's text stands elsewhere in the e-book: its number, in brackets, leads there.
+    if (text && (isNote || (isRaised && /^\W*\w{0,3}\W*$/.test(text))))
+      this.#write(`[${text.replace(/^[[(]|[\])]$/g, '')}]`, place);
+    else this.read(link, place);
+  }
+}
+
+const isPicture = ({ name }: XmlNode): boolean => name === 'img' || name === 'image';
+
+const picturesIn = (node: XmlNode): XmlNode[] =>
+  elementsOf(node).flatMap((child) => (isPicture(child) ? child : picturesIn(child)));
+
+const withoutPictures = (node: XmlNode): XmlNode => ({
+  ...node,
+  children: node.children.flatMap((child) => {
+    if (typeof child === 'string') return child;
+    return isPicture(child) ? [] : withoutPictures(child);
+  }),
+});

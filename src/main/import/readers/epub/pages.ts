@@ -1,0 +1,47 @@
+import { oneLine } from '../../../../shared/book/values.ts';
+import type { PageContent } from './content.ts';
+
+export interface EpubPage {
+  /** What the e-book says that it is. */
+  types: string;
+  content: PageContent;
+}
+
+/** From so many words on, a page is text of the book. */
+const MUCH_TEXT = 400;
+const COPYRIGHT = /all rights reserved|©|copyright (?:©|\(c\)|\d)|\bisbn\b/i;
+
+/**
+ * The name of each page that is left out, since this program makes its own: "cover", "title page" and the like. Many
+ * e-books don't say what their pages are.
+ */
+export function leftOutPages(
+  pages: readonly EpubPage[],
+  title: string,
+  coverId: string | undefined,
+): (string | undefined)[] {
+  const long = Math.min(MUCH_TEXT, Math.max(...pages.map(({ content }) => content.words)));
+  const isLong = ({ content }: EpubPage) => content.words >= long;
+  const [first, last] = [pages.findIndex(isLong), pages.findLastIndex(isLong)];
+
+  return pages.map(({ types, content }, at) => {
+    const { paras, words, links, linked } = content;
+    const is = (type: string) => new RegExp(`\\b${type}\\b`, 'i').test(types);
+    const isAround = at < first || at > last;
+    const showsCover = paras.length > 0 && paras.every(({ figure }) => figure && figure.imageId === coverId);
+    if ((is('cover') && words < 20) || showsCover) return 'cover';
+
+    const opensWithTitle = at < first && words <= 60 && isSame(paras.find(({ text }) => text)?.text, title);
+    if ((is('(?:half)?-?title-?page') && words < 250) || opensWithTitle) return 'title page';
+
+    const isTyped = is('copyright-page') && words < 1000;
+    if (isTyped || (isAround && words < MUCH_TEXT && paras.some(({ text }) => COPYRIGHT.test(text))))
+      return 'copyright page';
+
+    const isContents = links >= 3 && linked >= 0.6;
+    return isContents || (is('toc') && (words < 1000 || linked >= 0.3)) ? 'contents' : undefined;
+  });
+}
+
+const isSame = (text: string | undefined, title: string): boolean =>
+  text !== undefined && title !== '' && oneLine(text).toLowerCase() === title.toLowerCase();

@@ -1,0 +1,58 @@
+import type { importRequests } from '../../shared/channels/import.ts';
+import type { Program } from '../app/program.ts';
+import type { Handlers } from '../app/requests.ts';
+import { ImportReview } from '../import/analysis/index.ts';
+import { addImportedPictures } from '../import/commit/addPictures.ts';
+import { importedSections } from '../import/commit/importedSections.ts';
+import { makeRoom } from '../import/commit/makeRoom.ts';
+import { newBookDetails } from '../import/commit/newBookDetails.ts';
+
+const TYPES = [
+  {
+    name: 'Manuscripts, e-books and PDFs',
+    extensions: ['docx', 'doc', 'odt', 'epub', 'pdf', 'md', 'markdown', 'txt'],
+  },
+  { name: 'All files', extensions: ['*'] },
+];
+
+type ManuscriptChannel = Exclude<keyof typeof importRequests, `pdfconvert:${string}` | 'import:readPdf'>;
+
+/** Manuscripts in: read, reviewed in the window, and made into a book. */
+export function importHandlers(program: Program): Handlers<ManuscriptChannel> {
+  const { library, desktop } = program;
+  const review = new ImportReview();
+  return {
+    async 'import:pick'() {
+      return (await desktop.showDialog({ kind: 'open', title: 'Import a manuscript', types: TYPES }))[0] ?? null;
+    },
+    'import:analyze': (file, { pdf } = {}) => review.analyze(file, { ...(pdf && { pdf }) }),
+
+    async 'import:commit'(request) {
+      const { author, subtitle, meta, images, useCover, conflict } = request;
+      const { structure, ...pictures } = importedSections(review, request);
+      const cover = useCover ? pictures.pictures.cover : null;
+      const title = await makeRoom(program, request.title.trim(), conflict);
+      const created = await library.createBook({ title, author, subtitle, meta: newBookDetails(meta), structure });
+      // The writer can give the book a cover at any time.
+      const manifest = cover ? await library.setCover(created.id, cover).catch(() => created) : created;
+      const importedPictures = await addImportedPictures(library, created.id, pictures);
+      review.end(images.token);
+      return { ...manifest, importedPictures, coverSet: manifest !== created };
+    },
+
+    async 'book:replaceManuscript'(id, request) {
+      const { archiveTitle, patch, base, images } = request;
+      const { structure, ...pictures } = importedSections(review, request);
+      const { manifest, archived } = await library.replaceManuscript(id, {
+        structure,
+        archiveTitle: archiveTitle.trim(),
+        ...(patch && { patch }),
+        ...(base && { base }),
+      });
+      if (archived) program.cloud?.markDirty(archived);
+      const importedPictures = await addImportedPictures(library, id, pictures);
+      review.end(images.token);
+      return { ...manifest, importedPictures, archived };
+    },
+  };
+}

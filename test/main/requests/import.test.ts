@@ -1,0 +1,187 @@
+import assert from 'node:assert/strict';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { type TestContext, test } from 'node:test';
+import sharp from 'sharp';
+import type { ImportAnalysis, ImportRequest } from '../../../src/shared/import/types.ts';
+import { putFiles, snapshot } from '../library/shelf.ts';
+import { newProgram, type TestProgram } from '../program.ts';
+
+const picture = (format: 'png' | 'gif') =>
+  sharp({ create: { width: 400, height: 300, channels: 3, background: format === 'png' ? 'red' : 'blue' } })
+    [format]()
+    .toBuffer();
+
+const MANUSCRIPT = `# The Sea
+
+It was late.
+
+![](map.png)
+
+*The harbour*
+
+![](ship.gif)
+
+*The ship*
+
+# The Shore
+
+It was early.`;
+
+/** A program, and a manuscript with pictures beside its bookshelf. */
+async function withManuscript(t: TestContext) {
+  t.mock.method(console, 'error', () => {});
+  const program = await newProgram(t);
+  const folder = join(program.settings.libraryPath, '..', 'Desk');
+  await putFiles(folder, {
+    "the king's_road.md": MANUSCRIPT,
+    'map.png': await picture('png'),
+    'ship.gif': await picture('gif'),
+    'notes.rtf': 'x',
+    'empty.txt': ' \n',
+    'large.docx': Buffer.from('d0cf11e0a1b11ae1', 'hex'),
+  });
+  const analyze = async (name: string): Promise<ImportAnalysis> => {
+    const reply = await program.ask('import:analyze', join(folder, name));
+    assert.ok(reply.ok && reply.data, JSON.stringify(reply));
+    return reply.data;
+  };
+  return { program, analyze, folder };
+}
+
+const requestOf = (analysis: ImportAnalysis, more: Partial<ImportRequest> = {}): ImportRequest => ({
+  title: analysis.title,
+  author: analysis.author,
+  subtitle: analysis.subtitle,
+  meta: analysis.meta,
+  sections: analysis.sections,
+  images: { token: analysis.imageToken, keep: analysis.images.map(({ id }) => id) },
+  useCover: true,
+  ...more,
+});
+
+async function textsOf(program: TestProgram, id: string): Promise<string[]> {
+  return Object.values((await program.library.loadAllChapters(id)).texts);
+}
+
+test('a manuscript becomes a book with the chosen pictures, and without the others no word is missing', async (t) => {
+  const { program, analyze } = await withManuscript(t);
+  const analysis = await analyze("the king's_road.md");
+  assert.deepEqual(
+    [analysis.title, analysis.format, analysis.totalWords, analysis.confidence],
+    ["The King's Road", 'md', 10, 'medium'],
+  );
+  const [map, ship] = analysis.images;
+  assert.deepEqual([map?.format, map?.width, map?.caption, map?.italicCaption], ['PNG', 400, 'The harbour', true]);
+  assert.deepEqual([ship?.format, ship?.supported, ship?.sectionId], ['GIF', true, analysis.sections[0]?.id]);
+  assert.match(map?.thumb ?? '', /^data:image\/jpeg;base64,/);
+
+  const reply = await program.ask(
+    'import:commit',
+    requestOf(analysis, { images: { token: analysis.imageToken, keep: ['md1'] } }),
+  );
+  assert.ok(reply.ok && reply.data);
+  const { id, title, importedPictures, coverSet } = reply.data;
+  assert.deepEqual([title, importedPictures, coverSet], ["The King's Road", 1, false]);
+  const [sea = '', shore] = await textsOf(program, id);
+  assert.match(sea, /^It was late\.\n\n!\[The harbour\]\(images\/map-[\da-f]{12}\.png ".*"\)\n\n\*The ship\*\n$/);
+  assert.equal(shore, 'It was early.\n');
+  assert.equal((await program.library.bookPictures(id)).pictures.length, 1);
+
+  // The pictures are gone with the first book: the second has their captions as text.
+  const again = await program.ask('import:commit', requestOf(analysis, { title: 'Again' }));
+  assert.equal(again.ok && again.data?.importedPictures, 0);
+});
+
+test('of several analyses, the last one asked for counts', async (t) => {
+  const { program, analyze, folder } = await withManuscript(t);
+  const older = program.ask('import:analyze', join(folder, "the king's_road.md"));
+  const analysis = await analyze("the king's_road.md");
+  const reply = await older;
+  assert.equal(!reply.ok && reply.error.code, 'CANCELLED');
+  const made = await program.ask('import:commit', requestOf(analysis));
+  assert.equal(made.ok && made.data?.importedPictures, 2);
+});
+
+test('what cannot be imported is refused in words', async (t) => {
+  const { program, folder } = await withManuscript(t);
+  const cases: [file: string, message: RegExp][] = [
+    ['notes.rtf', /^Unsupported file type "\.rtf"\. Choose a \.docx/],
+    ['empty.txt', /^The file appears to be empty\.$/],
+    ['large.docx', /^This is a document of an older Word/],
+    ['gone.docx', /^"gone\.docx" could not be found\.$/],
+  ];
+  for (const [file, message] of cases) {
+    const reply = await program.ask('import:analyze', join(folder, file));
+    assert.match(!reply.ok ? reply.error.message : '', message, file);
+  }
+});
+
+test('each answer to a taken title leaves the old book where the writer wants it', async (t) => {
+  const { program, analyze } = await withManuscript(t);
+  const { library } = program;
+  t.mock.method(library.host, 'moveToTrash', (path: string) => rm(path, { recursive: true }));
+  const analysis = await analyze("the king's_road.md");
+  const sections: ImportRequest['sections'] = [{ kind: 'chapter', title: 'New', md: 'New.', headingMd: '' }];
+  const commit = (conflict?: ImportRequest['conflict']) =>
+    program.ask('import:commit', requestOf(analysis, { title: ' Tide ', sections, ...(conflict && { conflict }) }));
+  const shelf = async () => {
+    const { active, archived } = await library.listBooks();
+    return [active, archived].map((books) =>
+      books
+        .map(({ title, folder }) => `${title}|${folder}`)
+        .sort()
+        .join(),
+    );
+  };
+  const { id } = await library.createBook({ title: 'Tide' });
+  const before = await snapshot(join(library.root(), 'Tide'));
+
+  const refused = await commit();
+  assert.ok(!refused.ok && refused.error.code === 'EXISTS');
+  assert.equal(Object(refused.error.status).activeId, id);
+
+  assert.ok((await commit({ mode: 'renameNew', newName: 'Ebb' })).ok);
+  assert.deepEqual(await shelf(), ['Ebb|Ebb,Tide|Tide', '']);
+  assert.deepEqual(await snapshot(join(library.root(), 'Tide')), before);
+
+  assert.ok((await commit({ mode: 'renameExisting', existingNewName: 'Old Tide' })).ok);
+  assert.deepEqual(await shelf(), ['Ebb|Ebb,Old Tide|Old Tide,Tide|Tide', '']);
+  assert.equal((await library.getBook(id)).manifest.title, 'Old Tide');
+
+  assert.ok((await commit({ mode: 'archive' })).ok);
+  assert.deepEqual(await shelf(), ['Ebb|Ebb,Old Tide|Old Tide,Tide|Tide', 'Tide|Tide']);
+
+  const replaced = (await library.nameStatus('Tide')).activeId;
+  assert.ok((await commit({ mode: 'overwrite' })).ok);
+  assert.ok(program.log.includes(`cloud noteDeleted ${replaced}`));
+  assert.notEqual((await library.nameStatus('Tide')).activeId, replaced);
+});
+
+test('a new manuscript replaces that of a book, whose copy in the Archive equals the old book', async (t) => {
+  const { program, analyze } = await withManuscript(t);
+  const { library } = program;
+  const analysis = await analyze("the king's_road.md");
+  const { id } = await library.createBook({ title: 'Tide', structure: { body: [{ title: 'Old', md: 'Old words.' }] } });
+  const chapters = join(library.root(), 'Tide', 'chapters');
+  const before = await snapshot(chapters);
+  const { sections, images } = requestOf(analysis);
+
+  const skipped = sections.map((section) => ({ ...section, kind: 'skip' as const }));
+  const refused = await program.ask('book:replaceManuscript', id, {
+    sections: skipped,
+    images,
+    archiveTitle: 'Tide 1',
+  });
+  assert.ok(!refused.ok && refused.error.code === 'EMPTY');
+  assert.deepEqual(await snapshot(chapters), before);
+
+  const reply = await program.ask('book:replaceManuscript', id, { sections, images, archiveTitle: ' Tide 1 ' });
+  assert.ok(reply.ok && reply.data?.archived);
+  assert.equal(reply.data.id, id);
+  assert.equal(reply.data.importedPictures, 2);
+  assert.ok(program.log.includes(`cloud markDirty ${reply.data.archived}`));
+  assert.deepEqual(await snapshot(join((await library.locate(reply.data.archived)).dir, 'chapters')), before);
+  assert.equal((await textsOf(program, id)).length, 2);
+  assert.match(await readFile(join(chapters, '..', '_contents.md'), 'utf8'), /The Shore/);
+});
