@@ -1,21 +1,6 @@
 import type { ReactNode } from 'react';
-import type { CloudSecrets } from '../../shared/cloud/types.ts';
 import { TextField } from '../kit/Field.tsx';
-
-/** What opens the cloud library: its password, or the recovery key in its place. Both stay as they were typed. */
-export interface LibrarySecret {
-  usesKey: boolean;
-  password: string;
-  recoveryKey: string;
-}
-
-export const NO_SECRET: LibrarySecret = { usesKey: false, password: '', recoveryKey: '' };
-
-export const isGiven = ({ usesKey, password, recoveryKey }: LibrarySecret): boolean =>
-  usesKey ? recoveryKey.trim() !== '' : password !== '';
-
-export const secretsOf = ({ usesKey, password, recoveryKey }: LibrarySecret): CloudSecrets =>
-  usesKey ? { recoveryKey } : { password };
+import type { LibrarySecret } from './librarySecret.ts';
 
 interface LibrarySecretFieldProps {
   secret: LibrarySecret;

@@ -4,7 +4,7 @@ import { type ipcInvoke, messageOf } from '../../app/request.ts';
 import type { Toast } from '../../kit/toast.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import type { CloudStatusStore, CloudView } from '../cloudStatus.ts';
-import { isGiven, type LibrarySecret, NO_SECRET, secretsOf } from '../LibrarySecretField.tsx';
+import { isGiven, type LibrarySecret, NO_SECRET, secretsOf } from '../librarySecret.ts';
 
 export type SetupStep = 'intro' | 'create' | 'recovery' | 'join' | 'syncing' | 'joining' | 'failed';
 
@@ -175,22 +175,21 @@ export class CloudSetup extends Viewed<SetupView> {
 
   /** Notices when a sync stands still. */
   #watchMovement(): () => void {
-    let moved = '';
-    let movedAt = performance.now();
+    let last = '';
+    let quiet = 0;
     const look = () => {
       const { step, isStalled } = this.getView();
       const { filesDone, bytesDone } = this.#tools.status.getView().progress ?? {};
       const now = `${step} ${filesDone} ${bytesDone}`;
-      if (now !== moved) {
-        moved = now;
-        movedAt = performance.now();
-        if (isStalled) this.show({ isStalled: false });
-      }
+      if (now === last) return;
+      last = now;
+      quiet = 0;
+      if (isStalled) this.show({ isStalled: false });
     };
     const stopListening = [this.subscribe(look), this.#tools.status.subscribe(look)];
     const timer = setInterval(() => {
-      const isSyncing = ['syncing', 'joining'].includes(this.getView().step);
-      if (isSyncing && performance.now() - movedAt > STALL_MS) this.show({ isStalled: true });
+      quiet += LOOK_MS;
+      if (quiet > STALL_MS && ['syncing', 'joining'].includes(this.getView().step)) this.show({ isStalled: true });
     }, LOOK_MS);
     return () => {
       clearInterval(timer);

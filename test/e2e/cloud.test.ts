@@ -1,0 +1,131 @@
+import assert from 'node:assert/strict';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { startGoogle } from '../cloud/google.ts';
+import { computer, settle } from '../main/cloud/computers.ts';
+import { checkAccess } from './axe.ts';
+import { startProgram } from './program.ts';
+
+const PASSWORD = 'the heron stands';
+const ONE = 'Tide/chapters/one.md';
+const chapter = (id: string) => ({ type: 'chapter', id, title: `Chapter ${id}`, file: `chapters/${id}.md` });
+
+test('two computers, one bookshelf', async (t) => {
+  await using google = await startGoogle();
+  await using program = await startProgram({
+    books: {
+      'Tide/book.json': { id: 'b000000001', title: 'Tide', body: [chapter('one'), chapter('two')] },
+      [ONE]: 'The sea was loud.\n',
+      'Tide/chapters/two.md': 'The shore was not.\n',
+    },
+    files: {
+      'Tallowmark.config/settings.xml':
+        '<TallowmarkSettings><General><AutosaveSeconds>1</AutosaveSeconds></General></TallowmarkSettings>',
+    },
+    env: { MARROWLEAF_GOOGLE_URL: google.url, MARROWLEAF_GOOGLE_CLIENT_ID: 'app', MARROWLEAF_CLOUD_IDLE_MS: '500' },
+  });
+  const { page } = program;
+  const here = () => readFile(join(program.bookshelf, ONE), 'utf8');
+  const laptop = await computer(t, 'Ada’s laptop', google.services);
+
+  await t.test('cloud sync is set up by keyboard alone, and the saved recovery key opens it elsewhere', async () => {
+    await press(page, 'Settings');
+    await tabTo(page, 'General');
+    while ((await focused(page)) !== 'Cloud sync') await page.keyboard.press('ArrowDown');
+    await press(page, 'Set up cloud sync…');
+    const wizard = page.getByRole('dialog', { name: 'Set up cloud sync' });
+    await wizard.waitFor();
+    await checkAccess(page, '.modal');
+    await press(page, 'Connect Google Drive');
+
+    await wizard.getByText('Now choose a sync password.').waitFor();
+    await page.keyboard.type(PASSWORD);
+    await page.keyboard.press('Tab');
+    await page.keyboard.type(PASSWORD);
+    await checkAccess(page, '.modal');
+    await page.keyboard.press('Enter');
+
+    await wizard.getByText('Your recovery key.').waitFor();
+    await checkAccess(page, '.modal');
+    const download = page.waitForEvent('download');
+    await press(page, 'Save as a file…');
+    const saved = await readFile(await (await download).path(), 'utf8');
+    await tabTo(page, 'I have saved my recovery key');
+    await page.keyboard.press('Space');
+    await press(page, 'Start syncing');
+    await page.getByText('Cloud sync is on.').waitFor();
+    await checkAccess(page, '.settings-dialog');
+
+    await laptop.cloud.signIn();
+    await laptop.cloud.join({ recoveryKey: /^(?:\w{4}-){7}\w{4}$/m.exec(saved)![0], remember: true });
+    assert.equal((await laptop.shelf())[ONE], 'The sea was loud.\n');
+    await page.keyboard.press('Escape');
+  });
+
+  await t.test('of a chapter that both wrote, the writer is asked once they rest, and keeps both', async () => {
+    await page.getByRole('button', { name: 'Continue writing' }).last().click();
+    await page.getByRole('textbox', { name: 'Chapter text' }).getByText('loud').click();
+    await laptop.put({ [ONE]: 'The sea was loud, and grey.\n' });
+    await page.keyboard.press('Control+End');
+    await page.keyboard.type(' It is.');
+    await laptop.cloud.sync();
+
+    // What is typed while the other version arrives goes into the text, Enter and blanks included.
+    const conflict = page.getByRole('dialog', { name: 'Sync conflict' });
+    for (const word of 'So they said, all of them, until the evening came'.split(' ')) {
+      await page.keyboard.type(`${word} `, { delay: 60 });
+      assert.equal(await conflict.count(), 0);
+    }
+    await page.keyboard.press('Enter');
+    await page.keyboard.type('It came.');
+    await conflict.getByText('The sea was loud, and grey.').waitFor();
+    await conflict.getByText('It came.').waitFor();
+    await checkAccess(page, '.modal');
+    await press(page, 'Keep both');
+    await conflict.waitFor({ state: 'detached' });
+    assert.match(await here(), /until the evening came\n\nIt came\.\n$/);
+
+    await settle(laptop);
+    const texts = Object.values(await laptop.shelf()).join();
+    for (const sentence of ['It came.', 'The sea was loud, and grey.']) assert.ok(texts.includes(sentence));
+  });
+
+  await t.test('Google falls silent: the window closes in time, and the next start sends what waited', async () => {
+    await page.getByRole('textbox', { name: 'Chapter text' }).getByText('It came.').click();
+    await google.fail({ how: 'silent', times: Infinity });
+    await page.keyboard.press('End');
+    await page.keyboard.type(' At last.');
+    const start = performance.now();
+    const closing = program.close();
+    await page.getByText('Saving your books to Google Drive…').waitFor();
+    await closing;
+    assert.ok(performance.now() - start < 33_000);
+    assert.match(await here(), /At last\.\n$/);
+
+    await google.mend();
+    await program.start();
+    while (!(await laptop.shelf())[ONE]!.includes('At last.')) await laptop.cloud.sync();
+  });
+});
+
+/** What the focus is on, by its name. */
+const focused = (page: Page) =>
+  page.evaluate(() => {
+    const element = document.activeElement as HTMLInputElement;
+    return element.ariaLabel || element.labels?.[0]?.textContent?.trim() || element.textContent;
+  });
+
+async function tabTo(page: Page, name: string): Promise<void> {
+  for (let stops = 0; (await focused(page)) !== name; stops++) {
+    assert.ok(stops < 60, `Tab does not lead to “${name}”.`);
+    await page.keyboard.press('Tab');
+  }
+}
+
+async function press(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name, exact: true, disabled: false }).last().waitFor();
+  await tabTo(page, name);
+  await page.keyboard.press('Enter');
+}
