@@ -11,6 +11,7 @@ import { spellDictionary } from '../dictionaries.ts';
 import type { Library } from '../library/index.ts';
 import { LibraryError } from '../libraryError.ts';
 import { cslFor } from '../references/styles.ts';
+import { sha1 } from '../sha1.ts';
 import { bookOpener, updateDetails } from './bookDetails.ts';
 
 /** Only what a save may be told, whatever the window sent. */
@@ -71,7 +72,12 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
     'book:pin': (id, on) => library.setPinned(id, Boolean(on)),
     'book:updateMeta': (id, patch, options) => updateDetails(library, id, patch, options),
     'book:structure': (id, change) => library.structureOp(id, change),
-    'book:allText': (id) => library.loadAllChapters(id),
+    async 'book:allText'(id, known = {}) {
+      const book = await library.loadAllChapters(id);
+      const versions = Object.fromEntries(Object.entries(book.texts).map(([chapter, text]) => [chapter, sha1(text)]));
+      const texts = Object.entries(book.texts).filter(([chapter]) => known?.[chapter] !== versions[chapter]);
+      return { ...book, texts: Object.fromEntries(texts), versions };
+    },
     async 'chapter:read'(id, chapterId) {
       const chapter = await library.readChapter(id, chapterId);
       if (!fitsOnPage(chapter.md)) throw tooLong(chapter);

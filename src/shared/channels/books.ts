@@ -31,6 +31,7 @@ import type {
   StoredPicture,
   StructureOp,
   StructureResult,
+  TextVersions,
 } from '../library/types.ts';
 import type { CslStyle, OtherSources, ReferenceCount } from '../references/types.ts';
 import { request } from './define.ts';
@@ -58,7 +59,8 @@ export const bookRequests = {
     (id: string, patch: Partial<FlatDetails> | DescribedPictures, options?: { base?: Partial<FlatDetails> }) => Manifest
   >({ writes: 'book' }),
   'book:structure': request<(id: string, change: StructureOp) => StructureResult>({ writes: 'book' }),
-  'book:allText': request<(id: string) => BookTexts>(),
+  /** Leaves out the texts whose versions the window names: it has them. */
+  'book:allText': request<(id: string, known?: Record<string, string>) => BookTexts & TextVersions>(),
 
   'chapter:read': request<(id: string, chapterId: string) => ChapterText>(),
   'chapter:write': request<

@@ -152,6 +152,11 @@ export interface BookTexts {
   unread: UnreadChapter[];
 }
 
+/** A fingerprint of each chapter's text. */
+export interface TextVersions {
+  versions: Record<string, string>;
+}
+
 export interface UnreadChapter {
   id: string;
   file: string;

@@ -13,6 +13,8 @@ import { chapterHead } from './chapterHead.ts';
 import { enterBook, leaveBook } from './cloudPresence.ts';
 import { changedPictures } from './pictures/pictureFiles.ts';
 import type { ChapterEditorHandle } from './saving/chapterSaving.ts';
+import { BookFind } from './search/findState.ts';
+import { NovelText } from './search/novelText.ts';
 import type { TypedAhead } from './typedAhead.ts';
 
 interface BookTools extends DiskTools {
@@ -61,8 +63,13 @@ export class BookSession extends BookOnDisk {
   readonly #newTitles = new Map<string, string>();
   readonly #toldOfFormat = new Set<boolean>();
 
+  /** The search, which goes along from chapter to chapter, and the text that it looks through. */
+  readonly find = new BookFind();
+  readonly novel: NovelText;
+
   constructor(tools: BookTools) {
     super(tools);
+    this.novel = new NovelText(tools.bookId, tools.request);
     this.#tools = tools;
   }
 
@@ -108,6 +115,11 @@ export class BookSession extends BookOnDisk {
   readonly holdEditor = (editor: ChapterEditorHandle | null): void => {
     this.#editor = editor;
   };
+
+  /** The editor of a chapter, while that is the open one. */
+  liveEditor(chapterId: string): ChapterEditorHandle | undefined {
+    return (this.getView().chapter?.id === chapterId && this.#editor) || undefined;
+  }
 
   /** Saves the open chapter, or keeps its text elsewhere; answers what is not in its file. */
   readonly flushEditor = async (): Promise<Unsaved[]> => (await this.#editor?.flush()) ?? [];

@@ -2,6 +2,7 @@ import type { AnyExtension, Editor } from '@tiptap/core';
 import type { BookSession } from './bookSession.ts';
 import type { TextLayers } from './saving/savingTypes.ts';
 import type { KeepingTools } from './saving/unsavedText.ts';
+import { searchTool } from './search/searchTool.ts';
 import type { ChapterPanel } from './sidePanel/panelState.ts';
 
 /** What a tool works on: the text of one chapter, as long as that is open. */
@@ -32,7 +33,7 @@ export interface ChapterTool<Working extends WorkingTool = WorkingTool> {
 }
 
 /** The tools that stand, in the order in which their marks lie over the text. */
-export const chapterTools: readonly ChapterTool[] = [];
+export const chapterTools: readonly ChapterTool[] = [searchTool];
 
 /** The tools at work on one open chapter. */
 export class ToolsAtWork {

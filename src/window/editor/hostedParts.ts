@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { FindBar, FindButton } from './search/FindBar.tsx';
 
 type Parts<Props = object> = readonly ComponentType<Props>[];
 
@@ -25,9 +26,9 @@ interface HostedParts {
 
 export const hostedParts: HostedParts = {
   textTools: [],
-  searchTools: [],
+  searchTools: [FindButton],
   barSwitches: [],
-  bars: [],
+  bars: [FindBar],
   textStatus: [],
   textJudgement: [],
   chapterMarks: [],

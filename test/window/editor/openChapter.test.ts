@@ -72,7 +72,7 @@ test('a text from disk comes in around the cursor; only the writer’s own edits
 
 test('a text that is only in the window stays there when its chapter cannot be shown', async () => {
   const text = await page.evaluate(() => {
-    subject.holdLeftChapter('book', 'chapter', { md: 'Typed.\n', base: 'One.\n', unsaved: {} as never });
+    subject.holdLeftChapter('book', 'chapter', { md: 'Typed.\n', base: 'One.\n', unsaved: { goOn() {} } as never });
     const { parseFromString } = DOMParser.prototype;
     DOMParser.prototype.parseFromString = () => {
       throw new Error('a fault made by this test');

@@ -35,6 +35,18 @@ export function textblockMaps(doc: PmNode, { markers = true }: MapOptions = {}):
   return maps;
 }
 
+const plainBlocks = new WeakMap<PmNode, TextblockMap>();
+
+/** The plain text of one text block with its markers, worked out once for as long as the block stays as it is. Its map counts from the block's own position. */
+export function blockTextOf(node: PmNode): TextblockMap {
+  let block = plainBlocks.get(node);
+  if (!block) {
+    block = mapTextblock(node, 0, true);
+    plainBlocks.set(node, block);
+  }
+  return block;
+}
+
 function mapTextblock(node: PmNode, pos: number, markers: boolean): TextblockMap {
   let text = '';
   const map: number[] = [];

@@ -1,0 +1,273 @@
+import './find.css';
+import { type KeyboardEvent, useEffect, useRef, useSyncExternalStore } from 'react';
+import { countOf } from '../../app/format.ts';
+import { useDialogs } from '../../kit/dialogService.ts';
+import { Icon } from '../../kit/Icon.tsx';
+import { Spinner } from '../../kit/Spinner.tsx';
+import { useToast } from '../../kit/toast.ts';
+import { useChapter } from '../chapterContext.ts';
+import { type FindState, isStale, optionsOf, totalOf } from './findState.ts';
+import { searchPattern } from './pattern.ts';
+import { replaceAllInBook } from './replaceInBook.ts';
+import { searchTool } from './searchTool.ts';
+
+function useSearch() {
+  const { session, toolOf } = useChapter();
+  const search = toolOf(searchTool);
+  const find = useSyncExternalStore(session.find.subscribe, session.find.getView);
+  const view = useSyncExternalStore(search.subscribe, search.getView);
+  return { session, search, find, view };
+}
+
+/** The button in the toolbar. */
+export function FindButton() {
+  const { session, search, find } = useSearch();
+  return (
+    <button
+      type="button"
+      className="icon-btn small"
+      title="Find & replace (Ctrl+F)"
+      aria-label="Find & replace"
+      aria-pressed={find.open}
+      onClick={() => (find.open ? search.end() : session.find.openBar('replace'))}
+    >
+      <Icon name="search" />
+    </button>
+  );
+}
+
+/** The bar above the page that finds and replaces, in the chapter or in the whole book. */
+export function FindBar() {
+  const { find } = useSearch();
+  return find.open && <OpenBar />;
+}
+
+function OpenBar() {
+  const { find, search } = useSearch();
+  const closeOnEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopPropagation();
+    search.end();
+  };
+  return (
+    <search className="find" aria-label="Find and replace" onKeyDown={closeOnEscape}>
+      <FindRow />
+      {find.mode === 'replace' && <ReplaceRow />}
+      {find.scope === 'book' && <Results />}
+    </search>
+  );
+}
+
+const OPTIONS = [
+  ['matchCase', 'Match case', 'Aa'],
+  ['wholeWord', 'Whole words only', '“ab”'],
+  ['regex', 'Regular expression', '.*'],
+] as const;
+
+function FindRow() {
+  const { session, search, find, view } = useSearch();
+  const { set } = session.find;
+  const input = useRef<HTMLInputElement>(null);
+  useEffect(() => input.current?.select(), [find.focusTick]);
+  const stale = isStale(find);
+  const isInvalid = find.query !== '' && !searchPattern(find.query, optionsOf(find));
+  const hasMatches = !stale && (view.count > 0 || totalOf(find.book) > 0);
+  const press = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    void search.step(event.shiftKey ? -1 : 1);
+  };
+  return (
+    <div className="row">
+      <label className="find-box">
+        <input
+          ref={input}
+          className="input"
+          aria-label="Find"
+          placeholder="Find"
+          spellCheck={false}
+          aria-invalid={isInvalid || undefined}
+          value={find.query}
+          onChange={({ target }) => search.type(target.value)}
+          onKeyDown={press}
+        />
+        <span role="status">{find.query && (stale ? 'Enter to search' : counterText(find, view))}</span>
+      </label>
+      <button
+        type="button"
+        className={`btn small ${stale ? 'soft' : ''}`}
+        title={stale ? 'Search (Enter)' : 'Next match after what is on screen (Enter)'}
+        disabled={!find.query || isInvalid || view.isBusy}
+        onClick={() => void search.step(1)}
+      >
+        {view.isBusy ? <Spinner /> : <Icon name="search" />}
+        Search
+      </button>
+      <div>
+        {OPTIONS.map(([name, title, face]) => (
+          <button
+            key={name}
+            type="button"
+            className="icon-btn small"
+            title={title}
+            aria-pressed={!!find[name]}
+            onClick={() => set({ [name]: !find[name] })}
+          >
+            {face}
+          </button>
+        ))}
+      </div>
+      <div>
+        <button
+          type="button"
+          className="icon-btn small"
+          title="Previous match (Shift+Enter)"
+          aria-label="Previous match"
+          disabled={!hasMatches}
+          onClick={() => void search.step(-1)}
+        >
+          <Icon name="chevronUp" />
+        </button>
+        <button
+          type="button"
+          className="icon-btn small"
+          title="Next match (Enter)"
+          aria-label="Next match"
+          disabled={!hasMatches}
+          onClick={() => void search.step(1)}
+        >
+          <Icon name="chevronDown" />
+        </button>
+      </div>
+      <fieldset className="choice small" aria-label="Where to search">
+        <button type="button" aria-pressed={find.scope !== 'book'} onClick={() => set({ scope: 'chapter' })}>
+          This chapter
+        </button>
+        <button type="button" aria-pressed={find.scope === 'book'} onClick={() => set({ scope: 'book' })}>
+          Whole book
+        </button>
+      </fieldset>
+      <button
+        type="button"
+        className="link"
+        onClick={() => set({ mode: find.mode === 'replace' ? 'find' : 'replace' })}
+      >
+        {find.mode === 'replace' ? 'Hide replace' : 'Replace…'}
+      </button>
+      <span className="gap" />
+      <button
+        type="button"
+        className="icon-btn small"
+        title="Close (Esc)"
+        aria-label="Close"
+        onClick={() => search.end()}
+      >
+        <Icon name="x" />
+      </button>
+    </div>
+  );
+}
+
+function counterText(find: FindState, { count, index }: { count: number; index: number }): string {
+  const here = count ? `${index + 1} / ${count}` : find.scope === 'book' ? 'none here' : 'No results';
+  return find.scope === 'book' ? `${here} · ${totalOf(find.book)} in book` : here;
+}
+
+function ReplaceRow() {
+  const { session, search, find, view } = useSearch();
+  const dialogs = useDialogs();
+  const toast = useToast();
+  const stale = isStale(find);
+  const isHere = stale ? find.query !== '' : view.count > 0;
+  const isAnywhere = isHere || (!stale && totalOf(find.book) > 0);
+  const inBook = async () => {
+    if (stale) return search.runSearch();
+    const asked = { query: find.query, replacement: find.replace, options: optionsOf(find) };
+    await search.whileBusy(() => replaceAllInBook({ session, ...asked, dialogs, toast }));
+  };
+  return (
+    <div className="row">
+      <label className="find-box">
+        <input
+          className="input"
+          aria-label="Replace with"
+          placeholder="Replace with"
+          spellCheck={false}
+          value={find.replace}
+          onChange={({ target }) => session.find.set({ replace: target.value })}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter') return;
+            event.preventDefault();
+            void search.replaceOne();
+          }}
+        />
+      </label>
+      <button type="button" className="btn small" disabled={!isAnywhere} onClick={() => void search.replaceOne()}>
+        Replace
+      </button>
+      <button type="button" className="btn small" disabled={!isHere} onClick={() => void search.replaceAllInChapter()}>
+        Replace all in chapter
+      </button>
+      {find.scope === 'book' && (
+        <button type="button" className="btn small" disabled={!find.query || view.isBusy} onClick={() => void inBook()}>
+          {view.isBusy && <Spinner />}
+          Replace all in book
+        </button>
+      )}
+    </div>
+  );
+}
+
+/** Every chapter with matches, with the first few of them. */
+function Results() {
+  const { search, find, view } = useSearch();
+  const { chapterId } = useChapter();
+  const { book } = find;
+  if (!book)
+    return (
+      view.isBusy && (
+        <section className="found">
+          <p role="status">
+            <Spinner /> Searching…
+          </p>
+        </section>
+      )
+    );
+  const total = totalOf(book);
+  const unread = book.unread.length > 0 && ` Not searched, because they cannot be read: ${book.unread.join(', ')}.`;
+  return (
+    <section className="found" aria-label="Results">
+      {total ? (
+        <h2>
+          {total} {total === 1 ? 'match' : 'matches'} in {countOf(book.results.length, 'chapter')}
+          {isStale(find) && ' (for the last search)'}
+          {unread}
+        </h2>
+      ) : (
+        <p>No matches in this book.{unread}</p>
+      )}
+      {book.results.map(({ id, label, count, snips }) => (
+        <button
+          key={id}
+          type="button"
+          className="found-in"
+          aria-current={id === chapterId || undefined}
+          onClick={() => search.goToChapter(id)}
+        >
+          <b>{label}</b>
+          <span className="count">{count}</span>
+          {snips.map(({ pre, hit, post }, at) => (
+            <span key={at} className="line">
+              <span>
+                <span>{pre}</span>
+              </span>
+              <mark>{hit}</mark>
+              <span>{post}</span>
+            </span>
+          ))}
+        </button>
+      ))}
+    </section>
+  );
+}

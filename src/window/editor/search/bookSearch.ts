@@ -1,0 +1,29 @@
+import type { BookSession } from '../bookSession.ts';
+import { expressions } from './expressions.ts';
+import type { BookSearchResults } from './findState.ts';
+import { blocksOf } from './novelText.ts';
+import { matchSnippet, type SearchOptions } from './pattern.ts';
+
+const SNIPPETS = 3;
+
+/** Looks through the whole book: the open chapter as it is in the editor, the others as they are on disk. */
+export async function searchBook(
+  session: BookSession,
+  query: string,
+  options: SearchOptions,
+): Promise<BookSearchResults> {
+  const { chapters, unread } = await session.novel.read();
+  const results: BookSearchResults['results'][number][] = [];
+  for (const chapter of chapters) {
+    const live = session.liveEditor(chapter.id);
+    const blocks = live ? blocksOf(live.editor.state.doc) : chapter.blocks;
+    const matches = await expressions.find(blocks, query, options);
+    const count = matches.reduce((sum, { length }) => sum + length, 0);
+    if (!count) continue;
+    const places = matches.flatMap((found, at) => found.map((match) => ({ text: blocks[at]!, match })));
+    const snips = places.slice(0, SNIPPETS).map(({ text, match }) => matchSnippet(text, match.at, match.length));
+    const unkept = live ? !live.isDirty() && chapter.isUnkept : chapter.isUnkept;
+    results.push({ id: chapter.id, label: chapter.name, count, snips, unkept });
+  }
+  return { results, order: chapters.map(({ id }) => id), unread };
+}

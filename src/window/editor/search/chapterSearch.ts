@@ -1,0 +1,308 @@
+import type { Editor } from '@tiptap/core';
+import { TextSelection } from '@tiptap/pm/state';
+import { messageOf } from '../../app/request.ts';
+import { Viewed } from '../../kit/viewed.ts';
+import type { ToolChapter, WorkingTool } from '../chapterTools.ts';
+import { blockTextOf } from '../text/textMap.ts';
+import { searchBook } from './bookSearch.ts';
+import { expressions } from './expressions.ts';
+import { isStale, optionsOf } from './findState.ts';
+import { searchPattern } from './pattern.ts';
+import { replaceMatch, replaceMatches } from './replacing.ts';
+import { changeSearch, type SearchMatch, searchKey, searchMatches } from './searchLayer.ts';
+
+/** So close to an edge of the page a match is moved into view, and it is looked for from there. */
+const EDGE = 40;
+const TAKE_PENDING_AFTER = 60;
+
+type Direction = 1 | -1;
+
+interface ChapterSearchView {
+  /** The chapter's matches, and which of them is the current one; -1 for none. */
+  count: number;
+  index: number;
+  isBusy: boolean;
+}
+
+/** The search in the open chapter, and the way from it into the others. */
+export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingTool {
+  readonly #chapter: ToolChapter;
+  /** A later search, or a closed bar, makes an earlier answer void. */
+  #generation = 0;
+  #isScanning = false;
+  #hasLeft = false;
+
+  constructor(chapter: ToolChapter) {
+    super({ count: 0, index: -1, isBusy: false });
+    this.#chapter = chapter;
+    this.#editor.on('transaction', this.#follow);
+    const { searched, open } = this.#find.getView();
+    if (!open || !searched) return;
+    this.#look(searched.query, searched.opts);
+    setTimeout(() => void this.#takePending(), TAKE_PENDING_AFTER); // once the page is laid out
+  }
+
+  get #editor(): Editor {
+    return this.#chapter.editor;
+  }
+
+  get #find() {
+    return this.#chapter.session.find;
+  }
+
+  #tell(message: string, kind: 'info' | 'success' | 'error' = 'info'): void {
+    this.#chapter.toast(message, { kind });
+  }
+
+  #look(query: string, options: ReturnType<typeof optionsOf>): void {
+    this.#editor.view.dispatch(changeSearch(this.#editor.state.tr, { query, options }));
+  }
+
+  /** Shows how many matches there are now, and has an expression look at the blocks that changed. */
+  readonly #follow = (): void => {
+    const state = searchKey.getState(this.#editor.state)!;
+    const count = state.matches.find().length;
+    if (count !== this.getView().count || state.index !== this.getView().index)
+      this.show({ count, index: state.index });
+    if (state.open.length && !this.#isScanning) void this.#scan();
+  };
+
+  /** Looks for an expression in the blocks that have not been looked at, without holding up the writer. */
+  async #scan(): Promise<void> {
+    this.#isScanning = true;
+    try {
+      while (!this.#hasLeft) {
+        const { open, query, options } = searchKey.getState(this.#editor.state)!;
+        if (!open.length) return;
+        const blocks = open.map(({ node }) => blockTextOf(node).text);
+        const matches = await expressions.find(blocks, query, options);
+        if (this.#hasLeft) return;
+        const now = searchKey.getState(this.#editor.state)!;
+        if (now.query !== query || now.options !== options) continue;
+        const places = new Map(now.open.map((block) => [block.node, block]));
+        const found = open.flatMap((block, at) => {
+          const place = places.get(block.node);
+          return place ? { block: place, matches: matches[at]! } : [];
+        });
+        this.#editor.view.dispatch(changeSearch(this.#editor.state.tr, { found }));
+      }
+    } catch (error) {
+      if (this.#hasLeft) return;
+      this.#look('', {});
+      this.#tell(messageOf(error), 'error');
+    } finally {
+      this.#isScanning = false;
+    }
+  }
+
+  /** Settles once an expression has been looked for everywhere. */
+  async #scanned(): Promise<void> {
+    while (this.#isScanning) await new Promise((done) => setTimeout(done, 10));
+  }
+
+  // The bar
+
+  /** Answers as the editor's keys do: it is taken. */
+  openBar(mode: 'find' | 'replace'): true {
+    this.#find.openBar(mode);
+    return true;
+  }
+
+  /** An empty query takes the marks away; any other waits for the next search. */
+  type(query: string): void {
+    if (!query && this.#find.getView().searched) this.#look('', {});
+    this.#find.type(query);
+  }
+
+  // Searching
+
+  /** The bar's query is looked for anew. */
+  async runSearch(): Promise<void> {
+    const { query, scope } = this.#find.getView();
+    const opts = optionsOf(this.#find.getView());
+    if (!query) return;
+    if (!searchPattern(query, opts)) return this.#tell('That regular expression is not valid.', 'error');
+    const generation = ++this.#generation;
+    this.#look(query, opts);
+    await this.#scanned();
+    const book = scope === 'book' ? await this.#searchBook(query, opts) : null;
+    const now = this.#find.getView();
+    if (generation !== this.#generation || this.#hasLeft || !now.open) return;
+    if (now.query !== query || now.scope !== scope || optionsDiffer(now, opts)) return;
+    this.#find.set({ searched: { query, opts, scope }, book, pending: null });
+    const matches = searchMatches(this.#editor.state);
+    const start = this.#searchStart(1, true);
+    const next = matches.findIndex(({ from }) => from >= start);
+    if (next >= 0) this.#select(next);
+    else if (!this.#goToNextChapter(1) && matches.length) this.#select(0);
+  }
+
+  #searchBook(query: string, opts: ReturnType<typeof optionsOf>) {
+    return this.whileBusy(() =>
+      searchBook(this.#chapter.session, query, opts).catch((error) => {
+        if (!this.#hasLeft) this.#tell(messageOf(error), 'error');
+        return null;
+      }),
+    );
+  }
+
+  async whileBusy<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+    this.show({ isBusy: true });
+    try {
+      return await work();
+    } finally {
+      this.show({ isBusy: false });
+    }
+  }
+
+  /** To the next or the previous match, from what is on the screen. */
+  async step(direction: Direction): Promise<void> {
+    if (isStale(this.#find.getView())) return this.runSearch();
+    if (this.#takePending()) return;
+    const matches = searchMatches(this.#editor.state);
+    const start = this.#searchStart(direction, false);
+    const next =
+      direction > 0
+        ? matches.findIndex(({ from }) => from >= start)
+        : matches.findLastIndex(({ from }) => from < start);
+    if (next >= 0) this.#select(next);
+    else if (!this.#goToNextChapter(direction) && matches.length) this.#select(direction > 0 ? 0 : matches.length - 1);
+  }
+
+  /** Where a step begins: at the cursor while that can be seen, else at the edge of what is on the screen. */
+  #searchStart(direction: Direction, isFresh: boolean): number {
+    const { view, state } = this.#editor;
+    const desk = view.dom.closest('.desk')?.getBoundingClientRect();
+    const { from, empty, head } = state.selection;
+    if (!desk) return direction > 0 ? 0 : state.doc.content.size;
+    const cursor = view.coordsAtPos(head);
+    if (cursor.top >= desk.top && cursor.bottom <= desk.bottom)
+      return direction > 0 && !empty && !isFresh ? from + 1 : from;
+    const text = view.dom.getBoundingClientRect();
+    const left = text.left + Math.min(EDGE, text.width / 2);
+    const top = direction > 0 ? Math.max(desk.top, text.top) + 4 : Math.min(desk.bottom, text.bottom) - 4;
+    return view.posAtCoords({ left, top })?.pos ?? (direction > 0 ? 0 : state.doc.content.size);
+  }
+
+  #select(index: number): void {
+    const { view, state } = this.#editor;
+    const found = searchMatches(state)[index];
+    if (!found) return;
+    const selection = TextSelection.create(state.doc, found.from, found.to);
+    view.dispatch(changeSearch(state.tr.setSelection(selection), { index }));
+    const desk = view.dom.closest('.desk');
+    if (!desk) return;
+    const page = desk.getBoundingClientRect();
+    const { top, bottom } = view.coordsAtPos(found.from);
+    if (top < page.top + EDGE || bottom > page.bottom - EDGE) desk.scrollTop += top - page.top - page.height / 3;
+  }
+
+  // From chapter to chapter
+
+  /** Opens the next chapter with matches; answers whether there is one. */
+  #goToNextChapter(direction: Direction): boolean {
+    const { book } = this.#find.getView();
+    if (!book) return false;
+    const { order, results } = book;
+    const at = order.indexOf(this.#chapter.chapterId);
+    for (let step = 1; step < order.length; step++) {
+      const id = order[(at + direction * step + order.length) % order.length]!;
+      if (!results.some((result) => result.id === id)) continue;
+      this.goToChapter(id, direction > 0 ? 'first' : 'last');
+      return true;
+    }
+    return false;
+  }
+
+  goToChapter(chapterId: string, pick: 'first' | 'last' = 'first'): void {
+    if (chapterId === this.#chapter.chapterId) this.#select(0);
+    else {
+      this.#find.set({ pending: { chapterId, pick } });
+      void this.#chapter.session.openChapter(chapterId);
+    }
+  }
+
+  /** Goes to the match that the writer came to this chapter for; answers whether there was one. */
+  #takePending(): boolean {
+    const { pending } = this.#find.getView();
+    if (this.#hasLeft || pending?.chapterId !== this.#chapter.chapterId) return false;
+    if (this.#isScanning) {
+      void this.#scanned().then(() => this.#takePending());
+      return true;
+    }
+    this.#find.set({ pending: null });
+    const { length } = searchMatches(this.#editor.state);
+    if (length) this.#select(pending.pick === 'first' ? 0 : length - 1);
+    else this.#tell('No matches left in this chapter.');
+    return length > 0;
+  }
+
+  // Replacing
+
+  /** Replaces the selected match, and goes on to the next one. */
+  async replaceOne(): Promise<void> {
+    const find = this.#find.getView();
+    if (isStale(find)) return this.runSearch();
+    if (this.#takePending()) return;
+    const { state, view } = this.#editor;
+    const { from, to } = state.selection;
+    const found = searchMatches(state).find((match) => match.from === from && match.to === to);
+    if (found) {
+      const { tr } = state;
+      const end = replaceMatch(tr, found, find.replace, find);
+      view.dispatch(tr.setSelection(TextSelection.create(tr.doc, end)));
+      await this.#scanned();
+      this.#recount();
+    }
+    await this.step(1);
+  }
+
+  /** One step to undo. */
+  async replaceAllInChapter(): Promise<void> {
+    const find = this.#find.getView();
+    if (isStale(find)) return this.runSearch();
+    this.#takePending();
+    const count = this.replaceAll(find.replace);
+    if (!count) return this.#tell('No matches in this chapter.');
+    await this.#scanned();
+    this.#recount();
+    this.#tell(`Replaced ${count} match${count === 1 ? '' : 'es'} in this chapter.`, 'success');
+  }
+
+  /** Replaces every match of the last search in the editor; answers how many. */
+  replaceAll(replacement: string): number {
+    const matches: SearchMatch[] = searchMatches(this.#editor.state);
+    if (!matches.length) return 0;
+    const { tr } = this.#editor.state;
+    replaceMatches(tr, matches, replacement, this.#find.getView());
+    this.#editor.view.dispatch(tr);
+    return matches.length;
+  }
+
+  /** Brings the list of the whole book up to date with this chapter. */
+  #recount(): void {
+    const { book } = this.#find.getView();
+    if (!book) return;
+    const { count } = this.getView();
+    const results = book.results
+      .map((result) => (result.id === this.#chapter.chapterId ? { ...result, count } : result))
+      .filter((result) => result.count > 0);
+    this.#find.set({ book: { ...book, results } });
+  }
+
+  /** The bar is closed: what is still looked for counts no more. */
+  end(): void {
+    this.#generation++;
+    this.#look('', {});
+    this.#find.close();
+    this.#editor.view.focus();
+  }
+
+  close(): void {
+    this.#hasLeft = true;
+    this.#editor.off('transaction', this.#follow);
+  }
+}
+
+const optionsDiffer = (a: Parameters<typeof optionsOf>[0], b: Parameters<typeof optionsOf>[0]): boolean =>
+  JSON.stringify(optionsOf(a)) !== JSON.stringify(optionsOf(b));

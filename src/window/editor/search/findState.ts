@@ -1,0 +1,68 @@
+import { Viewed } from '../../kit/viewed.ts';
+import { type SearchOptions, type Snippet, sameSearchOptions } from './pattern.ts';
+
+export type SearchScope = 'chapter' | 'book';
+
+/** What a search of the whole book found. */
+export interface BookSearchResults {
+  results: readonly { id: string; label: string; count: number; snips: readonly Snippet[]; unkept: boolean }[];
+  /** Every chapter in reading order. */
+  order: readonly string[];
+  /** The names of chapters that could not be read. */
+  unread: readonly string[];
+}
+
+/** The find bar, which goes along from chapter to chapter. */
+export interface FindState extends SearchOptions {
+  open: boolean;
+  mode: 'find' | 'replace';
+  query: string;
+  replace: string;
+  scope: SearchScope;
+  /** The last search that was run. */
+  searched: { query: string; opts: SearchOptions; scope: SearchScope } | null;
+  book: BookSearchResults | null;
+  /** A match to go to in a chapter that is on its way. */
+  pending: { chapterId: string; pick: 'first' | 'last' } | null;
+  /** A new number puts the focus into the Find box. */
+  focusTick: number;
+}
+
+const NOT_SEARCHED = { searched: null, book: null, pending: null };
+
+export class BookFind extends Viewed<FindState> {
+  constructor() {
+    super({ open: false, mode: 'find', query: '', replace: '', scope: 'chapter', focusTick: 0, ...NOT_SEARCHED });
+  }
+
+  readonly set = (changes: Partial<FindState>): void => this.show(changes);
+
+  openBar(mode: FindState['mode']): void {
+    this.show({ open: true, mode, focusTick: this.getView().focusTick + 1 });
+  }
+
+  close(): void {
+    this.show({ open: false, ...NOT_SEARCHED });
+  }
+
+  type(query: string): void {
+    this.show({ query, ...(!query && NOT_SEARCHED) });
+  }
+}
+
+export const optionsOf = ({ matchCase = false, wholeWord = false, regex = false }: SearchOptions): SearchOptions => ({
+  matchCase,
+  wholeWord,
+  regex,
+});
+
+/** What the bar asks for is not what was last searched. */
+export const isStale = (find: FindState): boolean => {
+  const { searched, query, scope } = find;
+  return (
+    query !== '' && !(searched?.query === query && searched.scope === scope && sameSearchOptions(searched.opts, find))
+  );
+};
+
+export const totalOf = (book: BookSearchResults | null): number =>
+  book?.results.reduce((sum, { count }) => sum + count, 0) ?? 0;

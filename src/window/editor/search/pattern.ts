@@ -1,0 +1,119 @@
+/** What to look for, and how matches are replaced. It knows no document, so that a worker can run it. */
+
+export interface SearchOptions {
+  matchCase?: boolean;
+  wholeWord?: boolean;
+  /** The query is an expression. */
+  regex?: boolean;
+}
+
+export const sameSearchOptions = (a: SearchOptions, b: SearchOptions): boolean =>
+  !a.matchCase === !b.matchCase && !a.wholeWord === !b.wholeWord && !a.regex === !b.regex;
+
+export const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+
+/** The expression for a query; null for an empty one, or one that is no expression. */
+export function searchPattern(query: string, { matchCase, wholeWord, regex }: SearchOptions): RegExp | null {
+  if (!query) return null;
+  const core = regex ? query : escapeRegExp(query);
+  const source = wholeWord ? `(?<![\\p{L}\\p{N}_])(?:${core})(?![\\p{L}\\p{N}_])` : core;
+  try {
+    return new RegExp(source, `gu${matchCase ? '' : 'i'}${regex ? 'd' : ''}`);
+  } catch {
+    return null;
+  }
+}
+
+/** From and to, as indices into the block's text. */
+export type Span = readonly [from: number, to: number];
+
+/** One match in the text of a block. */
+export interface BlockMatch {
+  at: number;
+  length: number;
+  /** What the groups of an expression hold, by number and by name. */
+  groups?: readonly (Span | undefined)[];
+  names?: Readonly<Record<string, Span | undefined>>;
+}
+
+/** Every match in the text of a block that holds any characters, in order. */
+export function matchesIn(text: string, pattern: RegExp, most = Number.POSITIVE_INFINITY): BlockMatch[] {
+  const matches: BlockMatch[] = [];
+  pattern.lastIndex = 0;
+  for (let found = pattern.exec(text); found && matches.length < most; found = pattern.exec(text)) {
+    const { index: at, indices } = found;
+    if (found[0] === '') {
+      pattern.lastIndex += text.codePointAt(at)! > 0xffff ? 2 : 1;
+      continue;
+    }
+    matches.push({
+      at,
+      length: found[0].length,
+      ...(indices && { groups: [...indices], ...(indices.groups && { names: { ...indices.groups } }) }),
+    });
+  }
+  return matches;
+}
+
+/** A piece of what replaces a match: typed words, or a stretch of the block's own text. */
+export type Piece = string | Span;
+
+/**
+ * What replaces a match, in order. In an expression's replacement "$1", "$<name>", "$&", "$`" and "$'" stand for
+ * stretches of the text, and "$$" for a dollar sign.
+ */
+export function piecesOf(
+  match: BlockMatch,
+  replacement: string,
+  { regex }: SearchOptions,
+  textLength: number,
+): Piece[] {
+  if (!regex) return replacement ? [replacement] : [];
+  const { at, length, groups = [], names = {} } = match;
+  const pieces: Piece[] = [];
+  let typed = '';
+  const take = (span: Span | undefined) => {
+    if (typed) pieces.push(typed);
+    typed = '';
+    if (span && span[1] > span[0]) pieces.push(span);
+  };
+  const reference = /\$(?:([$&`'])|(\d{1,2})|<([^>]*)>)/g;
+  let end = 0;
+  for (let found = reference.exec(replacement); found; found = reference.exec(replacement)) {
+    const [whole, sign, digits, name] = found;
+    typed += replacement.slice(end, found.index);
+    end = found.index + whole.length;
+    if (sign === '$') typed += '$';
+    else if (sign === '&') take([at, at + length]);
+    else if (sign === '`') take([0, at]);
+    else if (sign === "'") take([at + length, textLength]);
+    else if (name !== undefined && match.names) take(names[name]);
+    else if (digits && Number(digits) > 0 && Number(digits) < groups.length) take(groups[Number(digits)]);
+    else if (digits?.length === 2 && Number(digits[0]) > 0 && Number(digits[0]) < groups.length) {
+      take(groups[Number(digits[0])]); // "$12" with one group is that group and a 2
+      typed += digits[1];
+    } else typed += whole;
+  }
+  typed += replacement.slice(end);
+  take(undefined);
+  return pieces;
+}
+
+const SNIPPET = 40;
+
+/** A match with a few words around it. */
+export interface Snippet {
+  pre: string;
+  hit: string;
+  post: string;
+}
+
+export function matchSnippet(text: string, at: number, length: number): Snippet {
+  const start = Math.max(0, at - SNIPPET);
+  const end = at + length + SNIPPET;
+  return {
+    pre: (start > 0 ? '…' : '') + text.slice(start, at),
+    hit: text.slice(at, at + length),
+    post: text.slice(at + length, end) + (end < text.length ? '…' : ''),
+  };
+}

@@ -1,0 +1,130 @@
+import { Transform } from '@tiptap/pm/transform';
+import { countOf } from '../../app/format.ts';
+import { IpcError, ipcInvoke, messageOf } from '../../app/request.ts';
+import type { DialogService } from '../../kit/dialogService.ts';
+import type { Toast } from '../../kit/toast.ts';
+import type { BookSession } from '../bookSession.ts';
+import { docToMarkdown } from '../text/toMarkdown.ts';
+import { searchBook } from './bookSearch.ts';
+import { expressions } from './expressions.ts';
+import { blocksOf, type NovelChapter } from './novelText.ts';
+import type { SearchOptions } from './pattern.ts';
+import { replaceMatches } from './replacing.ts';
+import { MOST_MATCHES, placedBlocks, placeMatch } from './searchLayer.ts';
+
+interface Replacing {
+  session: BookSession;
+  query: string;
+  replacement: string;
+  options: SearchOptions;
+  dialogs: Pick<DialogService, 'confirm'>;
+  toast: Toast;
+}
+
+const LONG = 15_000;
+
+const matches = (count: number) => `${count} ${count === 1 ? 'match' : 'matches'}`;
+const listed = (names: readonly string[]) => names.join(', ');
+
+/** Replaces every match in the whole book, once the writer has agreed. Chapters that would lose formatting stay. */
+export async function replaceAllInBook(replacing: Replacing): Promise<void> {
+  const { session, query, options, toast } = replacing;
+  const found = await searchBook(session, query, options);
+  session.find.set({ book: found });
+  const notRead = found.unread.length ? ` Not searched, because they cannot be read: ${listed(found.unread)}.` : '';
+  if (!found.results.length) {
+    toast(`No matches in this book.${notRead}`, notRead ? { timeout: LONG } : {});
+    return;
+  }
+  const kept = found.results.filter(({ unkept }) => !unkept);
+  const unkept = found.results.filter((result) => result.unkept).map(({ label }) => label);
+  if (!kept.length) {
+    const who = unkept.length === 1 ? 'chapter with matches has' : 'chapters with matches have';
+    toast(
+      `Nothing was replaced: the ${who} formatting Marrowleaf can’t keep (${listed(unkept)}). To replace there, open the chapter and use Replace all in chapter; a copy of the chapter as it was is kept first.`,
+      { timeout: LONG },
+    );
+    return;
+  }
+  const total = kept.reduce((sum, { count }) => sum + count, 0);
+  if (!(await replacing.dialogs.confirm(question(replacing, total, kept.length, unkept)))) return;
+  await carryOut(replacing, notRead);
+}
+
+function question({ query, replacement }: Replacing, total: number, chapters: number, unkept: readonly string[]) {
+  const [has, isLeft] =
+    unkept.length === 1
+      ? ['chapter with matches has', 'is left as it is']
+      : ['chapters with matches have', 'are left as they are'];
+  const left = unkept.length
+    ? `\n\n${unkept.length} ${has} formatting Marrowleaf can’t keep and ${isLeft}: ${listed(unkept)}.`
+    : '';
+  return {
+    title: 'Replace in whole book?',
+    message: `Replace ${matches(total)} of “${query}” with “${replacement}” across ${countOf(chapters, 'chapter')}?${left}\n\nThe open chapter can be undone with Ctrl+Z; other chapters are saved immediately.`,
+    confirmLabel: 'Replace all',
+  };
+}
+
+async function carryOut(replacing: Replacing, notRead: string): Promise<void> {
+  const { session, toast } = replacing;
+  const unkept: string[] = [];
+  const changed: string[] = [];
+  let count = 0;
+  try {
+    await session.flushEditor();
+    const { chapters } = await session.novel.read();
+    for (const chapter of chapters) {
+      const done = await replaceInChapter(replacing, chapter);
+      if (done === 'unkept') unkept.push(chapter.name);
+      else if (done === 'changed') changed.push(chapter.name);
+      else count += done;
+    }
+    await session.flushEditor();
+    const tails = [
+      unkept.length &&
+        ` Not changed, because they have formatting Marrowleaf can’t keep: ${listed(unkept)}. To replace there, open the chapter and use Replace all in chapter.`,
+      changed.length &&
+        ` Not changed, because another program changed them meanwhile: ${listed(changed)} (the replaced text is kept in the book folder’s .versions folder).`,
+      notRead,
+    ].filter(Boolean);
+    const done = `Replaced ${count} match${count === 1 ? '' : 'es'} across the book.`;
+    toast(done + tails.join(''), tails.length ? { timeout: LONG } : { kind: 'success' });
+  } catch (error) {
+    toast(`Replace stopped: ${messageOf(error)}`, { kind: 'error' });
+  }
+  await session.reload();
+}
+
+/** Which chapter is open is asked at each one's turn: the writer may have gone on to another since. */
+async function replaceInChapter(replacing: Replacing, chapter: NovelChapter): Promise<number | 'unkept' | 'changed'> {
+  const { session, query, replacement, options } = replacing;
+  const live = session.liveEditor(chapter.id);
+  const doc = live ? live.editor.state.doc : chapter.doc;
+  const blocks = placedBlocks(doc);
+  const texts = await expressions.find(live ? blocksOf(doc) : chapter.blocks, query, options);
+  const found = blocks
+    .flatMap((block, at) => texts[at]!.map((match) => placeMatch(block, match)))
+    .slice(0, MOST_MATCHES);
+  if (!found.length) return 0;
+  if (chapter.isUnkept && !live?.isDirty()) return 'unkept';
+  const isStill = session.liveEditor(chapter.id) === live && (!live || live.editor.state.doc === doc);
+  if (!isStill) return replaceInChapter(replacing, chapter); // it was opened, left or typed in meanwhile
+  if (live) {
+    const { tr } = live.editor.state;
+    replaceMatches(tr, found, replacement, options);
+    live.editor.view.dispatch(tr);
+    return found.length;
+  }
+  const tr = new Transform(doc);
+  replaceMatches(tr, found, replacement, options);
+  try {
+    const md = docToMarkdown(tr.doc);
+    const { words } = await ipcInvoke('chapter:write', session.bookId, chapter.id, md, { base: chapter.md });
+    session.chapterSaved(chapter.id, md, words);
+    return found.length;
+  } catch (error) {
+    if (error instanceof IpcError && error.code === 'CHANGED_ON_DISK') return 'changed';
+    throw error;
+  }
+}

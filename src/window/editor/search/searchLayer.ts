@@ -1,0 +1,167 @@
+import { Extension } from '@tiptap/core';
+import type { Node as PmNode } from '@tiptap/pm/model';
+import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state';
+import { Decoration, DecorationSet } from '@tiptap/pm/view';
+import { blockTextOf } from '../text/textMap.ts';
+import { type BlockMatch, matchesIn, type SearchOptions, searchPattern } from './pattern.ts';
+
+/** More matches than this are not shown in one chapter, and not replaced in one go. */
+export const MOST_MATCHES = 5001;
+
+/** A match in the chapter's document. */
+export interface SearchMatch {
+  from: number;
+  to: number;
+  match: BlockMatch;
+}
+
+/** A text block with the place where it stands. */
+export interface PlacedBlock {
+  node: PmNode;
+  pos: number;
+}
+
+interface SearchState {
+  query: string;
+  options: SearchOptions;
+  matches: DecorationSet;
+  /** The current match in the order of the text; -1 for none. */
+  index: number;
+  drawn: DecorationSet;
+  /** Blocks in which an expression has yet to be looked for. */
+  open: readonly PlacedBlock[];
+}
+
+type SearchChange =
+  | { query: string; options: SearchOptions }
+  | { index: number }
+  /** What an expression found in blocks that are still the same. */
+  | { found: readonly { block: PlacedBlock; matches: readonly BlockMatch[] }[] };
+
+const NOTHING: SearchState = {
+  query: '',
+  options: {},
+  matches: DecorationSet.empty,
+  index: -1,
+  drawn: DecorationSet.empty,
+  open: [],
+};
+
+export const searchKey = new PluginKey<SearchState>('search');
+
+export const changeSearch = (tr: Transaction, change: SearchChange): Transaction =>
+  tr.setMeta(searchKey, change).setMeta('addToHistory', false);
+
+/** Every text block of a document. */
+export function placedBlocks(doc: PmNode): PlacedBlock[] {
+  const blocks: PlacedBlock[] = [];
+  doc.descendants((node, pos) => {
+    if (node.isTextblock) blocks.push({ node, pos });
+    return !node.isTextblock;
+  });
+  return blocks;
+}
+
+export function placeMatch({ node, pos }: PlacedBlock, match: BlockMatch): SearchMatch {
+  const { map } = blockTextOf(node);
+  return { from: pos + map[match.at]!, to: pos + map[match.at + match.length - 1]! + 1, match };
+}
+
+export const searchHighlights = Extension.create({
+  name: 'searchHighlights',
+  addProseMirrorPlugins: () => [
+    new Plugin<SearchState>({
+      key: searchKey,
+      state: { init: () => NOTHING, apply },
+      props: { decorations: (state) => searchKey.getState(state)?.drawn },
+    }),
+  ],
+});
+
+function apply(tr: Transaction, state: SearchState): SearchState {
+  const change: SearchChange | undefined = tr.getMeta(searchKey);
+  if (change && 'query' in change) return search(tr.doc, change.query, change.options);
+  if (!state.query || (!change && !tr.docChanged)) return state;
+  let { matches, index, open } = state;
+  if (tr.docChanged) {
+    matches = matches.map(tr.mapping, tr.doc);
+    const changed = changedBlocks(tr);
+    for (const { node, pos } of changed) matches = matches.remove(matches.find(pos, pos + node.nodeSize));
+    if (state.options.regex) open = [...stillThere(open, tr), ...changed];
+    else matches = matches.add(tr.doc, decorate(changed, state.query, state.options));
+  }
+  if (change && 'found' in change) {
+    const isAnswered = new Set(change.found.map(({ block }) => block.node));
+    open = open.filter(({ node }) => !isAnswered.has(node));
+    const found = change.found.filter(({ block }) => tr.doc.nodeAt(block.pos) === block.node);
+    matches = matches.add(
+      tr.doc,
+      found.flatMap(({ block, matches }) => matches.map((match) => decoration(placeMatch(block, match)))),
+    );
+  }
+  if (change && 'index' in change) index = change.index;
+  return draw(tr.doc, { ...state, matches, open, index });
+}
+
+function search(doc: PmNode, query: string, options: SearchOptions): SearchState {
+  if (!query) return NOTHING;
+  const blocks = placedBlocks(doc);
+  const matches = options.regex ? [] : decorate(blocks, query, options);
+  const state = { ...NOTHING, query, options, matches: DecorationSet.create(doc, matches) };
+  return draw(doc, { ...state, open: options.regex ? blocks : [], index: 0 });
+}
+
+const decoration = (found: SearchMatch) =>
+  Decoration.inline(found.from, found.to, { class: 'search-hit' }, found.match);
+
+function decorate(blocks: readonly PlacedBlock[], query: string, options: SearchOptions): Decoration[] {
+  const pattern = searchPattern(query, options);
+  const found: Decoration[] = [];
+  for (const block of pattern ? blocks : []) {
+    const matches = matchesIn(blockTextOf(block.node).text, pattern!, MOST_MATCHES - found.length);
+    for (const match of matches) found.push(decoration(placeMatch(block, match)));
+    if (found.length >= MOST_MATCHES) break;
+  }
+  return found;
+}
+
+/** Puts the frame around the current match. */
+function draw(doc: PmNode, state: SearchState): SearchState {
+  const all = inOrder(state.matches);
+  const index = all.length ? (state.index in all ? state.index : 0) : -1;
+  const current = all[index];
+  const frame = current && Decoration.inline(current.from, current.to, { class: 'current' });
+  return { ...state, index, drawn: frame ? state.matches.add(doc, [frame]) : state.matches };
+}
+
+const inOrder = (matches: DecorationSet): Decoration[] => matches.find().sort((a, b) => a.from - b.from);
+
+/** The matches in the order of the text, as they stand now. */
+export const searchMatches = (state: EditorState): SearchMatch[] =>
+  inOrder(searchKey.getState(state)?.matches ?? DecorationSet.empty).map(({ from, to, spec }) => ({
+    from,
+    to,
+    match: spec as BlockMatch,
+  }));
+
+/** The text blocks of the new document that a transaction touched. */
+function changedBlocks(tr: Transaction): PlacedBlock[] {
+  const blocks = new Map<number, PlacedBlock>();
+  for (const [at, map] of tr.mapping.maps.entries()) {
+    const rest = tr.mapping.slice(at + 1);
+    map.forEach((_from, _to, newFrom, newTo) => {
+      const from = Math.max(0, rest.map(newFrom, -1) - 1);
+      const to = Math.min(tr.doc.content.size, rest.map(newTo) + 1);
+      tr.doc.nodesBetween(from, to, (node, pos) => {
+        if (node.isTextblock) blocks.set(pos, { node, pos });
+        return !node.isTextblock;
+      });
+    });
+  }
+  return [...blocks.values()];
+}
+
+const stillThere = (blocks: readonly PlacedBlock[], tr: Transaction): PlacedBlock[] =>
+  blocks
+    .map(({ node, pos }) => ({ node, pos: tr.mapping.map(pos) }))
+    .filter(({ node, pos }) => tr.doc.nodeAt(pos) === node);
