@@ -1,6 +1,9 @@
 import { runsText } from './markdown/plainText.ts';
-import type { Block, BookNotes, StickyNote } from './types.ts';
+import type { Block, BookNotes, CommentColor, StickyNote } from './types.ts';
 import { cutText, oneLine, textOf } from './values.ts';
+
+/** The first one is that of a new comment, and of one whose colour is unknown. */
+export const COMMENT_COLORS: readonly CommentColor[] = ['yellow', 'blue', 'green', 'pink'];
 
 /** The writer's comments as exports print them: which ones, beside which paragraph, and in one line. */
 

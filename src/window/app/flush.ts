@@ -32,9 +32,9 @@ export function registerFlush(callback: FlushCallback): () => void {
 const PATIENCE = 10_000;
 
 /** Waits for a save, but not for ever; answers whether it has settled, well or not. */
-export async function settlesInTime(save: Promise<unknown> | undefined): Promise<boolean> {
+export async function settlesInTime(save: Promise<unknown> | undefined, patience = PATIENCE): Promise<boolean> {
   const { promise: late, resolve } = Promise.withResolvers<boolean>();
-  const timer = setTimeout(resolve, PATIENCE, false);
+  const timer = setTimeout(resolve, patience, false);
   const settled = () => true;
   const isInTime = await Promise.race([Promise.resolve(save).then(settled, settled), late]);
   clearTimeout(timer);

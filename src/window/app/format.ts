@@ -23,3 +23,14 @@ export function formatBytes(bytes: number): string {
   const digits = unit && size < 9.95 ? 1 : 0;
   return `${Math.max(size, bytes ? 1 : 0).toLocaleString(undefined, { maximumFractionDigits: digits })} ${UNITS[unit]}`;
 }
+
+/** When something was last touched, for a place with little room: "21:02", "28 Dec", "28 Dec 2025". */
+export function shortDateText(stamp: string): string {
+  const then = new Date(stamp);
+  if (!then.getTime()) return '';
+  const now = new Date();
+  if (then.toDateString() === now.toDateString())
+    return then.toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' });
+  const isThisYear = then.getFullYear() === now.getFullYear();
+  return then.toLocaleDateString([], { month: 'short', day: 'numeric', ...(!isThisYear && { year: 'numeric' }) });
+}

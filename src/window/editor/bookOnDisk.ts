@@ -4,6 +4,7 @@ import { type ipcInvoke, messageOf } from '../app/request.ts';
 import type { Toast } from '../kit/toast.ts';
 import { adoptedNotice, convertedNotice, type Notice, type RecordNews, unsureNotice } from './bookNotices.ts';
 import { BookState } from './bookView.ts';
+import { type BookComments, commentsOf } from './comments/bookComments.ts';
 import { chapterLeft, noteLastSave } from './saving/chapterSaving.ts';
 
 export interface DiskTools {
@@ -18,6 +19,8 @@ export interface DiskTools {
  */
 export class BookOnDisk extends BookState {
   readonly bookId: string;
+  /** The writer's comments on the chapters. */
+  readonly comments: BookComments;
   protected readonly request: typeof ipcInvoke;
   readonly #toast: Toast;
   /** Requests that answer with the book's record wait for each other, so that an old answer never hides a new one. */
@@ -31,6 +34,7 @@ export class BookOnDisk extends BookState {
   constructor({ bookId, request, toast }: DiskTools) {
     super();
     this.bookId = bookId;
+    this.comments = commentsOf({ bookId, request });
     this.request = request;
     this.#toast = toast;
   }
@@ -135,12 +139,6 @@ export class BookOnDisk extends BookState {
   }
 
   // What lies beside them
-
-  /** Comments that cannot be read are worth no message: what is known of them stays. */
-  protected async loadComments(): Promise<void> {
-    const comments = await this.request('book:notes:get', this.bookId).catch(() => undefined);
-    if (comments) this.show({ comments });
-  }
 
   /** Looks for diary entries that could become subheadings. */
   async scanDates(): Promise<void> {

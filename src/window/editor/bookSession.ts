@@ -3,7 +3,7 @@ import { findItem } from '../../shared/book/structure/index.ts';
 import type { ChapterEntry, ChapterPlace, PartEntry, Section } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { BookChange, StructureOp, StructureResult } from '../../shared/library/types.ts';
-import { registerFlush, trackSave, type Unsaved } from '../app/flush.ts';
+import { registerFlush, settlesInTime, trackSave, type Unsaved } from '../app/flush.ts';
 import { IpcError } from '../app/request.ts';
 import { adoptedNotice, damagedNotice, recordNotice, savedElsewhereNotice } from './bookNotices.ts';
 import { BookOnDisk, type DiskTools } from './bookOnDisk.ts';
@@ -23,6 +23,9 @@ interface BookTools extends DiskTools {
   /** Begins to take what is typed for a page that is not there yet. */
   typedAhead: () => TypedAhead;
 }
+
+/** A chapter with comments opens with the panel that shows them, unless they take longer than this. */
+const COMMENTS_MS = 1000;
 
 /** Stands for the id of a new chapter until it has one. */
 const BEING_MADE = '+';
@@ -79,11 +82,12 @@ export class BookSession extends BookOnDisk {
     this.#picked = chapterId;
     const typed = this.#tools.typedAhead();
     typed.listen();
-    void this.loadComments();
     try {
       const elsewhere = await enterBook(this.request, this.bookId, () => this.show({ isFetching: true }));
       this.show({ elsewhere, isFetching: false });
+      const comments = this.comments.load();
       await this.loadBook({ open: true });
+      await settlesInTime(comments, COMMENTS_MS);
     } catch (error) {
       void this.#keepTyped(undefined, typed);
       if (this.#hasLeft) return;
@@ -105,6 +109,7 @@ export class BookSession extends BookOnDisk {
   leave(): void {
     this.#hasLeft = true;
     this.#remain(); // what was typed for a chapter on its way goes into its file
+    void trackSave(this.comments.flush());
     leaveBook(this.request, this.bookId);
   }
 
@@ -364,7 +369,7 @@ export class BookSession extends BookOnDisk {
     if (change.type === 'chapter') this.#takeChapter(change);
     else if (change.type === 'chapter-missing') this.#takeMissing(change.chapterId);
     else if (change.type === 'manifest') await this.#takeRecord(change.adopted ?? [], isEditingDetails);
-    else if (change.type === 'notes') await this.loadComments();
+    else if (change.type === 'notes') await this.comments.load();
     else if (change.type === 'picture') {
       changedPictures.note(this.bookId, change.file);
       this.picturesChanged();

@@ -1,5 +1,5 @@
 import { allChapters, computeLabels } from '../../shared/book/structure/index.ts';
-import type { BookNotes, ChapterPlace } from '../../shared/book/types.ts';
+import type { ChapterPlace } from '../../shared/book/types.ts';
 import type { OpenElsewhereInfo } from '../../shared/cloud/types.ts';
 import type { OpenedBook } from '../../shared/library/types.ts';
 import { Viewed } from '../kit/viewed.ts';
@@ -33,7 +33,6 @@ export interface BookView {
   /** Cloud sync fetches the latest version before the book opens. */
   isFetching: boolean;
   elsewhere: OpenElsewhereInfo | null;
-  comments: BookNotes;
   /** A new number whenever the book's pictures may have changed. */
   picturesKey: number;
   /** Diary entries that begin with a bare date, when the writer should be asked about them; else 0. */
@@ -57,7 +56,6 @@ export class BookState extends Viewed<BookView> {
       isReading: false,
       isFetching: false,
       elsewhere: null,
-      comments: {},
       picturesKey: 0,
       bareDates: 0,
     });

@@ -1,5 +1,6 @@
 import type { AnyExtension, Editor } from '@tiptap/core';
 import type { BookSession } from './bookSession.ts';
+import { commentsTool } from './comments/commentsTool.ts';
 import type { TextLayers } from './saving/savingTypes.ts';
 import type { KeepingTools } from './saving/unsavedText.ts';
 import { searchTool } from './search/searchTool.ts';
@@ -33,7 +34,7 @@ export interface ChapterTool<Working extends WorkingTool = WorkingTool> {
 }
 
 /** The tools that stand, in the order in which their marks lie over the text. */
-export const chapterTools: readonly ChapterTool[] = [searchTool];
+export const chapterTools: readonly ChapterTool[] = [commentsTool, searchTool];
 
 /** The tools at work on one open chapter. */
 export class ToolsAtWork {

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { CommentButton, OpenCommentsLink } from './comments/commentParts.tsx';
 import { FindBar, FindButton } from './search/FindBar.tsx';
 
 type Parts<Props = object> = readonly ComponentType<Props>[];
@@ -25,11 +26,11 @@ interface HostedParts {
 }
 
 export const hostedParts: HostedParts = {
-  textTools: [],
+  textTools: [CommentButton],
   searchTools: [FindButton],
   barSwitches: [],
   bars: [FindBar],
-  textStatus: [],
+  textStatus: [OpenCommentsLink],
   textJudgement: [],
   chapterMarks: [],
   layers: [],

@@ -1,5 +1,6 @@
+import { COMMENT_COLORS } from '../../../shared/book/comments.ts';
 import { mergeNotes } from '../../../shared/book/merge/index.ts';
-import type { BookNotes, CommentColor, StickyNote } from '../../../shared/book/types.ts';
+import type { BookNotes, StickyNote } from '../../../shared/book/types.ts';
 import { isRecord, isSet, listOf, recordOf, setText, textOf } from '../../../shared/book/values.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
@@ -10,7 +11,6 @@ import { undisturbed } from '../trackedWrites.ts';
 import { readSideFile, sideFileForWrite, withMember, writeSideFile } from './file.ts';
 
 const FILE = SIDE_FILES.notes;
-const COLORS: readonly CommentColor[] = ['yellow', 'blue', 'green', 'pink'];
 
 /** A chapter's comments as they are stored. */
 export const cleanNotes = (notes: unknown): StickyNote[] =>
@@ -23,7 +23,7 @@ export const cleanNotes = (notes: unknown): StickyNote[] =>
       prefix: textOf(note.prefix),
       suffix: textOf(note.suffix),
       text: textOf(note.text),
-      color: COLORS.find((color) => color === note.color) ?? 'yellow',
+      color: COMMENT_COLORS.find((color) => color === note.color) ?? 'yellow',
       created: textOf(note.created),
       updated: setText(note.updated, textOf(note.created)),
       resolved: isSet(note.resolved),

@@ -31,6 +31,13 @@ export const changeLayer = (tr: Transaction, key: PluginKey<DecorationSet>, chan
 
 /** With `isGranular`, an edit takes only the words that it touches out of a highlight, else all of it. */
 export const decorationLayerPlugin = (key: PluginKey<DecorationSet>, isGranular = false): Plugin<DecorationSet> =>
+  layerPlugin(key, (layer, tr) => edited(layer, tr, isGranular));
+
+/** A layer that decides itself what an edit of the text makes of its highlights. */
+export const layerPlugin = (
+  key: PluginKey<DecorationSet>,
+  whenEdited: (layer: DecorationSet, tr: Transaction) => DecorationSet,
+): Plugin<DecorationSet> =>
   new Plugin<DecorationSet>({
     key,
     state: {
@@ -38,7 +45,7 @@ export const decorationLayerPlugin = (key: PluginKey<DecorationSet>, isGranular 
       apply: (tr, layer) => {
         const change: LayerChange | undefined = tr.getMeta(key);
         if (change) return changed(layer, change, tr.doc);
-        return tr.docChanged && layer !== DecorationSet.empty ? edited(layer, tr, isGranular) : layer;
+        return tr.docChanged && layer !== DecorationSet.empty ? whenEdited(layer, tr) : layer;
       },
     },
     props: { decorations: (state) => key.getState(state) },

@@ -41,6 +41,7 @@ export function ChapterRail({ session, view }: ChapterRailProps) {
     return () => cancelAnimationFrame(frame);
   }, [chapterId]);
 
+  const comments = useSyncExternalStore(session.comments.subscribe, session.comments.getView);
   const fold = useCallback(
     (id: string) =>
       setFolded((now) => {
@@ -51,7 +52,7 @@ export function ChapterRail({ session, view }: ChapterRailProps) {
     [],
   );
 
-  const { book, labels, places, comments } = view;
+  const { book, labels, places } = view;
   if (!book) return null;
   const { front, body: main, back } = book.manifest;
 
@@ -73,7 +74,7 @@ export function ChapterRail({ session, view }: ChapterRailProps) {
         actions={actions}
         isCurrent={item.id === chapterId}
         isMissing={book.missing.includes(item.id)}
-        openComments={comments[item.id]?.filter(({ resolved }) => !resolved).length ?? 0}
+        openComments={comments.open.get(item.id) ?? 0}
         onKeyboardPick={noteKeyboardPick}
       />
     );

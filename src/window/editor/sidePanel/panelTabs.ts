@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { IconName } from '../../kit/icons.ts';
+import { commentsTab } from '../comments/commentParts.tsx';
 import type { PanelTabId } from './panelState.ts';
 
 /** How a tab stands for the open chapter. */
@@ -28,4 +29,4 @@ export interface PanelTab {
 }
 
 /** The tabs that stand, in the order of `PANEL_TABS`. */
-export const panelTabs: readonly PanelTab[] = [];
+export const panelTabs: readonly PanelTab[] = [commentsTab];

@@ -1,0 +1,97 @@
+import './comments.css';
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react';
+import { cutText } from '../../../shared/book/values.ts';
+import { useDialogs } from '../../kit/dialogService.ts';
+import { Icon } from '../../kit/Icon.tsx';
+import { useChapter } from '../chapterContext.ts';
+import { CommentCard } from './CommentCard.tsx';
+import { type ChapterComment, inTextOrder } from './comment.ts';
+import { commentsTool } from './commentsTool.ts';
+
+/** So much of a comment is shown when it is to be deleted. */
+const SHOWN_TEXT = 120;
+
+/** The Comments tab: the open comments in the order of their passages, and the resolved ones behind them. */
+export function CommentsPanel() {
+  const comments = useChapter().toolOf(commentsTool);
+  const { list, inText, activeId, pressed } = useSyncExternalStore(comments.subscribe, comments.getView);
+  const [showsResolved, setShowsResolved] = useState(false);
+  const dialogs = useDialogs();
+
+  useEffect(() => {
+    const card = pressed && document.querySelector(`[data-comment="${CSS.escape(pressed.id)}"]`);
+    card?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+  }, [pressed]);
+
+  const resolve = useCallback(
+    ({ id, resolved }: ChapterComment, button: HTMLElement | undefined) => {
+      goOnBeside(button);
+      comments.resolve(id, !resolved);
+    },
+    [comments],
+  );
+  const remove = useCallback(
+    async ({ id, text }: ChapterComment, button: HTMLElement | undefined) => {
+      const message = `“${cutText(text, SHOWN_TEXT)}${text.length > SHOWN_TEXT ? '…' : ''}”`;
+      const question = { title: 'Delete this comment?', message, confirmLabel: 'Delete comment', danger: true };
+      if (text.trim() && !(await dialogs.confirm(question))) return;
+      goOnBeside(button);
+      comments.remove(id);
+    },
+    [comments, dialogs],
+  );
+
+  if (!list.length)
+    return (
+      <div className="empty">
+        <Icon name="note" />
+        <h2>No comments in this chapter.</h2>
+        <p>
+          Select some text and choose <b>Comment</b> in the toolbar (or press Ctrl+Alt+M) to pin a comment to it.
+          Comments are kept with the book, not in the chapter text.
+        </p>
+      </div>
+    );
+
+  const ordered = inTextOrder(list, inText);
+  const cards = (isResolved: boolean) =>
+    ordered
+      .filter(({ resolved }) => resolved === isResolved)
+      .map((comment) => (
+        <CommentCard
+          key={comment.id}
+          comment={comment}
+          comments={comments}
+          isInText={inText.includes(comment.id)}
+          isActive={comment.id === activeId}
+          onResolve={resolve}
+          onDelete={remove}
+        />
+      ));
+  const [open, resolved] = [cards(false), cards(true)];
+  return (
+    <>
+      {open.length > 0 && <div className="remarks">{open}</div>}
+      {resolved.length > 0 && (
+        <button
+          type="button"
+          className="fold"
+          aria-expanded={showsResolved}
+          onClick={() => setShowsResolved(!showsResolved)}
+        >
+          <Icon name="chevronRight" size={13} />
+          {resolved.length} resolved
+        </button>
+      )}
+      {showsResolved && resolved.length > 0 && <div className="remarks">{resolved}</div>}
+    </>
+  );
+}
+
+/** The card of a button that the keyboard pressed goes away: the next one takes the focus. */
+function goOnBeside(button: HTMLElement | undefined): void {
+  const card = button?.closest('.comment');
+  const next = card?.nextElementSibling ?? card?.previousElementSibling;
+  const stop = next?.querySelector<HTMLElement>('.quote:enabled, textarea');
+  (stop ?? card?.closest('.side')?.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]'))?.focus();
+}

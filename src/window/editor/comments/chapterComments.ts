@@ -1,0 +1,163 @@
+import { same } from '../../../shared/book/json.ts';
+import { mergeNotes } from '../../../shared/book/merge/index.ts';
+import type { StickyNote } from '../../../shared/book/types.ts';
+import { settlesInTime, type Unsaved } from '../../app/flush.ts';
+import { type ipcInvoke, messageOf } from '../../app/request.ts';
+import { Viewed } from '../../kit/viewed.ts';
+import { type KeepingTools, UnsavedText } from '../saving/unsavedText.ts';
+import { type ChapterComment, savableComments, storedComment } from './comment.ts';
+
+const SAVE_DELAY_MS = 400;
+
+interface StoringTools {
+  bookId: string;
+  chapterId: string;
+  request: typeof ipcInvoke;
+  /** Has a request wait for those before it. */
+  inTurn: <Answer>(ask: () => Promise<Answer>) => Promise<Answer>;
+}
+
+/**
+ * The comments of one chapter: the list that the writer sees, and what of it is on disk. It outlives the chapter's editor,
+ * so that a comment that could not be saved is not gone with it.
+ */
+export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }> {
+  readonly #storing: StoringTools;
+  /** What came from disk last. Only against this can be told what the writer changed, and what others did. */
+  #base: readonly StickyNote[] = [];
+  /** Changes that are to be saved, and how many of them are. */
+  #changes = 0;
+  #savedChanges = 0;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  /** The comment added last: it may be saved before it says anything. */
+  #focusId: string | undefined;
+  /** The editor that the chapter is open in. */
+  #openIn: KeepingTools | undefined;
+  #unsaved: UnsavedText | undefined;
+
+  constructor(storing: StoringTools) {
+    super({ list: [] });
+    this.#storing = storing;
+  }
+
+  readonly openCount = (): number => this.getView().list.filter(({ resolved }) => !resolved).length;
+
+  isUnsaved(): boolean {
+    return this.#changes !== this.#savedChanges;
+  }
+
+  /** The chapter is open in an editor. */
+  open(tools: KeepingTools): void {
+    this.#openIn = tools;
+    const chapterLabel = () => `the comments on ${tools.chapterLabel() || 'this chapter'}`;
+    const keeping = { ...tools, chapterLabel };
+    if (this.#unsaved) this.#unsaved.goOn(keeping);
+    else this.#unsaved = new UnsavedText(keeping);
+  }
+
+  /** Adds a comment. It is not saved before the writer does something more. */
+  add(comment: ChapterComment): void {
+    this.#focusId = comment.id;
+    this.show({ list: [...this.getView().list, comment] });
+  }
+
+  /** Makes a list the chapter's own, and saves it in a moment. */
+  changeComments(list: readonly ChapterComment[]): void {
+    this.#changes++;
+    this.show({ list });
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(() => void this.flushComments(), SAVE_DELAY_MS);
+  }
+
+  /** Saves what is not saved yet, and tells the writer when it cannot. Answers whether all of it is on disk. */
+  flushComments(): Promise<boolean> {
+    return this.#storing.inTurn(async () => {
+      const error = await this.#saveComments();
+      if (error) this.#unsaved?.tell(`Notes could not be saved: ${messageOf(error)}`, { kind: 'error' });
+      return !error;
+    });
+  }
+
+  /** Answers why it could not. Only one save is on its way at a time: each needs to know what the last one found. */
+  async #saveComments(): Promise<unknown> {
+    clearTimeout(this.#timer);
+    if (!this.isUnsaved()) return undefined;
+    const { request, bookId, chapterId } = this.#storing;
+    const changes = this.#changes;
+    const sent = savableComments(this.getView().list, this.#focusId);
+    try {
+      const saved = await request('book:notes:set', bookId, chapterId, sent, [...this.#base]);
+      this.#savedChanges = changes;
+      if (!this.isUnsaved()) this.#unsaved?.saved();
+      this.#takeIn(sent, saved);
+      return undefined;
+    } catch (error) {
+      return error ?? new Error();
+    }
+  }
+
+  /** The comments on disk may have changed. */
+  takeFromDisk(disk: readonly StickyNote[]): void {
+    this.#takeIn(this.#base, disk);
+  }
+
+  /** Brings what others did to the comments since they were `before` together with what the writer did since. */
+  #takeIn(before: readonly StickyNote[], disk: readonly StickyNote[]): void {
+    this.#base = disk;
+    const { list } = this.getView();
+    const asList = (comments: readonly StickyNote[]) => ({ these: [...comments] });
+    const merged = mergeNotes(asList(before), asList(list.map(storedComment)), asList(disk)).these ?? [];
+    const next = merged.map((comment) => {
+      const own = list.find(({ id }) => id === comment.id);
+      return own && (same(storedComment(own), comment) || this.#isWrittenIn(own, before)) ? own : comment;
+    });
+    if (next.length !== list.length || next.some((comment, at) => comment !== list[at])) this.show({ list: next });
+  }
+
+  /** Nothing changes under the hands of the writer. */
+  #isWrittenIn(comment: ChapterComment, before: readonly StickyNote[]): boolean {
+    const was = before.find(({ id }) => id === comment.id);
+    return comment.id === this.#focusId && was?.text !== comment.text;
+  }
+
+  /** The chapter is left. What cannot be saved now either is kept elsewhere, and stays here to be saved later. */
+  async leave(): Promise<void> {
+    const openIn = this.#openIn;
+    await this.#storing.inTurn(async () => {
+      if (openIn !== this.#openIn) return; // it is open again
+      this.#focusId = undefined;
+      this.#dropEmpty();
+      if (await this.#saveComments()) await this.#keepElsewhere();
+    });
+  }
+
+  /** Takes out comments that were begun and never written. */
+  #dropEmpty(): void {
+    const { list } = this.getView();
+    const isStored = ({ id }: ChapterComment) => this.#base.some((stored) => stored.id === id);
+    const written = list.filter((comment) => !comment.isNew || comment.text.trim() || isStored(comment));
+    if (written.length < list.length) this.show({ list: written });
+  }
+
+  /** Saves what is not saved, or keeps it elsewhere; answers what is not where it belongs. */
+  async flush(): Promise<Unsaved[]> {
+    await settlesInTime(this.flushComments());
+    if (!this.isUnsaved()) return [];
+    await this.#keepElsewhere();
+    return this.isUnsaved() && this.#unsaved ? [this.#unsaved.report(this.#unsavedWords())] : [];
+  }
+
+  async #keepElsewhere(): Promise<void> {
+    const words = this.#unsavedWords();
+    if (words) await this.#unsaved?.keepUnsavedText(words, 'failed');
+  }
+
+  /** What the writer wrote that is not on disk, each comment under its passage. */
+  #unsavedWords(): string {
+    const stored = new Map(this.#base.map(({ id, text }) => [id, text]));
+    return this.getView()
+      .list.filter(({ id, text }) => text.trim() && text !== stored.get(id))
+      .map(({ quote, text }) => `${quote.replace(/^/gm, '> ')}\n\n${text}\n`)
+      .join('\n');
+  }
+}

@@ -1,0 +1,234 @@
+import { type Editor, Extension } from '@tiptap/core';
+import { Plugin, TextSelection } from '@tiptap/pm/state';
+import type { Decoration } from '@tiptap/pm/view';
+import type { StickyNote } from '../../../shared/book/types.ts';
+import { Viewed } from '../../kit/viewed.ts';
+import type { ChapterTool, ToolChapter, WorkingTool } from '../chapterTools.ts';
+import { anchorOf, findAnchors } from '../marks/anchors.ts';
+import { changeLayer, highlightsOf } from '../marks/decorationLayer.ts';
+import type { TextLayers } from '../saving/savingTypes.ts';
+import type { ChapterComments } from './chapterComments.ts';
+import { byAge, type ChapterComment, newComment } from './comment.ts';
+import { commentDecoration, commentRanges, stickyNotes, stickyNotesLayer } from './commentLayer.ts';
+
+interface OpenCommentsView {
+  list: readonly ChapterComment[];
+  /** The comments whose passages stand in the text, in its order. */
+  inText: readonly string[];
+  activeId: string | undefined;
+  /** The writer pressed the passage of a comment: its card is to be seen. A new object for each press. */
+  pressed?: { id: string };
+}
+
+/** What of the comments shows in the text. */
+const drawnOf = (list: readonly ChapterComment[]): string =>
+  list.map(({ id, color, resolved }) => `${id} ${color} ${resolved}`).join();
+
+/** The comments of the open chapter, each laid over its passage. */
+export class OpenComments extends Viewed<OpenCommentsView> implements WorkingTool {
+  readonly #chapter: ToolChapter;
+  readonly #comments: ChapterComments;
+  readonly #stopListening: () => void;
+  /** How the comments were drawn over the text the last time. */
+  #drawn = '';
+  #focusId: string | undefined;
+
+  constructor(chapter: ToolChapter) {
+    const comments = chapter.session.comments.of(chapter.chapterId);
+    super({ list: comments.getView().list, inText: [], activeId: undefined });
+    this.#chapter = chapter;
+    this.#comments = comments;
+    comments.open(chapter);
+    this.#stopListening = comments.subscribe(() => this.#follow());
+    chapter.editor.on('transaction', ({ transaction }) => {
+      if (transaction.docChanged || transaction.getMeta(stickyNotes)) this.#noteOrder();
+    });
+    this.#follow();
+  }
+
+  get #editor(): Editor {
+    return this.#chapter.editor;
+  }
+
+  readonly layers: TextLayers = {
+    flush: () => {
+      this.reanchorComments(); // the text is saved right after, and the window may close then
+      return this.#comments.flushComments();
+    },
+    textSaved: () => this.reanchorComments(),
+    noteBeforeReload: () => () => this.layCommentHighlights({ isReloaded: true }),
+  };
+
+  /** The list is another one: by the writer, or by another program. */
+  #follow(): void {
+    const { list } = this.#comments.getView();
+    this.show({ list });
+    if (drawnOf(list) !== this.#drawn) this.layCommentHighlights();
+  }
+
+  /**
+   * Lays each comment over its passage: where its highlight is, else where the words around it say. A text from disk may
+   * have taken a part of a passage away for a moment, so there the words have to agree.
+   */
+  layCommentHighlights({ isReloaded = false } = {}): void {
+    const { list, activeId } = this.getView();
+    const { state, view } = this.#editor;
+    this.#drawn = drawnOf(list);
+    const live = commentRanges(state);
+    if (!list.length && !live.size) return;
+    const lost = list.filter(({ id, quote }) => {
+      const range = live.get(id);
+      return !range || (isReloaded && anchorOf(state.doc, range.from, range.to).quote !== quote);
+    });
+    const found = new Map(findAnchors(state.doc, lost).map((range, at) => [lost[at]!.id, range]));
+    const decorations = list.flatMap((comment): Decoration[] => {
+      const range = found.get(comment.id) ?? live.get(comment.id);
+      return range ? [commentDecoration(range.from, range.to, comment, comment.id === activeId)] : [];
+    });
+    view.dispatch(changeLayer(state.tr, stickyNotes, { type: 'set', decorations }));
+  }
+
+  /** With each key, so nothing is told before the order is another one. */
+  #noteOrder(): void {
+    const ranges = commentRanges(this.#editor.state);
+    if (!ranges.size && !this.getView().inText.length) return;
+    const inText = this.getView()
+      .list.flatMap((comment) => ({ comment, from: ranges.get(comment.id)?.from ?? -1 }))
+      .filter(({ from }) => from >= 0)
+      .sort((a, b) => a.from - b.from || byAge(a.comment, b.comment))
+      .map(({ comment }) => comment.id);
+    if (inText.join() !== this.getView().inText.join()) this.show({ inText });
+  }
+
+  #activate(activeId: string | undefined): void {
+    this.show({ activeId });
+    this.layCommentHighlights();
+  }
+
+  /** Pins a new comment to the selected words, and has the writer write it. */
+  readonly addComment = (): void => {
+    const { toast, panel } = this.#chapter;
+    const { state, view } = this.#editor;
+    const { from, to, empty } = state.selection;
+    if (empty) {
+      toast('Select the words the comment is about, then choose Comment.', { kind: 'info' });
+      return;
+    }
+    const anchor = anchorOf(state.doc, from, to);
+    if (!anchor.quote.trim()) {
+      toast('Select some text (not only a picture or a break) for the comment.', { kind: 'info' });
+      return;
+    }
+    const comment = newComment(anchor);
+    const decorations = [...highlightsOf(state, stickyNotes), commentDecoration(from, to, comment, true)];
+    // What is typed in the text next must not take the place of the passage.
+    const tr = state.tr.setSelection(TextSelection.near(state.doc.resolve(to), -1));
+    view.dispatch(changeLayer(tr, stickyNotes, { type: 'set', decorations }));
+    this.#focusId = comment.id;
+    this.show({ activeId: comment.id });
+    this.#comments.add(comment);
+    panel.open('notes');
+  };
+
+  /** Whether a comment's box takes the focus now that it is shown: once, when the comment was just added. */
+  takesFocus(id: string): boolean {
+    const isNew = id === this.#focusId;
+    if (isNew) this.#focusId = undefined;
+    return isNew;
+  }
+
+  change(id: string, changes: Partial<Pick<StickyNote, 'text' | 'color'>>): void {
+    this.#edit(id, { ...changes, ...(changes.text && { isNew: false }) });
+    if (changes.color) this.#activate(id);
+  }
+
+  resolve(id: string, resolved: boolean): void {
+    this.#edit(id, { resolved, resolvedAt: resolved ? new Date().toISOString() : '', isNew: false });
+    this.#activate(resolved ? undefined : id);
+  }
+
+  #edit(id: string, changes: Partial<ChapterComment>): void {
+    const updated = new Date().toISOString();
+    this.#comments.changeComments(
+      this.getView().list.map((comment) => (comment.id === id ? { ...comment, ...changes, updated } : comment)),
+    );
+  }
+
+  remove(id: string): void {
+    this.#comments.changeComments(this.getView().list.filter((comment) => comment.id !== id));
+    this.#activate(undefined);
+  }
+
+  /** Goes to a comment's passage in the text. */
+  select(id: string): void {
+    const range = commentRanges(this.#editor.state).get(id);
+    if (!range) return;
+    this.#activate(id);
+    const { state, view } = this.#editor;
+    const [start, end] = [state.doc.resolve(range.from), state.doc.resolve(range.to)];
+    view.dispatch(state.tr.setSelection(TextSelection.between(start, end)).scrollIntoView());
+    view.focus();
+  }
+
+  /** The writer pressed somewhere in the text. */
+  press(target: EventTarget | null): void {
+    const { open, tab } = this.#chapter.panel.getView();
+    const passage = target instanceof Element ? target.closest<HTMLElement>('[data-sticky]') : null;
+    const id = passage?.dataset.sticky;
+    if (!id || !open || tab !== 'notes') return;
+    this.#activate(id);
+    this.show({ pressed: { id } });
+  }
+
+  /** From a comment back to where the writer was in the text. */
+  readonly leaveBox = (): void => this.#editor.view.focus();
+
+  /** Takes the passages down as they read now. Comments whose passage is gone keep what they had. */
+  reanchorComments(): void {
+    if (this.#editor.isDestroyed) return;
+    const { list } = this.getView();
+    const { doc } = this.#editor.state;
+    const ranges = commentRanges(this.#editor.state);
+    const next = list.map((comment) => {
+      const range = ranges.get(comment.id);
+      const anchor = range && anchorOf(doc, range.from, range.to);
+      if (!anchor?.quote.trim()) return comment;
+      const isSame = (['quote', 'prefix', 'suffix'] as const).every((part) => anchor[part] === comment[part]);
+      return isSame ? comment : { ...comment, ...anchor };
+    });
+    if (next.some((comment, at) => comment !== list[at])) this.#comments.changeComments(next);
+  }
+
+  close(): void {
+    this.reanchorComments();
+    this.#stopListening();
+    void this.#comments.leave();
+  }
+}
+
+/** The writer's comments beside the open chapter. */
+export const commentsTool: ChapterTool<OpenComments> = {
+  extensions: (comments) => [
+    Extension.create({
+      name: 'stickyNotes',
+      addKeyboardShortcuts: () => ({
+        'Mod-Alt-m': () => {
+          comments().addComment();
+          return true;
+        },
+      }),
+      addProseMirrorPlugins: () => [
+        stickyNotesLayer(),
+        new Plugin({
+          props: {
+            handleClick: (_view, _pos, { target }) => {
+              comments().press(target);
+              return false;
+            },
+          },
+        }),
+      ],
+    }),
+  ],
+  open: (chapter) => new OpenComments(chapter),
+};

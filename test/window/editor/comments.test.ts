@@ -1,0 +1,124 @@
+import assert from 'node:assert/strict';
+import { mkdir, readFile, rmdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import type { StickyNote } from '../../../src/shared/book/types.ts';
+import type { Channel } from '../../../src/shared/channels/index.ts';
+import { flushAll } from '../../../src/window/app/flush.ts';
+import { IpcError, type ipcInvoke } from '../../../src/window/app/request.ts';
+import { inTextOrder, newComment, savableComments } from '../../../src/window/editor/comments/comment.ts';
+import { copiesIn } from '../../main/library/shelf.ts';
+import { openBook } from './openBook.ts';
+
+Object.assign(globalThis, { document: {} });
+
+const comment = (id: string, text: string): StickyNote => {
+  const anchor = { quote: `The ${id}.`, prefix: '', suffix: '' };
+  return { ...newComment(anchor), id, text, isNew: undefined } as StickyNote;
+};
+
+async function openComments(t: Parameters<typeof openBook>[0], chapterIds: string[]) {
+  const book = await openBook(t, `| ${chapterIds.join(' ')} |`);
+  const file = join(book.folder, '.notes.json');
+  const chapters = chapterIds.map((chapterId) => {
+    const comments = book.session.comments.of(chapterId);
+    comments.open({
+      bookId: 'tide',
+      chapterId,
+      chapterLabel: () => `Chapter ${chapterId}`,
+      request: (async (channel: Channel, ...args: never) => {
+        const reply = await book.program.ask(channel, ...(args as []));
+        return reply.ok ? reply.data : Promise.reject(new IpcError(reply.error));
+      }) as typeof ipcInvoke,
+      toast: (message) => String(book.told.push(message)),
+      copyText: async () => {},
+    });
+    return {
+      comments,
+      write: (id: string, text: string) => {
+        const { list } = comments.getView();
+        const isThere = list.some((one) => one.id === id);
+        const updated = new Date().toISOString();
+        comments.changeComments(
+          isThere ? list.map((one) => (one.id === id ? { ...one, text, updated } : one)) : [...list, comment(id, text)],
+        );
+      },
+      remove: (id: string) => comments.changeComments(comments.getView().list.filter((one) => one.id !== id)),
+      shown: () => comments.getView().list.map(({ text }) => text),
+    };
+  });
+  const onDisk = async (chapterId = chapterIds[0]!) => {
+    const all = JSON.parse(await readFile(file, 'utf8'));
+    return (all[chapterId] ?? []).map(({ text }: StickyNote) => text) as string[];
+  };
+  return { ...book, book, file, chapters, onDisk };
+}
+
+test('comments that the writer changes and that others add or delete come together, however late the answers are', async (t) => {
+  const { book, file, chapters, onDisk } = await openComments(t, ['a']);
+  const [a] = chapters;
+  a!.write('sea', 'Cold?');
+  a!.write('gull', 'Loud.');
+  await a!.comments.flushComments();
+
+  const all = JSON.parse(await readFile(file, 'utf8'));
+  await writeFile(file, JSON.stringify({ a: [...all.a, comment('boat', 'Whose?')] }));
+  const { promise, resolve } = Promise.withResolvers<void>();
+  book.slow['book:notes:set a'] = promise;
+  a!.write('sea', 'Cold and');
+  const first = a!.comments.flushComments();
+  await new Promise((done) => setTimeout(done, 50));
+  a!.write('sea', 'Cold and grey?');
+  a!.remove('gull');
+  const second = a!.comments.flushComments();
+  resolve();
+  await Promise.all([first, second]);
+  assert.deepEqual(a!.shown(), ['Cold and grey?', 'Whose?']);
+  assert.deepEqual(await onDisk(), a!.shown());
+
+  await writeFile(file, JSON.stringify({ a: [comment('boat', 'Whose?')] }));
+  await book.session.takeChange({ bookId: 'tide', type: 'notes' });
+  assert.deepEqual(a!.shown(), ['Whose?']);
+  assert.equal(book.session.comments.getView().open.get('a'), 1);
+});
+
+test('comments that cannot be saved are kept beside the chapter, and saved as soon as they can be', async (t) => {
+  const { book, folder, file, chapters, onDisk } = await openComments(t, ['a', 'b']);
+  await mkdir(file);
+  for (const { write, comments } of chapters) {
+    write('sea', 'Cold?');
+    await comments.flushComments();
+    await comments.leave();
+  }
+  assert.match(
+    book.told.join('\n'),
+    /Notes could not be saved: .*\n.*in the comments on Chapter a could not be saved/s,
+  );
+  const kept = await Promise.all(
+    (await copiesIn(folder)).map((name) => readFile(join(folder, '.versions', name), 'utf8')),
+  );
+  assert.deepEqual(kept, ['> The sea.\n\nCold?\n', '> The sea.\n\nCold?\n']);
+  const unsaved = await book.session.comments.flush();
+  assert.match(unsaved[1]!.what, /the comments on Chapter b/);
+  assert.match(unsaved[1]!.keptAt!, /versions/);
+
+  await rmdir(file);
+  assert.deepEqual(await flushAll(), []);
+  assert.deepEqual([await onDisk('a'), await onDisk('b')], [['Cold?'], ['Cold?']]);
+  assert.deepEqual((await book.program.ask('keptEdits:list', 'tide')) as object, { ok: true, data: [] });
+});
+
+test('a new comment that says nothing is not saved, unless the writer is at it', () => {
+  const [empty, said] = [newComment({ quote: 'a', prefix: '', suffix: '' }), { ...comment('b', 'Yes'), isNew: true }];
+  const ids = (list: { id: string }[]) => list.map(({ id }) => id);
+  assert.deepEqual(ids(savableComments([empty, said, comment('c', '')])), ['b', 'c']);
+  assert.deepEqual(
+    savableComments([empty], empty.id),
+    [{ ...empty, isNew: undefined }].map(({ isNew: _, ...rest }) => rest),
+  );
+  const [old, late] = [
+    { ...comment('old', ''), created: '2024' },
+    { ...comment('late', ''), created: '2025' },
+  ];
+  assert.deepEqual(ids(inTextOrder([late, old, said], ['b'])), ['b', 'old', 'late']);
+});
