@@ -65,6 +65,19 @@ word.[^1]
   assert.deepEqual(paras[1]?.runs[1], { text: 'bold', b: true });
 });
 
+test('what converters write around the text of a Markdown file is no text', async () => {
+  const cases: [source: string, text: string][] = [
+    ['# [[Part]{.a} One]{#b key="c"} The Sea {#one .two}', 'Part One The Sea'],
+    ['::: {.body}\na [link](b){target="_blank"}\n\n:::', 'a link'],
+    ['<div class="a">\n\n<span>a</span><br />\nb <em>c</em>\n</div>\n\n<!-- -->', 'a\nb c'],
+    ['a {b} [c] \\<b> 1 < 2 > 1', 'a {b} [c] <b> 1 < 2 > 1'],
+  ];
+  for (const [source, text] of cases) {
+    const { paras } = await markdownToParas(source, '/');
+    assert.deepEqual(shown(paras), [text], source);
+  }
+});
+
 test('pictures are taken from the file itself and from beside it, and never from the network', async (t) => {
   const { at } = await bookshelf(t, {
     'images/map.png': 'map',

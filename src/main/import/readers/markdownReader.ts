@@ -9,6 +9,7 @@ import {
   pictureParagraph,
   sceneParagraph,
 } from '../../../shared/import/paragraphs.ts';
+import { withoutForeignMarks } from './foreignMarkdown.ts';
 import { markdownPicture } from './markdownPicture.ts';
 import { italicCaptionsOf } from './pictureCaptions.ts';
 
@@ -31,7 +32,7 @@ const MAX_ALL = 1024 * 1024 * 1024;
 
 /** Reads a Markdown file that lies in `folder`, with the pictures that are written into it or lie beside it. */
 export async function markdownToParas(text: string, folder: string): Promise<MarkdownManuscript> {
-  const { source, addressOf } = withoutEmbedded(withoutFrontMatter(text));
+  const { source, addressOf } = withoutEmbedded(withoutForeignMarks(withoutFrontMatter(text)));
   const paras: ImportParagraph[] = [];
   const images: ImportPicture[] = [];
   const missed: MissedPictures = { web: 0, gone: 0 };
