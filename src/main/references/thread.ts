@@ -2,6 +2,7 @@ import { Worker } from 'node:worker_threads';
 import type { Manifest, Source } from '../../shared/book/types.ts';
 import type { ReferenceData } from '../../shared/references/bookReferences.ts';
 import type { CslStyle } from '../../shared/references/types.ts';
+import { LibraryError } from '../libraryError.ts';
 
 /** A book whose references are to be prepared; plain data, since it goes to another thread. */
 export interface ReferenceJob {
@@ -36,14 +37,20 @@ let thread: { worker: Worker; waiting: Map<number, Waiting> } | undefined;
 let end: NodeJS.Timeout | undefined;
 let count = 0;
 
+const failed = (reason: unknown): LibraryError =>
+  new LibraryError(
+    'REFERENCES_FAILED',
+    'The book’s notes and citations could not be made ready for print. Close other programs and try again.',
+    { details: reason instanceof Error ? reason.message : reason },
+  );
+
 function newThread(): NonNullable<typeof thread> {
   const worker = new Worker(new URL('./worker.ts', import.meta.url), { resourceLimits: LIMITS });
   const waiting = new Map<number, Waiting>();
   const made = { worker, waiting };
   const broken = (reason: unknown) => {
     if (thread === made) thread = undefined;
-    const error = reason instanceof Error ? reason : new Error('The thread that formats citations has ended.');
-    for (const { reject } of waiting.values()) reject(error);
+    for (const { reject } of waiting.values()) reject(failed(reason));
     waiting.clear();
   };
   worker.on('error', broken).on('exit', broken);
@@ -51,7 +58,7 @@ function newThread(): NonNullable<typeof thread> {
     const asked = waiting.get(message.id);
     waiting.delete(message.id);
     if ('answer' in message) asked?.resolve(message.answer);
-    else asked?.reject(new Error(message.failure));
+    else asked?.reject(failed(message.failure));
     if (waiting.size === 0) rest(made);
   });
   return made;
