@@ -35,7 +35,10 @@ export function SyncConflictDialog({ onClose, unasked = false }: SyncConflictDia
   };
   const load = useEffectEvent(async () => {
     try {
-      await flushAll(); // what was typed last belongs to this computer's version
+      const focused = document.activeElement as HTMLElement | null;
+      const flushed = flushAll(); // what was typed last belongs to this computer's version
+      focused?.focus(); // the dialog keeps the focus that this takes from fields
+      await flushed;
       const found = await ipcInvoke('cloud:conflicts');
       if (found.length) setWaiting(found);
       else await finish();

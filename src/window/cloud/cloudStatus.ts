@@ -46,7 +46,8 @@ export class CloudStatusStore extends Viewed<CloudView> {
   }
 
   #merge(changes: Partial<CloudView>): void {
-    this.#conflictsSeen = Math.min(this.#conflictsSeen, changes.conflicts ?? this.getView().conflicts);
+    // Only a status knows how many there are by now: progress may come between the announcement and the status after it.
+    this.#conflictsSeen = Math.min(this.#conflictsSeen, changes.conflicts ?? Infinity);
     this.show(changes);
   }
 }

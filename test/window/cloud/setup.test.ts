@@ -156,10 +156,10 @@ test('the window hears of conflicts once for each rise of their count', async ()
   status.start();
   status.start();
   assert.ok(status.noteConflicts(2));
+  tell('cloud:progress', null); // the status with both comes a moment later
+  assert.deepEqual([status.getView().progress, status.getView().state], [null, 'off']);
   tell('cloud:state', ok({ conflicts: 2 }));
   assert.ok(!status.noteConflicts(2));
   tell('cloud:state', ok({ conflicts: 1 }));
-  tell('cloud:progress', null);
-  assert.deepEqual([status.getView().progress, status.getView().state], [null, 'ok']);
   assert.ok(status.noteConflicts(2));
 });
