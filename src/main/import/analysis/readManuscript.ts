@@ -26,15 +26,16 @@ export interface ReadOptions {
 type Reader = (file: string, options: ReadOptions) => Promise<Manuscript>;
 
 const MB = 1024 * 1024;
-const MAX_FILE = 400 * MB;
+/** A document may hold many pictures; a text of 50 MB is fifty novels. */
+const MAX_MB = { document: 400, text: 50 };
 
-async function bytesOf(file: string): Promise<Buffer<ArrayBuffer>> {
-  if (((await fileSize(file)) ?? 0) > MAX_FILE)
-    throw new Error('This file is larger than 400 MB, too large to import.');
+async function bytesOf(file: string, kind: keyof typeof MAX_MB = 'document'): Promise<Buffer<ArrayBuffer>> {
+  if (((await fileSize(file)) ?? 0) > MAX_MB[kind] * MB)
+    throw new Error(`This file is larger than ${MAX_MB[kind]} MB, too large to import.`);
   return readWhole(file);
 }
 
-const textOf = async (file: string): Promise<string> => decodeText(await bytesOf(file)).text;
+const textOf = async (file: string): Promise<string> => decodeText(await bytesOf(file, 'text')).text;
 
 const fromWordProcessor = ({ coreAuthor, ...read }: ReaderResult): Manuscript => ({ ...read, author: coreAuthor });
 

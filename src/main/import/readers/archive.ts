@@ -13,12 +13,12 @@ export interface Archive {
 const MB = 1024 * 1024;
 const LIMITS = {
   /** More than any manuscript has in one file of its package. */
-  file: 200 * MB,
+  file: 100 * MB,
   /** Of all files that are read from one package. */
   all: 1024 * MB,
 };
 
-const tooLarge = () =>
+export const tooLarge = (): Error =>
   new Error('This document is too large to import: unpacked, it would take more memory than any manuscript needs.');
 const damaged = (details: unknown) =>
   new Error('This document is damaged and cannot be read. Open it in the program it comes from, and save it anew.', {

@@ -1,5 +1,6 @@
 import { decodeHTMLStrict } from 'entities';
 import { SaxesParser } from 'saxes';
+import { tooLarge } from './archive.ts';
 
 /** An element of a document, its children and texts in their order. Names have their prefixes as written. */
 export interface XmlNode {
@@ -39,6 +40,8 @@ const NAMED_CHARACTERS: Record<string, string> = new Proxy(
 
 /** Deeper than any document nests its elements, and shallow enough to walk through. */
 const MAX_DEPTH = 500;
+/** Ten times those of a very long novel. Many more would keep the computer busy until the memory is used up. */
+export const MAX_ELEMENTS = 3_000_000;
 
 /** Reads a whole XML file as a tree. */
 export function xmlTree(bytes: Uint8Array): XmlNode {
@@ -46,11 +49,13 @@ export function xmlTree(bytes: Uint8Array): XmlNode {
   parser.ENTITIES = NAMED_CHARACTERS;
   const top: XmlNode = { name: '', attributes: {}, children: [] };
   const open = [top];
+  let elements = 0;
   const refuse = (cause: unknown) => {
     throw new Error('This document is damaged: its text breaks off or is not written as it should be.', { cause });
   };
   parser.on('error', refuse);
   parser.on('opentag', ({ name, attributes }) => {
+    if (++elements > MAX_ELEMENTS) throw tooLarge();
     const node: XmlNode = { name, attributes, children: [] };
     open.at(-1)!.children.push(node);
     if (open.push(node) > MAX_DEPTH) refuse('Too deep');

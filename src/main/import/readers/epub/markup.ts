@@ -1,5 +1,6 @@
 import { Parser } from 'htmlparser2';
-import { type XmlNode, xmlText } from '../xmlTree.ts';
+import { tooLarge } from '../archive.ts';
+import { MAX_ELEMENTS, type XmlNode, xmlText } from '../xmlTree.ts';
 
 /** Deeper elements stand beside each other: unclosed ones nest without end. */
 const MAX_DEPTH = 300;
@@ -11,9 +12,11 @@ const MAX_DEPTH = 300;
 export function markupTree(bytes: Uint8Array, isXml = false): XmlNode {
   const top: XmlNode = { name: '', attributes: {}, children: [] };
   const open = [top];
+  let elements = 0;
   const parser = new Parser(
     {
       onopentag(name, given) {
+        if (++elements > MAX_ELEMENTS) throw tooLarge();
         const attributes = Object.fromEntries(Object.entries(given).map(([key, value]) => [localName(key), value]));
         const node: XmlNode = { name: localName(name), attributes, children: [] };
         const parent = open.at(-1)!;
