@@ -18,6 +18,8 @@ export const isNoteStyle = (style: string): boolean => /<style\b[^>]*\bclass="no
 /** The processor keeps items in plain objects, where a source must not meet what "constructor" names. */
 const MARK = '@';
 
+const PLAIN = /^[\p{L}\p{N} .,;:]*$/u;
+
 /** A citation as the processor is given it. */
 export const cslCitation = (id: string, items: readonly CitationItem[], noteIndex: number): CslCitation => ({
   citationID: id,
@@ -63,6 +65,12 @@ export class CitationEngine {
     processor.setOutputFormat(this.output);
     // It would complain of notes that count apart from those of citations, once for each.
     processor.opt.development_extensions.strict_inputs = false;
+    // It looks for quotes and tags with great care; most texts have no sign that could be one.
+    const { flipflopper } = processor.fun;
+    const { processTags } = flipflopper;
+    flipflopper.processTags = (text) => {
+      if (!PLAIN.test(text.blobs)) processTags.call(flipflopper, text);
+    };
     return processor;
   }
 

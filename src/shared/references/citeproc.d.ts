@@ -45,6 +45,7 @@ declare module 'citeproc' {
       forceLang: boolean,
     );
     readonly opt: { development_extensions: { strict_inputs: boolean } };
+    readonly fun: { flipflopper: { processTags(text: { blobs: string }): void } };
     /** What it knows of the citations formatted last. */
     registry: object;
     disambiguate: object;
