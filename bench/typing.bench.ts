@@ -8,86 +8,113 @@ const ROUNDS = 14;
 /** Until nothing of the change of sides is under way any more. */
 const SETTLED_MS = 300;
 
-/** The start of a real novel in one chapter. */
-function longChapter(): string {
+const COMMENTS = 50;
+
+/** The start of a real novel in one chapter, as paragraphs. */
+function longChapter(): string[] {
   const paragraphs = Object.values(novel(0.3).paragraphs).flat();
   let words = 0;
   const end = paragraphs.findIndex((paragraph) => {
     words += paragraph.split(' ').length;
     return words >= WORDS;
   });
-  return `${paragraphs.slice(0, end + 1).join('\n\n')}\n`;
+  return paragraphs.slice(0, end + 1);
 }
+
+/** A comment on the beginning of every few paragraphs: the side panel opens with them. */
+const commentsOn = (paragraphs: string[]) =>
+  Array.from({ length: COMMENTS }, (_, at) => ({
+    id: `n${at}`,
+    quote: paragraphs[Math.floor((at * paragraphs.length) / COMMENTS)]!.match(/\w[\w ]*/)![0],
+    text: 'Is this said twice?',
+  }));
 
 const at = (times: number[], share: number) => times.toSorted((a, b) => a - b)[Math.floor(times.length * share)]!;
 
-await using program = await startProgram({ books: { 'Whale/01 Loomings.md': longChapter() } });
-const { page } = program;
-await page.getByRole('button', { name: 'Continue writing' }).last().click();
-await page.locator('.prose p').nth(20).waitFor();
+const paragraphs = longChapter();
+const chapter = { type: 'chapter', id: '0123456789', title: 'Loomings', file: 'chapters/loomings--0123456789.md' };
+const book = {
+  'Whale/book.json': JSON.stringify({ id: '9876543210', title: 'Whale', front: [], body: [chapter], back: [] }),
+  [`Whale/${chapter.file}`]: `${paragraphs.join('\n\n')}\n`,
+};
+const comments = { 'Whale/.notes.json': JSON.stringify({ [chapter.id]: commentsOn(paragraphs) }) };
+await measure('', book);
+await measure(` with ${COMMENTS} comments`, { ...book, ...comments });
 
-// The peer: the same words on the same page under the same stylesheets, edited by the browser alone.
-await page.evaluate(() => {
-  const plain = document.createElement('div');
-  plain.id = 'plain';
-  plain.innerHTML =
-    '<div class="desk"><article class="sheet"><div class="prose" contenteditable="true"></div></article></div>';
-  const text = plain.querySelector('.prose')!;
-  for (const paragraph of document.querySelectorAll('#root .prose p')) {
-    const copy = document.createElement('p');
-    copy.textContent = paragraph.textContent;
-    text.append(copy);
-  }
-  plain.style.cssText = 'display: none; height: 100vh';
-  document.body.append(plain);
-  const times: number[] = [];
-  Object.assign(window, { times });
-  const { port1, port2 } = new MessageChannel();
-  let pressed = 0;
-  port1.onmessage = () => times.push(performance.now() - pressed);
-  document.addEventListener(
-    'keydown',
-    (event) => {
-      pressed = event.timeStamp;
-      requestAnimationFrame(() => port2.postMessage(null)); // arrives once the frame is drawn
-    },
-    true,
-  );
-});
+async function measure(what: string, books: Record<string, string>): Promise<void> {
+  await using program = await startProgram({ books });
+  const { page } = program;
+  await page.getByRole('button', { name: 'Continue writing' }).last().click();
+  await page.locator('.prose p').nth(20).waitFor();
+  if (what)
+    await page
+      .locator('.remark')
+      .nth(COMMENTS - 1)
+      .waitFor();
 
-async function type(side: 'ours' | 'plain'): Promise<number[]> {
-  await page.evaluate((side) => {
-    const root = document.querySelector<HTMLElement>('#root')!;
-    const plain = document.querySelector<HTMLElement>('#plain')!;
-    root.style.display = side === 'ours' ? '' : 'none';
-    plain.style.display = side === 'ours' ? 'none' : 'flex';
-    const text = (side === 'ours' ? root : plain).querySelector<HTMLElement>('.prose')!;
-    const middle = text.children[text.children.length >> 1]!;
-    text.focus();
-    getSelection()!.collapse(middle.firstChild, 20);
-    middle.scrollIntoView({ block: 'center' });
-  }, side);
-  await page.keyboard.type('now ');
-  await page.waitForTimeout(SETTLED_MS);
+  // The peer: the same words on the same page under the same stylesheets, edited by the browser alone.
   await page.evaluate(() => {
-    (window as unknown as { times: number[] }).times.length = 0;
+    const plain = document.createElement('div');
+    plain.id = 'plain';
+    plain.innerHTML =
+      '<div class="desk"><article class="sheet"><div class="prose" contenteditable="true"></div></article></div>';
+    const text = plain.querySelector('.prose')!;
+    for (const paragraph of document.querySelectorAll('#root .prose p')) {
+      const copy = document.createElement('p');
+      copy.textContent = paragraph.textContent;
+      text.append(copy);
+    }
+    plain.style.cssText = 'display: none; height: 100vh';
+    document.body.append(plain);
+    const times: number[] = [];
+    Object.assign(window, { times });
+    const { port1, port2 } = new MessageChannel();
+    let pressed = 0;
+    port1.onmessage = () => times.push(performance.now() - pressed);
+    document.addEventListener(
+      'keydown',
+      (event) => {
+        pressed = event.timeStamp;
+        requestAnimationFrame(() => port2.postMessage(null)); // arrives once the frame is drawn
+      },
+      true,
+    );
   });
-  for (let key = 0; key < KEYS; key++) await page.keyboard.press('abcdefgh '[key % 9]!, { delay: 5 });
-  return page.evaluate(() => (window as unknown as { times: number[] }).times);
-}
 
-const times = { ours: [] as number[], plain: [] as number[] };
-for (let round = 0; round < ROUNDS; round++)
-  for (const side of round % 2 ? (['plain', 'ours'] as const) : (['ours', 'plain'] as const)) {
-    const taken = await type(side);
-    if (round) times[side].push(...taken);
+  async function type(side: 'ours' | 'plain'): Promise<number[]> {
+    await page.evaluate((side) => {
+      const root = document.querySelector<HTMLElement>('#root')!;
+      const plain = document.querySelector<HTMLElement>('#plain')!;
+      root.style.display = side === 'ours' ? '' : 'none';
+      plain.style.display = side === 'ours' ? 'none' : 'flex';
+      const text = (side === 'ours' ? root : plain).querySelector<HTMLElement>('.prose')!;
+      const middle = text.children[text.children.length >> 1]!;
+      text.focus();
+      getSelection()!.collapse(middle.lastChild, 20);
+      middle.scrollIntoView({ block: 'center' });
+    }, side);
+    await page.keyboard.type('now ');
+    await page.waitForTimeout(SETTLED_MS);
+    await page.evaluate(() => {
+      (window as unknown as { times: number[] }).times.length = 0;
+    });
+    for (let key = 0; key < KEYS; key++) await page.keyboard.press('abcdefgh '[key % 9]!, { delay: 5 });
+    return page.evaluate(() => (window as unknown as { times: number[] }).times);
   }
-for (const [name, share] of [
-  ['median', 0.5],
-  ['95th percentile', 0.95],
-] as const) {
-  const [ours, plain] = [at(times.ours, share), at(times.plain, share)];
-  console.log(
-    `${(ours / plain).toFixed(2).padStart(8)} ×  a key in a chapter of ${WORDS} words / on a plain page, ${name}  (${ours.toFixed(1)} ms / ${plain.toFixed(1)} ms)`,
-  );
+
+  const times = { ours: [] as number[], plain: [] as number[] };
+  for (let round = 0; round < ROUNDS; round++)
+    for (const side of round % 2 ? (['plain', 'ours'] as const) : (['ours', 'plain'] as const)) {
+      const taken = await type(side);
+      if (round) times[side].push(...taken);
+    }
+  for (const [name, share] of [
+    ['median', 0.5],
+    ['95th percentile', 0.95],
+  ] as const) {
+    const [ours, plain] = [at(times.ours, share), at(times.plain, share)];
+    console.log(
+      `${(ours / plain).toFixed(2).padStart(8)} ×  a key in a chapter of ${WORDS} words${what} / on a plain page, ${name}  (${ours.toFixed(1)} ms / ${plain.toFixed(1)} ms)`,
+    );
+  }
 }
