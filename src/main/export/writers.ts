@@ -25,6 +25,10 @@ export const WRITERS: { readonly [Format in Exclude<ExportFormat, 'pdf'>]?: () =
     const { buildDocx } = await import('./docx/package.ts');
     return async (m, texts, options) => ({ data: await buildDocx(m, texts, options) });
   },
+  odt: async () => {
+    const { buildOdt } = await import('./odt/package.ts');
+    return async (m, texts, options) => ({ data: await buildOdt(m, texts, options) });
+  },
   md: async () => {
     const { buildMarkdown, picturesBeside } = await import('./markdown.ts');
     return async (m, texts, options) => ({
