@@ -4,10 +4,11 @@ import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import sharp from 'sharp';
 import type { ImportAnalysis, ImportRequest } from '../../../src/shared/import/types.ts';
+import { docx } from '../import/packed.ts';
 import { putFiles, snapshot } from '../library/shelf.ts';
 import { newProgram, type TestProgram } from '../program.ts';
 
-const picture = (format: 'png' | 'gif') =>
+const picture = (format: 'png' | 'jpeg' | 'gif') =>
   sharp({ create: { width: 400, height: 300, channels: 3, background: format === 'png' ? 'red' : 'blue' } })
     [format]()
     .toBuffer();
@@ -91,6 +92,52 @@ test('a manuscript becomes a book with the chosen pictures, and without the othe
   // The pictures are gone with the first book: the second has their captions as text.
   const again = await program.ask('import:commit', requestOf(analysis, { title: 'Again' }));
   assert.equal(again.ok && again.data?.importedPictures, 0);
+});
+
+test('whichever pictures of a Word document are chosen, no word of its text is missing', async (t) => {
+  const { program, analyze, folder } = await withManuscript(t);
+  const kinds = ['png', 'jpeg', 'gif', 'emf'];
+  const shown = (kind: string, text: string, look = '') =>
+    `<w:p><w:r><w:drawing><wp:inline><a:blip r:embed="${kind}"/></wp:inline></w:drawing></w:r></w:p><w:p><w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r></w:p>`;
+  const files = kinds.map(async (kind) => [
+    `word/${kind}`,
+    kind === 'emf' ? Buffer.from('\x01\0\0\0 EMF') : await picture(kind as 'png'),
+  ]);
+  await putFiles(folder, {
+    'four.docx': await docx(
+      [
+        shown('png', 'Red words.', '<w:i/>'),
+        shown('jpeg', 'Plain words.'),
+        shown('gif', 'Blue words.', '<w:i/>'),
+        shown('emf', 'Lost words.', '<w:i/>'),
+        shown('gone', 'Last words.', '<w:i/>'),
+      ].join(''),
+      {
+        'word/_rels/document.xml.rels': `<R>${[...kinds, 'gone'].map((kind) => `<Relationship Id="${kind}" Type="/image" Target="${kind}"/>`).join('')}</R>`,
+        ...Object.fromEntries(await Promise.all(files)),
+      },
+    ),
+  });
+  const choices: [keep: string[], stored: number][] = [
+    [['img1', 'img2', 'img3', 'img4'], 3],
+    [['img3'], 1],
+    [[], 0],
+  ];
+  for (const [keep, stored] of choices) {
+    const analysis = await analyze('four.docx');
+    assert.deepEqual(
+      analysis.images.map(({ supported }) => supported),
+      [true, true, true, false],
+    );
+    const request = requestOf(analysis, { title: `Book ${stored}`, images: { token: analysis.imageToken, keep } });
+    const reply = await program.ask('import:commit', request);
+    assert.equal(reply.ok && reply.data?.importedPictures, stored);
+    const [text = ''] = await textsOf(program, (reply.ok && reply.data?.id) || '');
+    const words = ['Red', 'Plain', 'Blue', 'Lost', 'Last'].filter((word) => text.includes(`${word} words.`));
+    assert.equal(words.length, 5, text);
+    assert.equal(text.split('](images/').length - 1, stored, text);
+    assert.doesNotMatch(text, /import-image/);
+  }
 });
 
 test('of several analyses, the last one asked for counts', async (t) => {
