@@ -44,8 +44,10 @@ export function driveFolder(folder: string): HttpClient {
     const bytes = bytesOf(body);
     if (id === undefined && method === 'GET') {
       const from = Number(searchParams.get('pageToken') ?? 0);
-      const page = [...files.values()].slice(from, from + 1000);
-      return answer(200, { files: page, ...(from + 1000 < files.size && { nextPageToken: String(from + 1000) }) });
+      const kind = /value='(\w)'/.exec(searchParams.get('q')!)?.[1];
+      const found = [...files.values()].filter((file) => !kind || file.appProperties?.t === kind);
+      const more = from + 1000 < found.length && { nextPageToken: String(from + 1000) };
+      return answer(200, { files: found.slice(from, from + 1000), ...more });
     }
     if (id === undefined) {
       const head = bytes.indexOf('{');

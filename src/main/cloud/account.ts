@@ -34,7 +34,7 @@ interface StoredKeys {
 
 /** The library's key file; null when there is no library in this Drive. */
 async function readKeyFile(engine: Engine): Promise<StoredKeys | null> {
-  const file = (await listLibrary(engine)).find(({ name }) => name === KEYS);
+  const file = (await listLibrary(engine, ['k'])).find(({ name }) => name === KEYS);
   return file ? { file, keyFile: parseKeyFile(Buffer.from(await engine.drive.download(file.id)).toString()) } : null;
 }
 
@@ -90,7 +90,7 @@ export async function create(
     throw codeOf(error) === 'EXISTS' ? taken() : error;
   });
   // Another computer may have made one at the same moment: the first in order counts.
-  const counting = (await listLibrary(engine)).find(({ name }) => name === KEYS);
+  const counting = (await listLibrary(engine, ['k'])).find(({ name }) => name === KEYS);
   if (counting && counting.id < made.id) {
     await engine.drive.remove(made.id);
     throw taken();

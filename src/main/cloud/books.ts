@@ -24,7 +24,7 @@ export async function beforeOpen(
   if (!engine.isReady) return { elsewhere: null };
   try {
     await within(OPEN_LIMIT, sync(engine, { only: bookId }));
-    const listing = namesOf(await listLibrary(engine));
+    const listing = namesOf(await listLibrary(engine, ['p']));
     const elsewhere = await openElsewhere(engine, bookId, listing.values());
     await writePresence(engine, listing).catch(() => {});
     return { elsewhere };
@@ -38,7 +38,7 @@ export function bookClosed(engine: Engine, bookId: string): CloudStatus {
   if (engine.openBook?.bookId === bookId) engine.openBook = undefined;
   if (engine.isReady)
     void sync(engine, { only: bookId })
-      .then(async () => writePresence(engine, namesOf(await listLibrary(engine))))
+      .then(async () => writePresence(engine, namesOf(await listLibrary(engine, ['p']))))
       .catch(() => {});
   return engine.status();
 }

@@ -122,22 +122,33 @@ export type Choice = 'local' | 'remote' | 'both';
 export async function resolveConflict(engine: Engine, id: string, choice: Choice): Promise<CloudStatus> {
   await engine.load();
   // A pass over that very book would put back what it found before.
-  while (engine.running) await engine.running;
+  const settled = await engine.asPass(() => settle(engine, id, choice));
+  if (settled) syncUnasked(engine, settled);
+  return engine.status();
+}
+
+/** Gives what is to sync next; nothing when the conflict is settled already. */
+async function settle(engine: Engine, id: string, choice: Choice): Promise<string | undefined> {
   const conflict = engine.state.conflicts.find((one) => one.id === id);
-  if (!conflict) return engine.status();
+  if (!conflict) return undefined;
   const { bookId, seriesId, rel, remoteHash } = conflict;
   const place = await placeOfConflict(engine, conflict);
   if (choice === 'remote') await takeRemote(engine, conflict, place);
   if (choice === 'both') await keepBoth(engine, conflict, place);
 
   // The cloud's version counts as seen: what is here now goes up with the next pass.
-  const known = seriesId === undefined ? engine.state.books.get(bookId!) : engine.state.series.get(seriesId);
-  if (known) known.base = { ...known.base, [rel]: remoteHash };
-  if (known && choice === 'remote') known.arrived = { ...known.arrived, [rel]: remoteHash };
+  const { books, series } = engine.state;
+  const [table, key] = seriesId === undefined ? [books, bookId!] : [series, seriesId];
+  const known = table.get(key);
+  if (known)
+    table.set(key, {
+      ...known,
+      base: { ...known.base, [rel]: remoteHash },
+      ...(choice === 'remote' && { arrived: { ...known.arrived, [rel]: remoteHash } }),
+    });
   drop(engine, conflict);
   await engine.save();
-  syncUnasked(engine, seriesId === undefined ? bookId : seriesKey(seriesId));
-  return engine.status();
+  return seriesId === undefined ? bookId : seriesKey(seriesId);
 }
 
 async function takeRemote(engine: Engine, conflict: SyncConflict, { dir }: Place): Promise<void> {

@@ -154,14 +154,15 @@ export function createDrive(options: DriveOptions) {
     return askFile(place, { method: 'PUT', headers: { 'Content-Type': BYTES }, body: content });
   }
 
-  /** Every file of the folder. */
-  async function list(): Promise<DriveFile[]> {
+  /** The files of the folder: all, those of one kind, or those of one name. */
+  async function list({ kind, name }: { kind?: string; name?: string } = {}): Promise<DriveFile[]> {
+    const which = kind ? ` and appProperties has { key='t' and value='${kind}' }` : name ? ` and name = '${name}'` : '';
     const found: DriveFile[] = [];
     for (let pageToken = ''; ; ) {
       const page = await ask(
         fileAddress(api, '', {
           spaces: 'appDataFolder',
-          q: 'trashed = false',
+          q: `trashed = false${which}`,
           pageSize: '1000',
           fields: `nextPageToken,files(${FILE_FIELDS})`,
           ...(pageToken && { pageToken }),
@@ -202,7 +203,7 @@ export function createDrive(options: DriveOptions) {
     const metadata = metadataOf(name, appProperties);
     if (content.length > SIMPLE_LIMIT) return sendLarge('POST', '', metadata, content);
     const settled = async () => {
-      const there = (await list()).filter((file) => file.name === name);
+      const there = await list({ name });
       for (const file of there) if (Buffer.from(await download(file.id)).equals(content)) return file;
       if (there.length) throw new DriveError('EXISTS', 'Another computer has just made this file.');
       return undefined;

@@ -21,6 +21,8 @@ export type Phase = Exclude<CloudState, 'paused' | 'unavailable'>;
 export interface Listing {
   /** Drive's ids by cloud name. */
   ids: Map<string, string>;
+  /** Only records have been listed since: other computers may have added contents. */
+  isOld?: boolean;
   /** Records that came, but could not be opened. */
   damaged: Set<string>;
 }
@@ -179,6 +181,19 @@ export class Engine {
     } finally {
       this.#holds--;
     }
+  }
+
+  /** Runs work in the place of a pass: after the one under way, and before any that is asked for meanwhile. */
+  async asPass<Result>(work: () => Promise<Result>): Promise<Result> {
+    while (this.running) await this.running;
+    const done = work();
+    this.running = done.then(
+      () => {},
+      () => {},
+    );
+    return done.finally(() => {
+      this.running = undefined;
+    });
   }
 
   async endPass(): Promise<void> {

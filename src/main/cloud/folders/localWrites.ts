@@ -12,7 +12,7 @@ import { codeOf } from '../../libraryError.ts';
 import { decodeText } from '../../textFile/index.ts';
 import { sha256 } from '../crypto/index.ts';
 import type { Engine } from '../engine.ts';
-import { isChapterFile, isMarkdown, placeOf } from '../files/paths.ts';
+import { isChapterFile, isMarkdown, isText, placeOf } from '../files/paths.ts';
 import type { Scan } from '../files/scan.ts';
 import { SyncError } from '../syncError.ts';
 import { pathIn, type SyncTarget } from './target.ts';
@@ -66,18 +66,19 @@ export async function applyLocally(
       if (isMarkdown(rel)) await writeText(library, dir, rel, current, bytes, known.get(key)?.arrived[rel]);
       else await writeFileTracked(library, path, bytes, { read: current });
     });
-  const isLarge = (rel: string) => !isMarkdown(rel) && !/\.json$/i.test(rel);
-
   if (renames.length)
     await library.serial(async () => {
-      for (const [from, to] of renames) await move(pathIn(target, from), pathIn(target, to));
+      for (const [from, to] of renames) {
+        await move(pathIn(target, from), pathIn(target, to));
+        done.changed.push(to);
+      }
     });
   const written = [...writes.keys()];
-  for (const rel of written.filter(isLarge))
+  for (const rel of written.filter((rel) => !isText(rel)))
     await library.serial(async () => {
       if (await isHere()) await write(rel);
     });
-  const texts = written.filter((rel) => !isLarge(rel) && rel !== lead);
+  const texts = written.filter((rel) => isText(rel) && rel !== lead);
   return library.serial(async () => {
     if (!(await isHere())) return null;
     if (writes.has(lead) || deletions.includes(lead)) {

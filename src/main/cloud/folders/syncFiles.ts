@@ -11,7 +11,6 @@ import type { CachedRecord, Hashes } from '../state/syncState.ts';
 import { type Comparison, compareFolder } from './compare.ts';
 import { settleConflicts } from './conflicts.ts';
 import { fetchFiles, type Incoming } from './incoming.ts';
-
 import { undoOf } from './lineage.ts';
 import { type Applied, applyLocally } from './localWrites.ts';
 import { type FolderNow, folderState, payloadOf } from './payload.ts';
@@ -45,6 +44,7 @@ export async function syncFiles(
     return 'deferred';
 
   const { merged, skipped, open } = await settleConflicts(engine, target, record, scan, compared);
+  if (skipped.has(target.lead)) return 'deferred';
   const incoming = new Map([...(await fetchFiles(engine, target, plan.download, there)), ...merged]);
   const applied = await applyHere(engine, target, scan, compared, incoming);
   if (!applied) return 'deferred';

@@ -5,6 +5,7 @@ import type { Engine } from '../engine.ts';
 import type { SealedFile } from '../files/jobs.ts';
 import type { KnownHash } from '../state/syncState.ts';
 import { SyncError } from '../syncError.ts';
+import { bySmallestId } from './records.ts';
 
 /** The kind letter of a file's content: books and fonts share one, series have their own. */
 export type BlobKind = 'o' | 'c';
@@ -32,8 +33,9 @@ const damaged = () => new SyncError('BAD_FILE', 'A file in your cloud library is
 
 async function download(engine: Engine, name: string): Promise<Uint8Array<ArrayBuffer>> {
   const { listing, drive, transfers } = engine;
-  const id = listing!.ids.get(name);
-  if (id === undefined) throw missing();
+  const id = listing!.ids.get(name) ?? (listing!.isOld && (await drive.list({ name })).sort(bySmallestId)[0]?.id);
+  if (!id) throw missing();
+  listing!.ids.set(name, id);
   return transfers
     .run(1, () => drive.download(id))
     .catch((error) => {

@@ -17,13 +17,17 @@ export interface ListedRecord extends CachedRecord {
 }
 
 export const KEYS = 'keys';
+/** What tells whether a book has changed: a fraction of what a library holds. */
+export const RECORD_KINDS = ['k', 'b', 's'] as const;
 
 /** Drive allows several files of one name. The one with the smallest id counts, on every computer. */
 export const bySmallestId = (a: { id: string }, b: { id: string }): number => (a.id < b.id ? -1 : a.id > b.id ? 1 : 0);
 
-/** Every file of the cloud library, the one that counts before others of its name. */
-export const listLibrary = async ({ drive }: Engine): Promise<DriveFile[]> =>
-  (await drive.list()).filter(({ id, name }) => id && name).sort(bySmallestId);
+/** The files of the cloud library, or those of some kinds. The one that counts comes before others of its name. */
+export async function listLibrary({ drive }: Engine, kinds?: readonly string[]): Promise<DriveFile[]> {
+  const files = kinds ? (await Promise.all(kinds.map((kind) => drive.list({ kind })))).flat() : await drive.list();
+  return files.filter(({ id, name }) => id && name).sort(bySmallestId);
+}
 
 export function namesOf(files: readonly DriveFile[]): Map<string, DriveFile> {
   const byName = new Map<string, DriveFile>();

@@ -15,6 +15,7 @@ import {
   libraryGone,
   listLibrary,
   namesOf,
+  RECORD_KINDS,
   type Records,
   readKeys,
   readRecords,
@@ -33,10 +34,15 @@ import type { SyncOptions } from './sync.ts';
 export async function runSync(engine: Engine, { only, exit = false }: SyncOptions): Promise<string> {
   const { state, deps } = engine;
   engine.transfers.recover();
-  const all = await listLibrary(engine);
+  const isFull = only === undefined && !exit;
+  // For one book, or in the last seconds of the program, what was there before is not listed again.
+  const before = isFull ? undefined : engine.listing;
+  const all = await listLibrary(engine, before && RECORD_KINDS);
   const files = namesOf(all);
   await addOverlooked(engine, files);
-  engine.listing = { ids: new Map([...files].map(([name, { id }]) => [name, id])), damaged: new Set() };
+  const contents = [...(before?.ids ?? [])].filter(([name]) => /^[oc]_/.test(name));
+  const listed = [...files].map(([name, { id }]) => [name, id] as const);
+  engine.listing = { ids: new Map([...contents, ...listed]), damaged: new Set(), isOld: before !== undefined };
   const keys = files.get(KEYS);
   if (!keys || (await readKeys(engine, keys)).libraryId !== state.libraryId) throw libraryGone();
   const records = await readRecords(engine, files);
@@ -52,7 +58,6 @@ export async function runSync(engine: Engine, { only, exit = false }: SyncOption
   const bookId = only?.startsWith(seriesKey('')) ? undefined : only;
   const shelf = (bookId !== undefined && (await lookAtBook(engine, bookId))) || (await lookAtShelf(engine));
   if (only === undefined) engine.brokenFolders = shelf.problem;
-  const isFull = only === undefined && !exit;
   if (isFull) await countFiles(engine, shelf, records, files.size);
 
   const problems = [shelf.problem || engine.brokenFolders];
@@ -85,7 +90,8 @@ async function addOverlooked({ drive, state }: Engine, files: Map<string, DriveF
     const listed = files.get(name);
     return listed !== undefined && listed.id <= id;
   };
-  const overlooked = [...state.records].filter(([name, { id }]) => !counts(name, id));
+  // Of the fonts, only a full list tells; they wait for it.
+  const overlooked = [...state.records].filter(([name, { id }]) => !name.startsWith('f_') && !counts(name, id));
   await mapParallel(overlooked, 8, async ([name, { id }]) => {
     const file = await drive.meta(id).catch((error) => {
       if (!isGone(error)) throw error;

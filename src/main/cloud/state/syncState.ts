@@ -114,7 +114,7 @@ export async function loadState(dir: string): Promise<SyncState> {
 }
 
 const mapFrom = <Value>(table: unknown) => new Map(Object.entries(recordOf(table)) as [string, Value][]);
-const texts = (list: unknown) => listOf(list).filter((item) => typeof item === 'string');
+const textsOf = (list: unknown) => listOf(list).filter((item) => typeof item === 'string');
 
 function stateFrom(stored: Record<string, unknown>): SyncState {
   return {
@@ -126,12 +126,20 @@ function stateFrom(stored: Record<string, unknown>): SyncState {
     series: mapFrom(stored.series),
     records: mapFrom(stored.records),
     fonts: { ...freshState().fonts, ...recordOf(stored.fonts) },
-    deleted: texts(stored.deleted),
-    deletedSeries: texts(stored.deletedSeries),
+    deleted: textsOf(stored.deleted),
+    deletedSeries: textsOf(stored.deletedSeries),
     conflicts: listOf(stored.conflicts).filter(isRecord) as unknown as SyncConflict[],
     lastSync: textOf(stored.lastSync),
     lastGc: Number(stored.lastGc) || 0,
   };
+}
+
+/** Entries are never changed in place, and most of them stay for thousands of saves. */
+const texts = new WeakMap<object, string>();
+function jsonOfEntry(entry: object): string {
+  const text = texts.get(entry) ?? JSON.stringify(entry);
+  texts.set(entry, text);
+  return text;
 }
 
 /**
@@ -149,7 +157,7 @@ function* jsonOf(state: SyncState): Generator<string> {
     before += '{';
     let isFirst = true;
     for (const [name, entry] of value) {
-      before += `${isFirst ? '' : ','}${JSON.stringify(name)}:${JSON.stringify(entry)}`;
+      before += `${isFirst ? '' : ','}${JSON.stringify(name)}:${jsonOfEntry(entry)}`;
       isFirst = false;
       if (before.length < 100_000) continue;
       yield before;
