@@ -54,15 +54,17 @@ test('a book leaves in every format, and its chapters stay as they are', async (
   assert.deepEqual(await snapshot(join(book, 'chapters')), chapters);
 });
 
-test('an export that fails or is cancelled says so, or nothing, and leaves the dialog and the book as they were', async () => {
+test('an export that fails says why, one that is cancelled nothing, and both leave the dialog and the book as they were', async () => {
   const before = await history();
   await open();
   await format('Plain text').check({ force: true });
   await exportButton.click(); // the file dialog is cancelled
   await exportButton.and(page.locator(':enabled')).waitFor();
-  await program.answerDialog('/sys/Out.txt');
-  await exportButton.click();
-  await notice('Could not write "Out.txt". If it is open in another program, close it and try again.').waitFor();
+  if (process.platform === 'linux') {
+    await program.answerDialog('/sys/Out.txt'); // where not even the superuser can write
+    await exportButton.click();
+    await notice('Could not write "Out.txt". If it is open in another program, close it and try again.').waitFor();
+  }
   assert.deepEqual(await history(), before);
 });
 
@@ -91,7 +93,8 @@ test('the keyboard alone chooses a format, changes an option, exports, and shows
   await notice('Keys.txt').waitFor();
   await tabTo(/^Show in folder$/);
   await page.keyboard.press('Enter');
-  assert.doesNotMatch(await readFile(join(program.documents, 'Keys.txt'), 'utf8'), /^Harbour #2\r\nA pilot/);
+  const exported = await readFile(join(program.documents, 'Keys.txt'), 'utf8');
+  assert.match(exported, /^Harbour #2\r\n.+\r\nCopyright/, 'without the title page it begins with the copyright page');
   const shown = (await program.desktopRecord()).at(-1);
   assert.match(JSON.stringify(shown), /Keys\.txt/);
 });

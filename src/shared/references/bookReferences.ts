@@ -1,5 +1,6 @@
 import type { ReferencePlan } from '../book/references/settings.ts';
 import type { Block, NoteMarkers, ReferenceNumbering, ReferencePlacement, Run } from '../book/types.ts';
+import { SERIES_PAGE_ID } from '../export/seriesPage.ts';
 import { applyOutcomes, type RefOutcome } from './apply.ts';
 
 /** One numbered note of a book, as an export prints it. */
@@ -79,6 +80,8 @@ export function withReferenceSections<Section extends { id: string }>(
   if (!refs) return [...back];
   const made = [...(refs.back ? [make.notes(refs.back)] : []), ...(refs.list ? [make.sources(refs.list)] : [])];
   const { place, after } = refs.plan;
-  const at = place === 'end' ? back.length : place === 'after' ? back.findIndex(({ id }) => id === after) + 1 : 0;
+  // The page about the series, where there is one, stays the last of the book.
+  const end = back.length - (back.at(-1)?.id === SERIES_PAGE_ID ? 1 : 0);
+  const at = place === 'end' ? end : place === 'after' ? back.findIndex(({ id }) => id === after) + 1 : 0;
   return back.toSpliced(at, 0, ...made);
 }

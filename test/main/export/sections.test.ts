@@ -24,7 +24,7 @@ test('a book is one list of sections, each with its heading and its text', async
       'chapter - Chapter 3: Last Orders',
       'back - Afterword',
       'notes - Notes',
-      ...(options.refs?.list ? [`sources - ${options.refs.list.title}`] : []),
+      'sources - Bibliography',
     ],
   );
   const commented = sections.find(({ id }) => id === CHAPTERS.comments)!.blocks.filter(({ notes }) => notes);
@@ -63,7 +63,7 @@ test('pictures are read once, and only from among the book’s own', async (t) =
 });
 
 test('a series puts its page into its books’ exports, and into no file', async (t) => {
-  const { library } = await bookshelf(t, await proofBook());
+  const { library, options } = await proof(t);
   const { characters } = library;
   const other = await library.createBook({ title: 'Harbour *One*', author: 'Someone Else' });
   const series = await characters.createSeries('Long Tide');
@@ -82,8 +82,9 @@ test('a series puts its page into its books’ exports, and into no file', async
     const page = place === 'front' ? manifest.front[0]! : manifest.back.at(-1)!;
     assert.deepEqual([page.title, page.toc, page.seriesPage], ['Long Tide', true, true]);
     assert.equal(manifest.front.length + manifest.back.length, before.front.length + before.back.length + 1);
-    const section = bookSections(manifest, texts).find(({ id }) => id === page.id)!;
-    assert.equal(section.toc, true);
+    const sections = bookSections(manifest, texts, null, options.refs);
+    const section = sections.at(place === 'front' ? 0 : -1)!;
+    assert.deepEqual([section.id, section.toc], [page.id, true], 'it is the first of all, or the last');
     const words = section.blocks.map(({ runs }) => runs.map(({ text }) => text).join('')).join('\n');
     assert.match(words, /^Read \*in\* order\.\n.*Harbour \*One\*.*\n.*Harbour #2/);
   }
