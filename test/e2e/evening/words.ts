@@ -8,14 +8,16 @@ type Side = 'mine' | 'theirs';
 export const wordsIn = (text: string): Set<string> => new Set(text.match(WORD));
 
 /**
- * Whether a page turned in the middle of a word, as when another program takes the chapter away: its beginning stands on
- * one page and its end on the next.
+ * Whether pages turned in the middle of a word, as when another program takes the chapter away: its pieces stand on
+ * different ones, each for itself.
  */
-function isTorn(word: string, text: string): boolean {
-  const cuts = Array.from(word, (_, at) => [word.slice(0, at), word.slice(at)] as const).slice(1);
-  return cuts.some(
-    ([start, end]) => new RegExp(`${start}(?![a-z0-9])`).test(text) && new RegExp(`(?<![a-wyz0-9])${end}`).test(text),
-  );
+function isTorn(word: string, text: string, isStart = true): boolean {
+  const before = isStart ? '' : '(?<![a-wyz0-9])';
+  if (!isStart && new RegExp(before + word).test(text)) return true;
+  for (let cut = word.length - 1; cut > 0; cut--)
+    if (new RegExp(`${before}${word.slice(0, cut)}(?![a-z0-9])`).test(text) && isTorn(word.slice(cut), text, false))
+      return true;
+  return false;
 }
 
 /** Where texts lie that are in no book: copies, the recycle bin, and edits that no book could take. */
@@ -49,6 +51,7 @@ export class Words {
   readonly #lastSeen = new Map<string, string>();
   /** The names of the copies that the writer was told of. */
   readonly #told = new Set<string>();
+  #heard = '';
   readonly #leftInCopies = new Set<string>();
 
   constructor(documents: string) {
@@ -88,6 +91,7 @@ export class Words {
   }
 
   heard(notice: string): void {
+    this.#heard += `${notice}\n`;
     for (const [path] of notice.matchAll(/[^/\\]+\.md/g)) this.#told.add(path);
   }
 
@@ -113,7 +117,7 @@ export class Words {
     const places = new Map<string, string[]>();
     for (const [path, text] of texts)
       for (const word of wordsIn(text)) places.set(word, [...(places.get(word) ?? []), path]);
-    const all = [...texts.values()].join('\n');
+    const all = [this.#heard, ...texts.values()].join('\n');
     const faults: string[] = [];
     for (const word of this.#due.mine) {
       const found = places.get(word) ?? [];

@@ -26,6 +26,7 @@ export class Writer {
   /** The keyboard led out of the text: who wants to write there again clicks into it. */
   #isOutside = false;
   #inVain = 0;
+  #typedLast: string[] = [];
 
   constructor(surroundings: Surroundings) {
     this.#in = surroundings;
@@ -226,6 +227,7 @@ export class Writer {
     const typed = Array.from({ length: 1 + chance.below(4) }, () => words.make('mine'));
     tell(`  ${typed.join(' ')}`);
     words.written(typed);
+    this.#typedLast = typed;
     await this.#page.keyboard.type(` ${typed.join(' ')}${chance.oneOf(['', '.', '\n'])}`);
   }
 
@@ -253,7 +255,7 @@ export class Writer {
   /** What was on the page before and is not there afterwards, the writer took out. */
   async #takeBack(deed: () => Promise<unknown>): Promise<void> {
     await this.#page.locator('.unseen').waitFor({ state: 'detached' });
-    const before = await this.#wordsOnPage();
+    const before = new Set([...(await this.#wordsOnPage()), ...this.#typedLast]); // which may just be on their way
     await deed();
     this.#in.words.takenOut('mine', before, await this.#wordsOnPage());
   }

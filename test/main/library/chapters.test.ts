@@ -195,6 +195,15 @@ test('a month of evenings on one chapter leaves one copy of it, and an evening t
   assert.equal((await copies()).length, 2);
 });
 
+test('what the writer saved is copied though another program took the whole book away', async (t) => {
+  const { library, at, read, copies } = await book(t, 'Begun.\n');
+  await library.writeChapter('b1', 'c1', 'An evening.\n', { base: 'Begun.\n' });
+  await rm(at('Tide/book.json'));
+  await rm(at('Tide/chapters'), { recursive: true }); // a branch without it
+  await library.ownTexts.keepAll();
+  assert.equal(await read(`Tide/.versions/${await copies()}`), 'An evening.\n');
+});
+
 test('who writes on and on has one copy that is never much older than the chapter', async (t) => {
   t.mock.timers.enable({ apis: ['Date'] });
   const { library, read, copies } = await book(t, 'Begun.\n');

@@ -32,8 +32,9 @@ export function noteOwnText({ shelf }: Turn, scope: SetScope, file: string, text
     base,
     text,
     async keep(library, text, from) {
-      const { dir } = await resolve(outside(library), scope); // The set's folder may have another name by now.
-      return keepVersion(join(dir, folder), name, text, SAVED, from);
+      // The set's folder may have another name by now, or only its record be gone.
+      const now = resolve(outside(library), scope).then(({ dir }) => join(dir, folder));
+      return keepVersion(await now.catch(() => dirname(file)), name, text, SAVED, from);
     },
   });
 }

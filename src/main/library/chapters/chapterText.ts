@@ -73,7 +73,7 @@ export async function _writeChapter(
       if (!overwrite) throw await changedOnDisk(dir, file, disk.text, content);
       await keepReplaced(dir, file, disk.text);
     }
-    return { file, original: await replaceChapterFile(shelf, token, dir, file, content, disk) };
+    return { dir, file, original: await replaceChapterFile(shelf, token, dir, file, content, disk) };
   });
   const saved = await saving.catch(async (error) => {
     // A program took the chapter off the record alone: there is nothing to save.
@@ -83,12 +83,15 @@ export async function _writeChapter(
   const words = mdWordCount(content);
   const savedAt = new Date().toISOString();
   if (!saved) return { words, savedAt };
-  const { file, original } = saved;
+  const { dir, file, original } = saved;
   if (base !== undefined)
     shelf.ownTexts.saved(ownPlace(id, chapterId), {
       base,
       text: md,
-      keep: (library, text, from) => keepChapterVersion(library, id, chapterId, text, SAVED, from),
+      keep: (library, text, from) =>
+        keepChapterVersion(library, id, chapterId, text, SAVED, from).catch(
+          () => keepVersion(dir, file, text, SAVED, from), // the record is gone, and the folder may still be there
+        ),
     });
   await rememberWords(shelf, file, words);
   return { words, savedAt, ...(original && { original }) };
