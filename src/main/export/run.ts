@@ -2,9 +2,11 @@ import { basename, dirname, join } from 'node:path';
 import { openNotes } from '../../shared/book/comments.ts';
 import { DOC_PAGE_SIZES, docPage } from '../../shared/book/docPages.ts';
 import { mergeEpubOptions } from '../../shared/book/epubOptions.ts';
+import type { EpubOptions } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import {
   type Canceled,
+  type EpubSize,
   type ExportFormat,
   type ExportRequest,
   type ExportResult,
@@ -21,6 +23,7 @@ import { loadBanner } from './banner.ts';
 import { controlNumber, exportName, type NumberedBook } from './controlNumber.ts';
 import { exportBook } from './exportBook.ts';
 import { type ExportOptions, epubExportOptions } from './exportOptions.ts';
+import { makeBook } from './makeBook.ts';
 import { PDF_CANCELED, type PdfBuilds } from './pdfBuilds.ts';
 import { pdfDefaults } from './preview.ts';
 import { seriesTextFor, withSeriesPage } from './series.ts';
@@ -97,6 +100,19 @@ export async function runExport(
   }
 }
 
+/** How large the book's e-book is with these options. Nothing is written, and the options are not kept. */
+export async function epubSize(program: Program, id: string, epub: EpubOptions): Promise<EpubSize> {
+  const { library } = program;
+  const numbered = await controlNumber(library, id);
+  const book = { ...numbered, manifest: { ...numbered.manifest, epub } };
+  const { manifest, texts } = await withSeriesPage(library, id, book.manifest, book.texts);
+  const { bytes, pictureBytes, originalPictureBytes } = await makeBook(manifest, texts, 'epub', {
+    ...(await exportOptions(program, id, book, 'epub')),
+    refs: await exportReferences(library, id, manifest, texts),
+  });
+  return { bytes: bytes!, pictureBytes: pictureBytes!, originalPictureBytes: originalPictureBytes! };
+}
+
 /** Puts the writer's choices for manuscripts and texts in force; they are saved with the export. */
 function takeChoices({ settings }: Program, format: ExportFormat, { sceneBreaks, docPage: page }: ExportRequest): void {
   if (!isManuscript(format)) return;
@@ -131,7 +147,7 @@ async function exportOptions(
   id: string,
   { manifest, issued, dir }: NumberedBook,
   format: ExportFormat,
-  { includeTitlePage = true, includeNotes = false }: ExportRequest,
+  { includeTitlePage = true, includeNotes = false }: Partial<ExportRequest> = {},
 ): Promise<ExportOptions> {
   const pdf = format === 'pdf' ? pdfDefaults(manifest) : null;
   const epub = format === 'epub' ? mergeEpubOptions(manifest.epub) : null;

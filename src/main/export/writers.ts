@@ -29,6 +29,14 @@ export const WRITERS: { readonly [Format in Exclude<ExportFormat, 'pdf'>]?: () =
     const { buildOdt } = await import('./odt/package.ts');
     return async (m, texts, options) => ({ data: await buildOdt(m, texts, options) });
   },
+  epub: async () => {
+    const { buildEpubBook } = await import('./epub/epubBook.ts');
+    const { shrinkPicture } = await import('./epub/shrinkPicture.ts');
+    return async (m, texts, options) => {
+      const { buf, ...sizes } = await buildEpubBook(m, texts, { ...options, shrinkPicture }, options.pictures);
+      return { data: buf, bytes: buf.length, ...sizes };
+    };
+  },
   md: async () => {
     const { buildMarkdown, picturesBeside } = await import('./markdown.ts');
     return async (m, texts, options) => ({

@@ -1,0 +1,177 @@
+import { EPUB_SCENE_BREAKS, pictureAlt } from '../../../shared/book/epubOptions.ts';
+import { figureBox, isQuarterTurn } from '../../../shared/book/images/index.ts';
+import type { Block, EpubOptions, Figure, ListPlace, Run, TextRun } from '../../../shared/book/types.ts';
+import { escapeXml } from '../../xml.ts';
+import type { LoadedPicture } from '../loadPictures.ts';
+
+/** The text of a chapter as the pages of an e-book have it. */
+
+export interface PageTools {
+  /** A picture's file as the pages name it, and its size; none for a missing one. */
+  picture: (src: string) => { href: string; picture: Pick<LoadedPicture, 'w' | 'h'> } | undefined;
+  descriptions: Record<string, string>;
+  sceneBreak: EpubOptions['sceneBreak'];
+  /** The marker of a note, with the way to the note; none for a marker without one. */
+  noteLink: (run: TextRun) => string | undefined;
+}
+
+/** Runs as inline elements. */
+export const runsHtml = (runs: readonly Run[], noteLink?: PageTools['noteLink']): string =>
+  runs
+    .map((run) => {
+      if (run.br) return '<br/>';
+      if (run.text === undefined) return '';
+      return (run.ref && noteLink?.(run)) || marked(run, escapeXml(run.text));
+    })
+    .join('');
+
+const TAGS = [
+  ['b', 'b'],
+  ['i', 'i'],
+  ['s', 's'],
+  ['sup', 'sup'],
+  ['sub', 'sub'],
+] as const;
+
+const marked = (run: TextRun, content: string): string =>
+  TAGS.reduce((html, [mark, tag]) => (run[mark] ? `<${tag}>${html}</${tag}>` : html), content);
+
+interface Subheading {
+  id: string;
+  text: string;
+}
+
+/** The blocks of a chapter; ids of its subheadings begin with `prefix`. */
+export function blocksHtml(
+  blocks: readonly Block[],
+  tools: PageTools,
+  prefix: string,
+  opening: EpubOptions['opening'] = 'plain',
+): { html: string; subheadings: Subheading[] } {
+  const lists = new OpenLists();
+  const subheadings: Subheading[] = [];
+  let html = '';
+  let isInQuote = false;
+  let isFirst = true;
+  let isOpening = opening !== 'plain';
+  for (const block of blocks) {
+    const isInItem = block.quote && block.type === 'p' && block.list?.continued === true && lists.isOpen && !isInQuote;
+    if (block.type !== 'p' || !block.list || (block.quote !== isInQuote && !isInItem)) html += lists.end();
+    if (block.quote !== isInQuote && !isInItem) {
+      html += block.quote ? '<blockquote>' : '</blockquote>';
+      isInQuote = !isInQuote;
+    }
+    if (block.type === 'p') {
+      const isPlain = !block.list && !block.quote;
+      const content = runsHtml(isOpening && isPlain ? opened(block.runs, opening) : block.runs, tools.noteLink);
+      // A drop cap reaches into the next line, even where the paragraph has none.
+      const kind = isOpening && opening.startsWith('dropcap') ? 'first opening' : 'first';
+      const paragraph = `<p${isFirst && isPlain ? ` class="${kind}"` : ''}>${content}</p>`;
+      html += block.list
+        ? lists.put(isInItem ? `<blockquote>${paragraph}</blockquote>` : paragraph, block.list)
+        : paragraph;
+      isFirst = false;
+      isOpening = false;
+      continue;
+    }
+    if (block.type === 'h') {
+      const id = `${prefix}-h${subheadings.length + 1}`;
+      subheadings.push({ id, text: plainText(block.runs) });
+      const tag = block.level > 2 ? 'h3' : 'h2';
+      html += `<${tag} id="${id}">${runsHtml(block.runs, tools.noteLink)}</${tag}>`;
+    } else if (block.type === 'figure') html += figureHtml(block.figure, tools);
+    else if (block.type === 'pagebreak') html += '<div class="new-page"></div>';
+    else if (block.type === 'blank') html += '<p class="blank">\u00a0</p>';
+    else html += sceneBreakHtml(tools.sceneBreak);
+    if (block.type !== 'figure') isFirst = true;
+  }
+  return { html: html + lists.end() + (isInQuote ? '</blockquote>' : ''), subheadings };
+}
+
+const plainText = (runs: readonly Run[]): string =>
+  runs.map((run) => (run.br ? ' ' : run.text !== undefined && !run.ref ? run.text : '')).join('');
+
+function sceneBreakHtml(style: EpubOptions['sceneBreak']): string {
+  if (style === 'rule') return '<hr class="scene"/>';
+  const text = EPUB_SCENE_BREAKS.find(({ id }) => id === style)?.text;
+  return `<p class="scene">${text ?? '\u00a0'}</p>`;
+}
+
+/** Puts the items of lists into lists, one inside the other. */
+class OpenLists {
+  #open: Pick<ListPlace, 'ordered' | 'index'>[] = [];
+
+  get isOpen(): boolean {
+    return this.#open.length > 0;
+  }
+
+  end(depth = 0): string {
+    const closed = this.#open.splice(depth).reverse();
+    return closed.map(({ ordered }) => `</li></${ordered ? 'ol' : 'ul'}>`).join('');
+  }
+
+  put(content: string, { ordered, index, depth, continued }: ListPlace): string {
+    let html = this.end(depth);
+    if (continued && this.#open.length === depth) return html + content;
+    const before = this.#open[depth - 1];
+    if (before && before.ordered === ordered && before.index + 1 === index) html += '</li><li>';
+    else {
+      if (before) html += this.end(depth - 1);
+      while (this.#open.length < depth) {
+        const start = ordered && index !== 1 ? ` start="${index}"` : '';
+        html += `<${ordered ? 'ol' : 'ul'}${start}><li>`;
+        this.#open.push({ ordered, index });
+      }
+    }
+    this.#open[depth - 1] = { ordered, index };
+    return html + content;
+  }
+}
+
+const SMALL_CAPS_WORDS = /^\s*\S+(?:\s+\S+){0,2}/u;
+const FIRST_LETTER = /^\s*[\p{Pi}\p{Ps}"'‘“]*[\p{L}\p{N}]\p{M}*/u;
+
+/** What a chapter's first letters are wrapped in. It cannot come from a book: no text holds these characters. */
+const OPENING = { cap: ['\u{f0000}', '\u{f0001}'], lead: ['\u{f0002}', '\u{f0003}'] } as const;
+
+function opened(runs: readonly Run[], opening: EpubOptions['opening']): readonly Run[] {
+  const [first, ...rest] = runs;
+  if (first?.text === undefined || first.ref) return runs;
+  const { text } = first;
+  const cap = opening.startsWith('dropcap') ? (FIRST_LETTER.exec(text)?.[0] ?? '') : '';
+  const lead = opening.endsWith('smallcaps') ? (SMALL_CAPS_WORDS.exec(text)?.[0] ?? '').slice(cap.length) : '';
+  const wrap = (words: string, [start, end]: readonly [string, string]) => words && start + words + end;
+  const written = wrap(cap, OPENING.cap) + wrap(lead, OPENING.lead) + text.slice(cap.length + lead.length);
+  return [{ ...first, text: written }, ...rest];
+}
+
+/** Gives the first letters of chapters their elements. */
+export const withOpenings = (html: string): string =>
+  html
+    .replaceAll(OPENING.cap[0], '<span class="cap">')
+    .replaceAll(OPENING.lead[0], '<span class="lead">')
+    .replace(/[\u{f0001}\u{f0003}]/gu, '</span>');
+
+const percent = (part: number): string => `${Math.round(part * 1000) / 10}%`;
+
+/** A picture with its caption under it. Turned by a quarter it stays upright: readers turn their device. */
+function figureHtml(fig: Figure, { picture, descriptions }: PageTools): string {
+  const found = picture(fig.src);
+  if (!found) return '';
+  const { w, h } = found.picture;
+  const angle = isQuarterTurn(fig.rotate) ? 0 : fig.rotate;
+  const box = figureBox(1, w, h, angle);
+  const turns = [fig.flipH && 'scaleX(-1)', fig.flipV && 'scaleY(-1)', angle && `rotate(${angle}deg)`].filter(Boolean);
+  const style = [
+    `width: ${percent(box.w)}`,
+    box.boxH > box.h + 0.001 && `margin: ${percent((box.boxH - box.h) / 2)} auto`,
+    turns.length && `transform: ${turns.reverse().join(' ')}`,
+  ].filter(Boolean);
+  const side = fig.wrap === 'left' || fig.wrap === 'right' ? ` ${fig.wrap}` : '';
+  const caption = fig.caption && `<figcaption>${escapeXml(fig.caption)}</figcaption>`;
+  const alt = escapeXml(pictureAlt(fig, descriptions));
+  return (
+    `<figure class="picture${side}" style="width: ${fig.width}%">` +
+    `<img src="${found.href}" alt="${alt}" style="${style.join('; ')}"/>${caption}</figure>`
+  );
+}
