@@ -92,6 +92,8 @@ test('a manuscript becomes a book with the chosen pictures, and without the othe
   // The pictures are gone with the first book: the second has their captions as text.
   const again = await program.ask('import:commit', requestOf(analysis, { title: 'Again' }));
   assert.equal(again.ok && again.data?.importedPictures, 0);
+  const [later] = await textsOf(program, (again.ok && again.data?.id) || '');
+  assert.equal(later, 'It was late.\n\n*The harbour*\n\n*The ship*\n');
 });
 
 test('whichever pictures of a Word document are chosen, no word of its text is missing', async (t) => {

@@ -19,12 +19,10 @@ const threads = new JobThreads({
   },
 });
 
-const NOTHING: ImportPictures = { items: new Map(), captions: new Map(), cover: null };
-
 /** The manuscript under review: its pictures stay here until the writer has chosen among them. */
 export class ImportReview {
   #token = '';
-  #pictures = NOTHING;
+  #pictures: ImportPictures | undefined;
   #running: AbortController | undefined;
 
   /** Analyses a manuscript in a thread of its own. The one asked for last counts: an older one ends at once. */
@@ -39,15 +37,15 @@ export class ImportReview {
     return { ...analysis, imageToken: this.#token };
   }
 
-  /** The pictures of an analysis; none when another manuscript is under review. */
-  picturesOf(token: string): ImportPictures {
-    return token !== '' && token === this.#token ? this.#pictures : NOTHING;
+  /** What is kept of an analysis; nothing when another manuscript is under review, or none. */
+  picturesOf(token: string): ImportPictures | undefined {
+    return token === this.#token ? this.#pictures : undefined;
   }
 
   /** Lets go of an analysis whose book is made. */
   end(token: string): void {
     if (token !== this.#token) return;
     this.#token = '';
-    this.#pictures = NOTHING;
+    this.#pictures = undefined;
   }
 }

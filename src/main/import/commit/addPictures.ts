@@ -17,7 +17,7 @@ export async function addImportedPictures(
   if (failed.length) {
     const withoutFailed = (md: string) => {
       const marked = failed.reduce((text, id) => text.replaceAll(items.get(id)!.src, IMPORT_IMAGE_PREFIX + id), md);
-      return marked === md ? md : keepPictures(marked, new Set(), captions);
+      return marked === md ? md : keepPictures(marked, new Set(), (id) => captions.get(id));
     };
     await changeChapters(library, bookId, withoutFailed);
   }

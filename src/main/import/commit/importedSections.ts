@@ -20,11 +20,14 @@ export function importedSections(
   review: ImportReview,
   { sections, images }: Pick<ImportRequest, 'sections' | 'images'>,
 ): ImportedSections {
-  const pictures = review.picturesOf(images.token);
+  const current = review.picturesOf(images.token);
+  const pictures = current ?? { items: new Map(), captions: new Map(), cover: null };
   const keep = [...new Set(images.keep)].filter((id) => pictures.items.has(id));
   const kept = new Set(keep);
+  // Of a manuscript that is no longer under review, nobody knows which captions were text: all of them stay.
+  const textFor = (id: string, caption: string) => (current ? current.captions.get(id) : `*${caption}*`);
   const withPictures = (md: string) =>
-    keepPictures(md, kept, pictures.captions).replace(SOURCE, (source, id) => pictures.items.get(id)?.src ?? source);
+    keepPictures(md, kept, textFor).replace(SOURCE, (source, id) => pictures.items.get(id)?.src ?? source);
   const structure = sectionsToStructure(sections.map((section) => ({ ...section, md: withPictures(section.md) })));
   if (!Object.values(structure).some((list) => list.length))
     throw new LibraryError('EMPTY', 'Nothing to import — every section is set to "Skip".');

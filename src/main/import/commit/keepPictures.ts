@@ -5,12 +5,19 @@ const PICTURE_LINE = new RegExp(
   'gm',
 );
 
-/** Section text without the other imported pictures. Where one had a paragraph as its caption, that comes back. */
-export const keepPictures = (md: string, keep: ReadonlySet<string>, captions: ReadonlyMap<string, string>): string =>
+/**
+ * Section text without the other imported pictures. `textFor` gives what comes in the place of one that has a caption, by
+ * its id and its caption as Markdown: the caption may have been a paragraph of the manuscript.
+ */
+export const keepPictures = (
+  md: string,
+  keep: ReadonlySet<string>,
+  textFor: (id: string, caption: string) => string | undefined,
+): string =>
   md
     .replace(PICTURE_LINE, (line, caption: string, id: string) => {
       if (keep.has(id)) return line;
-      return caption ? (captions.get(id) ?? '') : '';
+      return (caption && textFor(id, caption)) ?? '';
     })
     .replace(/\n{3,}/g, '\n\n')
     .trim();

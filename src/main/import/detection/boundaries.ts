@@ -161,7 +161,10 @@ function titlesBelow({ paras, classes }: Manuscript, starts: ReadonlySet<number>
 
 /** Pages before the first section that have a title and a text of their own, such as a note on the translation. */
 function titledFrontPages({ paras }: Manuscript, starts: ReadonlySet<number>): Set<number> {
-  const first = Math.max(0, paras.findIndex((_, at) => starts.has(at)));
+  const first = Math.max(
+    0,
+    paras.findIndex((_, at) => starts.has(at)),
+  );
   const opensAPage = ({ pageBreakBefore, figure, text }: ImportParagraph) =>
     pageBreakBefore && !figure && isTitleLike(text);
   const hasText = (at: number) => holdsWords(paras, at + 1, 40, (para, next) => next >= first || opensAPage(para));
