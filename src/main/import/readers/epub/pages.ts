@@ -9,7 +9,9 @@ export interface EpubPage {
 
 /** From so many words on, a page is text of the book. */
 const MUCH_TEXT = 400;
-const COPYRIGHT = /all rights reserved|©|copyright (?:©|\(c\)|\d)|\bisbn\b/i;
+const RIGHTS = /all rights reserved|\bisbn\b/i;
+/** Before the text, this is enough; after it, a page about the author may thank a photographer so. */
+const COPYRIGHT = /©|copyright (?:©|\(c\)|\d)/i;
 
 /**
  * The name of each page that is left out, since this program makes its own: "cover", "title page" and the like. Many
@@ -27,7 +29,6 @@ export function leftOutPages(
   return pages.map(({ types, content }, at) => {
     const { paras, words, links, linked } = content;
     const is = (type: string) => new RegExp(`\\b${type}\\b`, 'i').test(types);
-    const isAround = at < first || at > last;
     const showsCover = paras.length > 0 && paras.every(({ figure }) => figure && figure.imageId === coverId);
     if ((is('cover') && words < 20) || showsCover) return 'cover';
 
@@ -35,8 +36,10 @@ export function leftOutPages(
     if ((is('(?:half)?-?title-?page') && words < 250) || opensWithTitle) return 'title page';
 
     const isTyped = is('copyright-page') && words < 1000;
-    if (isTyped || (isAround && words < MUCH_TEXT && paras.some(({ text }) => COPYRIGHT.test(text))))
-      return 'copyright page';
+    const names = (pattern: RegExp) => paras.some(({ text }) => pattern.test(text));
+    const isFound =
+      words < MUCH_TEXT && ((at < first && names(COPYRIGHT)) || ((at < first || at > last) && names(RIGHTS)));
+    if (isTyped || isFound) return 'copyright page';
 
     const isContents = links >= 3 && linked >= 0.6;
     return isContents || (is('toc') && (words < 1000 || linked >= 0.3)) ? 'contents' : undefined;
