@@ -5,7 +5,10 @@ import { join } from 'node:path';
 const windows = process.platform === 'win32' ? await import('./windowsFolders.ts') : undefined;
 
 /** The user's own documents folder, wherever they moved it. */
-export const documentsFolder = (): string => windows?.documents() || fromUserDirs() || ownDocuments();
+export const documentsFolder = (): string => windows?.documents() || fromUserDirs('DOCUMENTS') || ownDocuments();
+
+/** Where the user's browser puts what it saves. */
+export const downloadsFolder = (): string => fromUserDirs('DOWNLOAD') || join(homedir(), 'Downloads');
 
 /** Where a program keeps its data for this user. */
 export const dataFolder = (program: string): string =>
@@ -21,10 +24,10 @@ function ownDocuments(): string {
 }
 
 /** Linux desktops name the folder in the language of the user and note it here. */
-function fromUserDirs(): string {
+function fromUserDirs(name: 'DOCUMENTS' | 'DOWNLOAD'): string {
   const file = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs');
   try {
-    const found = /^XDG_DOCUMENTS_DIR="(.+)"$/m.exec(readFileSync(file, 'utf8'))?.[1] ?? '';
+    const found = new RegExp(`^XDG_${name}_DIR="(.+)"$`, 'm').exec(readFileSync(file, 'utf8'))?.[1] ?? '';
     return found.replace('$HOME', homedir());
   } catch {
     return ''; // no desktop has written it

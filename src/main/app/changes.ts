@@ -51,7 +51,7 @@ async function refreshPrompts(program: Program, channel: Channel, args: unknown[
   if (series) scope = { kind: 'series', id: series };
   else if (prompts === 'set') scope = args[0] as SetScope;
   else if (prompts === 'setOfBook') scope = await program.library.characters.scopeForBook(String(args[0]));
-  if (scope) await program.writePrompts?.(scope, { onlyIfThere: true });
+  if (scope) await program.library.characters.writePrompts(scope, { onlyIfThere: true });
 }
 
 /** Passes the watcher's news to cloud sync and to the window. */

@@ -1,6 +1,5 @@
 import type { MenuState } from '../../shared/app/types.ts';
 import type { EventArgs, EventName } from '../../shared/channels/index.ts';
-import type { SetScope } from '../../shared/characters/types.ts';
 import type { Settings } from '../../shared/settings/types.ts';
 import type { WhatsNewInfo } from '../../shared/update/types.ts';
 import type { Desktop, ShellWindow } from '../../shell/index.ts';
@@ -45,8 +44,6 @@ export interface Program {
   readonly aiWork: Set<BackgroundWork>;
   /** The requests under way that write the writer's texts. */
   readonly writing: Set<Promise<unknown>>;
-  /** Writes the files that tell AI programs about a cast; with `onlyIfThere` only where it has some. */
-  writePrompts?(scope: SetScope, options: { onlyIfThere: boolean }): Promise<unknown>;
   whatsNew: WhatsNewInfo | null;
 }
 

@@ -13,6 +13,7 @@ import type {
 } from '../../shared/characters/answers.ts';
 import { entrySummary, newEntryText, parseEntry, slugFor } from '../../shared/characters/entry.ts';
 import { renamedEntry } from '../../shared/characters/merge.ts';
+import { parsePortrait } from '../../shared/characters/portraits.ts';
 import type { CastSummary, SetScope } from '../../shared/characters/types.ts';
 import { validateEntry, validateSet } from '../../shared/characters/validate.ts';
 import { isMissing, namesIn, reasonOf } from '../disk.ts';
@@ -25,7 +26,6 @@ import { characterIds, charactersDir, entryFile, plainName } from './core/entryF
 import { guardedWrite, noteOwnText } from './core/guardedWrite.ts';
 import type { Reach, Turn } from './core/reach.ts';
 import { type ResolvedSet, resolve } from './core/scopes.ts';
-import { parsePortrait } from './portraitNames.ts';
 
 const check = (text: string, id: string, { books, settings }: ResolvedSet) =>
   validateEntry(text, { id, books, profiles: settings.profiles });

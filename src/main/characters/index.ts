@@ -10,6 +10,7 @@ import { allSeries, locateSeries } from './core/seriesFiles.ts';
 import { doMergeBook, mergePreview } from './merge.ts';
 import { doKeepOtherVersion, doWriteNotes, readNotes } from './notes.ts';
 import { doRemovePortrait, doSavePortrait, mainPortrait, portraitFile, portraitSlot } from './portraits.ts';
+import { doWritePrompts } from './promptFiles.ts';
 import { doBookRenamed } from './retitle.ts';
 import { listSeries, sharedDictionaryOf, suggestedSeries } from './series/list.ts';
 import { doAddBookToSeries, doRemoveBookFromSeries, doSetBookNumber } from './series/membership.ts';
@@ -24,6 +25,7 @@ import {
   doShare,
 } from './series/records.ts';
 import { doImportCommit, exportSheet, importKind, importRead, type OpenSheetImport } from './sheets.ts';
+import { aiChapters, aiUpload } from './upload.ts';
 import { checkCast, writingSet } from './writing.ts';
 
 /**
@@ -90,6 +92,10 @@ export class CharacterStore {
   readonly portraitSlot = this.#read(portraitSlot);
   readonly savePortrait = this.#queued(doSavePortrait);
   readonly removePortrait = this.#queued(doRemovePortrait);
+
+  readonly writePrompts = this.#queued(doWritePrompts);
+  readonly aiChapters = this.#direct(aiChapters);
+  readonly aiUpload = this.#direct(aiUpload);
 
   readonly importKind = importKind;
   readonly exportSheet = this.#read(exportSheet);

@@ -20,8 +20,8 @@ import type { Reach, Turn } from './core/reach.ts';
 import { doUpdateSettings, type ResolvedSet, resolve } from './core/scopes.ts';
 import { PortraitMover } from './mergePortraits.ts';
 import { type NotesPageId, notePath, notesOf } from './notes.ts';
+import { dropPrompts } from './promptFiles.ts';
 import { checkJoining, doAddBookToSeries } from './series/membership.ts';
-import { dropPrompts } from './series/prompts.ts';
 
 /** What merging a book's cast into a series would do; nothing is changed. */
 export async function mergePreview(reach: Reach, bookId: string, seriesId: string): Promise<MergePreview> {

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { slugFor } from '../../shared/characters/entry.ts';
+import { parsePortrait, portraitName } from '../../shared/characters/portraits.ts';
 import { namesIn, readWhole, reasonOf } from '../disk.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { LibraryError } from '../libraryError.ts';
@@ -7,7 +8,6 @@ import type { SetEntry } from './casts.ts';
 import { charactersDir } from './core/entryFiles.ts';
 import type { Turn } from './core/reach.ts';
 import type { ResolvedSet } from './core/scopes.ts';
-import { parsePortrait, portraitName } from './portraitNames.ts';
 import { keepPortraitCopy, removeOldPortraits, slotFiles } from './portraits.ts';
 
 /** Copies the portraits of a book's people into the series, each to its place. */

@@ -1,5 +1,6 @@
 import { join, parse } from 'node:path';
 import { isValidId, slugFor } from '../../shared/characters/entry.ts';
+import { type PortraitFormat, parsePortrait, portraitName } from '../../shared/characters/portraits.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
 import { exists, namesIn, readWhole, reasonOf, removeFile } from '../disk.ts';
 import { addCopy, thinOut, VERSIONS, versionStamp } from '../library/chapters/versions.ts';
@@ -13,7 +14,6 @@ import { characterIds, charactersDir } from './core/entryFiles.ts';
 import type { Reach, Turn } from './core/reach.ts';
 import { type ResolvedSet, resolve } from './core/scopes.ts';
 import { locateSeries } from './core/seriesFiles.ts';
-import { type PortraitFormat, parsePortrait, portraitName } from './portraitNames.ts';
 
 /** Replaced pictures kept of each portrait. */
 const PORTRAIT_COPIES = 3;

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { normalizeMd } from '../../shared/book/markdown/index.ts';
 import { retitleEntry } from '../../shared/characters/edit.ts';
 import { slugFor } from '../../shared/characters/entry.ts';
+import { parsePortrait } from '../../shared/characters/portraits.ts';
 import { exists, move, reasonOf } from '../disk.ts';
 import { codeOf } from '../libraryError.ts';
 import { readTextFile } from '../textFile/index.ts';
@@ -11,7 +12,6 @@ import { guardedWrite } from './core/guardedWrite.ts';
 import type { Turn } from './core/reach.ts';
 import { changeSeries, doScopeForBook, type ResolvedSet, resolve } from './core/scopes.ts';
 import { locateSeries } from './core/seriesFiles.ts';
-import { parsePortrait } from './portraitNames.ts';
 
 /** Lets the cast that a book uses follow the book's new title: headings, the series' list, portraits. */
 export async function doBookRenamed(turn: Turn, bookId: string, oldTitle: string, newTitle: string): Promise<void> {

@@ -4,7 +4,7 @@ import { basename } from 'node:path';
 import { normalizeMd } from '../../shared/book/markdown/index.ts';
 import type { SheetImportChoices, SheetImportPlan } from '../../shared/characters/answers.ts';
 import { nameKey, PROFILES, parseEntry, serializeEntry } from '../../shared/characters/entry.ts';
-import { looksLikeBundle } from '../../shared/characters/prompts.ts';
+import { looksLikeBundle } from '../../shared/characters/reply/index.ts';
 import { NOTES_PAGES } from '../../shared/characters/set.ts';
 import { readSheet, type SheetReading, writeSheet } from '../../shared/characters/sheet/index.ts';
 import type { SetScope } from '../../shared/characters/types.ts';

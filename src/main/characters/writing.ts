@@ -11,6 +11,7 @@ import {
   slugFor,
 } from '../../shared/characters/entry.ts';
 import { nameMatcher } from '../../shared/characters/names.ts';
+import { parsePortrait } from '../../shared/characters/portraits.ts';
 import type { CharacterEntry, SetScope } from '../../shared/characters/types.ts';
 import type { Library } from '../library/index.ts';
 import { readTextFile } from '../textFile/index.ts';
@@ -19,7 +20,6 @@ import { characterIds, charactersDir, entryFile } from './core/entryFiles.ts';
 import { inside, outside } from './core/reach.ts';
 import { doScopeForBook, type ResolvedSet, resolve } from './core/scopes.ts';
 import { readNotes } from './notes.ts';
-import { parsePortrait } from './portraitNames.ts';
 
 const LONGEST_FACT = 1500;
 const LONGEST_RULINGS = 40_000;

@@ -1,8 +1,12 @@
+import { basename, join } from 'node:path';
 import { characterRequests, type seriesRequests } from '../../shared/channels/characters.ts';
 import type { Program } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
+import { pathOnShelf } from '../characters/promptFiles.ts';
 import { reasonOf } from '../disk.ts';
 import { folderNameFor } from '../library/index.ts';
+import { LibraryError, messageOf } from '../libraryError.ts';
+import { downloadsDir } from '../settings/paths.ts';
 import { writeFileAtomic } from '../textFile/index.ts';
 
 const SHEET_TYPES = [
@@ -18,9 +22,7 @@ export function characterHandlers(program: Program): Handlers<keyof typeof chara
     'characters:scope': characters.scopeForBook,
     async 'characters:set'(scope) {
       const set = await characters.getSet(scope);
-      program
-        .writePrompts?.(scope, { onlyIfThere: false })
-        .catch((error) => console.warn('[characters] prompts', reasonOf(error)));
+      characters.writePrompts(scope).catch((error) => console.warn('[characters] prompts', reasonOf(error)));
       return set;
     },
     'characters:read': characters.readCharacter,
@@ -46,7 +48,36 @@ export function characterHandlers(program: Program): Handlers<keyof typeof chara
       await writeFileAtomic(file, text);
       return { file };
     },
+
+    async 'characters:prompts'(scope) {
+      const dir = await characters.writePrompts(scope);
+      return { dir, root: library.root(), rel: pathOnShelf(library, dir) };
+    },
+    async 'characters:openPrompts'(scope) {
+      const dir = await characters.writePrompts(scope);
+      await desktop.openPath(dir).catch((error) => {
+        throw new LibraryError('OPEN', messageOf(error));
+      });
+    },
+    'characters:aiChapters': characters.aiChapters,
+    async 'characters:aiSaveUpload'(scope, { filePath, ...request }) {
+      let made = await characters.aiUpload(scope, { ...request, ...(filePath && { upload: basename(filePath) }) });
+      const file = filePath ?? (await chooseUpload(made.upload));
+      if (!file) return null;
+      // The prompt names the file that the writer will attach.
+      if (basename(file) !== made.upload)
+        made = await characters.aiUpload(scope, { ...request, upload: basename(file) });
+      const { text, ...upload } = made;
+      await writeFileAtomic(file, text);
+      return { file, ...upload };
+    },
   };
+
+  async function chooseUpload(name: string): Promise<string | undefined> {
+    const types = [{ name: 'Text', extensions: ['txt'] }];
+    const title = 'Save the file for the AI';
+    return (await desktop.showDialog({ kind: 'save', title, at: join(downloadsDir(), name), types }))[0];
+  }
 
   async function chooseExport(name: string): Promise<string | undefined> {
     const types = [{ name: 'Markdown', extensions: ['md'] }];

@@ -1,10 +1,11 @@
 import { basename, dirname, join, resolve } from 'node:path';
-import { dataFolder, documentsFolder } from '../../shell/folders.ts';
+import { dataFolder, documentsFolder, downloadsFolder } from '../../shell/folders.ts';
 
 /** The folder that an automated run lives in; empty in a run of the writer's. */
 export const runFolder = (): string => process.env.TALLOWMARK_DOCUMENTS ?? '';
 
 export const documentsDir = (): string => runFolder() || documentsFolder();
+export const downloadsDir = (): string => runFolder() || downloadsFolder();
 
 /** What belongs to this computer and user, and not to a bookshelf. */
 export const userData = (): string => (runFolder() ? join(runFolder(), '.userdata') : dataFolder('Marrowleaf'));

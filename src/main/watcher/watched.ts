@@ -1,6 +1,6 @@
 import { relative, sep } from 'node:path';
 import { isAgentInstructionFile } from '../../shared/book/agentFiles.ts';
-import { PROMPTS_DIR } from '../../shared/characters/prompts.ts';
+import { PROMPTS_DIR } from '../../shared/characters/prompts/index.ts';
 import { SERIES_ROOT, SERIES_SPELLING } from '../../shared/characters/set.ts';
 import type { BookChange } from '../../shared/library/types.ts';
 import { isSystemFolder } from '../library/names.ts';

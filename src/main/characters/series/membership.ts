@@ -12,7 +12,7 @@ import { hasOwnSet } from '../core/entryFiles.ts';
 import type { Turn } from '../core/reach.ts';
 import { type BookSeries, changeSeries, seriesOfBook, withSeries } from '../core/scopes.ts';
 import { locateSeries, sharesCharacters } from '../core/seriesFiles.ts';
-import { dropPrompts } from './prompts.ts';
+import { dropPrompts } from '../promptFiles.ts';
 
 /** A book's number in its series as it is stored; the empty text for a book without one. */
 function cleanNumber(value: unknown): string {

@@ -23,7 +23,7 @@ import { hasOwnSet } from '../core/entryFiles.ts';
 import type { Turn } from '../core/reach.ts';
 import { changeSeries, withSeries } from '../core/scopes.ts';
 import { allSeries, locateSeries, seriesRoot, sharesCharacters, writeSeriesFile } from '../core/seriesFiles.ts';
-import { dropPrompts } from './prompts.ts';
+import { dropPrompts } from '../promptFiles.ts';
 
 /** The name as it is stored, when no other series has it. */
 async function freeName(shelf: Bookshelf, value: unknown, ownId?: string): Promise<string> {
