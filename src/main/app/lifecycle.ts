@@ -57,7 +57,7 @@ export async function run(): Promise<void> {
   window.on('closing', close);
   const started = await Promise.race([services.promise, closed.then(() => within(START_LIMIT, services.promise))]);
   window.off('closing', close);
-  const hasEnded = started && (await serve(started, window, closed));
+  const hasEnded = started && (await serve(started, shell, window, closed));
   await shell.quit();
   if (isWantedAgain) spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref();
   // An ordinary exit would wait for the drive, too.
@@ -85,15 +85,23 @@ async function makeShell(base: ProgramBase, services: Promise<Services>): Promis
 }
 
 /** Connects the window and the services until the window is closed and all is saved; false when something hangs. */
-async function serve({ program, written }: Services, window: ShellWindow, closed: Promise<void>): Promise<boolean> {
+async function serve(
+  { program, written }: Services,
+  shell: Shell,
+  window: ShellWindow,
+  closed: Promise<void>,
+): Promise<boolean> {
   console.log(`[startup] window after ${Math.round(performance.now())} ms`);
   program.window = window;
+  program.openWindow = (options) => shell.open(options);
   program.closing = new Closing(program, window);
   // Whoever ends the program, the page saves first.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void window.askToClose());
   window.on('menu', (item) => void carryOut(program, window, item));
   await closed;
   program.window = undefined;
+  program.openWindow = undefined;
+  await program.preview?.close();
   return end(program, written());
 }
 

@@ -2,7 +2,7 @@ import type { MenuState } from '../../shared/app/types.ts';
 import type { EventArgs, EventName } from '../../shared/channels/index.ts';
 import type { Settings } from '../../shared/settings/types.ts';
 import type { WhatsNewInfo } from '../../shared/update/types.ts';
-import type { Desktop, ShellWindow } from '../../shell/index.ts';
+import type { Desktop, Shell, ShellWindow } from '../../shell/index.ts';
 import type { CloudSync } from '../cloud/cloudSync.ts';
 import type { Library } from '../library/index.ts';
 import type { SettingsStores } from '../settings/stores.ts';
@@ -34,6 +34,10 @@ export interface Program {
   /** Nothing before the main window is made and after it has closed. */
   window?: ShellWindow;
   closing?: Closing;
+  /** Opens one more window; there while the main window is. */
+  openWindow?: Shell['open'];
+  /** The window that shows a print PDF; it goes with the main window. */
+  preview?: { close(): Promise<void> } | undefined;
   menu: MenuState;
   /** None at the start and while another bookshelf opens. */
   cloud?: CloudSync;

@@ -8,8 +8,23 @@ import { gate } from '../library/parallel.ts';
 export const ORIGIN = 'https://studio.invalid';
 const PAGES = join(import.meta.dirname, '../../../build/window');
 
+/** The window that shows a print PDF has an origin of its own, which holds nothing but its page and the document. */
+export const PREVIEW_ORIGIN = 'https://preview.invalid';
+const PREVIEW_PAGE = join(import.meta.dirname, '../../../build/preview');
+/** The PDFs that are shown, by the ids in their addresses. */
+export const previewDocuments = new Map<string, string>();
+
+/** The file behind an address of the preview window: a document that is shown, or part of its page. */
+function previewFile(pathname: string): string {
+  const id = /^\/doc\/([0-9a-f]{16})\.pdf$/.exec(pathname)?.[1];
+  if (id) return previewDocuments.get(id)!;
+  const name = /^\/([\w-]+\.(?:html|css|js|ttf))$/.exec(pathname)?.[1];
+  return join(PREVIEW_PAGE, name!);
+}
+
 /** The only addresses that a page may load. */
-export const ALLOWED_ADDRESSES = /^(https:\/\/studio\.invalid\/|(bookcover|bookimg):\/\/book\/|charimg:\/\/set\/)/;
+export const ALLOWED_ADDRESSES =
+  /^(https:\/\/(studio|preview)\.invalid\/|(bookcover|bookimg):\/\/book\/|charimg:\/\/set\/)/;
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html',
@@ -17,6 +32,7 @@ const TYPES: Record<string, string> = {
   '.mjs': 'text/javascript',
   '.css': 'text/css',
   '.svg': 'image/svg+xml',
+  '.pdf': 'application/pdf',
   '.ttf': 'font/ttf',
   '.wasm': 'application/wasm',
   '.jpg': 'image/jpeg',
@@ -59,11 +75,13 @@ async function smallCopy(
 export function serveFiles(library: Promise<Library>): Serve {
   return async ({ url }) => {
     try {
-      const { protocol, pathname, searchParams } = new URL(url);
+      const { protocol, origin, pathname, searchParams } = new URL(url);
       const parts = pathname.split('/').filter(Boolean);
       const file =
         protocol === 'https:'
-          ? join(PAGES, ...parts)
+          ? origin === PREVIEW_ORIGIN
+            ? previewFile(pathname)
+            : join(PAGES, ...parts)
           : await PICTURES[protocol]!(await library, ...parts.map(decodeURIComponent));
       const height = Number(searchParams.get('height'));
       const copy = height > 0 && (await shrinking(async () => smallCopy(await library, file!, height)));

@@ -1,12 +1,8 @@
 import { basename, dirname, join } from 'node:path';
-import { openNotes } from '../../shared/book/comments.ts';
 import { DOC_PAGE_SIZES, docPage } from '../../shared/book/docPages.ts';
-import { mergeEpubOptions } from '../../shared/book/epubOptions.ts';
-import type { EpubOptions } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import {
   type Canceled,
-  type EpubSize,
   type ExportFormat,
   type ExportRequest,
   type ExportResult,
@@ -17,16 +13,12 @@ import type { Program } from '../app/program.ts';
 import { requireAllRead } from '../library/index.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import { logFailure } from '../log.ts';
-import { exportReferences } from '../references/exportReferences.ts';
 import { documentsDir } from '../settings/paths.ts';
-import { loadBanner } from './banner.ts';
 import { controlNumber, exportName, type NumberedBook } from './controlNumber.ts';
 import { exportBook } from './exportBook.ts';
-import { type ExportOptions, epubExportOptions } from './exportOptions.ts';
-import { makeBook } from './makeBook.ts';
 import { PDF_CANCELED, type PdfBuilds } from './pdfBuilds.ts';
 import { pdfDefaults } from './preview.ts';
-import { seriesTextFor, withSeriesPage } from './series.ts';
+import { printedBook } from './printedBook.ts';
 
 const FILE_TYPES: Record<ExportFormat, FileType> = {
   docx: { name: 'Word document', extensions: ['docx'] },
@@ -74,14 +66,12 @@ export async function runExport(
   const index = format === 'pdf' && pdfDefaults(manifest).index.enabled ? await library.readIndex(id) : undefined;
   const build = format === 'pdf' ? builds.start(id, request.buildToken) : undefined;
   try {
-    const printed = await withSeriesPage(library, id, manifest, book.texts);
-    const options: ExportOptions = {
-      ...(await exportOptions(program, id, book, format, request)),
-      refs: await exportReferences(library, id, printed.manifest, printed.texts),
+    const printed = await printedBook(program, id, book, format, request);
+    const notices = await exportBook(printed.manifest, printed.texts, format, file, {
+      ...printed.options,
       indexTerms: index?.terms ?? null,
       ...(build && { onProgress: build.onProgress }),
-    };
-    const notices = await exportBook(printed.manifest, printed.texts, format, file, options);
+    });
     if (issued) await library.recordPcn(id, issued, format, file, hash).catch((error) => notRecorded(file, error));
     await rememberPlace(program, format, file);
     return {
@@ -98,19 +88,6 @@ export async function runExport(
   } finally {
     build?.done();
   }
-}
-
-/** How large the book's e-book is with these options. Nothing is written, and the options are not kept. */
-export async function epubSize(program: Program, id: string, epub: EpubOptions): Promise<EpubSize> {
-  const { library } = program;
-  const numbered = await controlNumber(library, id);
-  const book = { ...numbered, manifest: { ...numbered.manifest, epub } };
-  const { manifest, texts } = await withSeriesPage(library, id, book.manifest, book.texts);
-  const { bytes, pictureBytes, originalPictureBytes } = await makeBook(manifest, texts, 'epub', {
-    ...(await exportOptions(program, id, book, 'epub')),
-    refs: await exportReferences(library, id, manifest, texts),
-  });
-  return { bytes: bytes!, pictureBytes: pictureBytes!, originalPictureBytes: originalPictureBytes! };
 }
 
 /** Puts the writer's choices for manuscripts and texts in force; they are saved with the export. */
@@ -139,31 +116,6 @@ async function askForFile(
     types: [FILE_TYPES[format]],
   });
   return file;
-}
-
-/** All that the writers are given besides the book and its references. */
-async function exportOptions(
-  { library, settings }: Program,
-  id: string,
-  { manifest, issued, dir }: NumberedBook,
-  format: ExportFormat,
-  { includeTitlePage = true, includeNotes = false }: Partial<ExportRequest> = {},
-): Promise<ExportOptions> {
-  const pdf = format === 'pdf' ? pdfDefaults(manifest) : null;
-  const epub = format === 'epub' ? mergeEpubOptions(manifest.epub) : null;
-  return {
-    pcn: issued?.pcn ?? '',
-    bookDir: dir,
-    coverPath: await library.coverFile(id),
-    notes: openNotes(await library.getNotes(id)),
-    banner: ((pdf ?? epub)?.banner ?? settings.exportBanner !== false) ? await loadBanner() : null,
-    pdf,
-    page: docPage(settings.exportDocPage),
-    sceneBreaks: settings.exportSceneBreaks,
-    includeNotes,
-    includeTitlePage,
-    ...(epub && epubExportOptions(manifest, epub, await seriesTextFor(library, id, manifest))),
-  };
 }
 
 function notRecorded(file: string, error: unknown): never {

@@ -3,7 +3,9 @@ import { type Program, send } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
 import { PdfBuilds } from '../export/pdfBuilds.ts';
 import { exportPictures, exportPreview } from '../export/preview.ts';
-import { epubSize, runExport } from '../export/run.ts';
+import { showPdfPreview } from '../export/previewWindow.ts';
+import { epubSize } from '../export/printedBook.ts';
+import { runExport } from '../export/run.ts';
 import { fontAvailability, fontData } from '../pdf/fonts/fonts.ts';
 import { typeset } from '../pdf/threads/typesetJob.ts';
 import { exportReferences } from '../references/exportReferences.ts';
@@ -17,6 +19,7 @@ export function exportHandlers(program: Program): Handlers<keyof typeof exportRe
     'export:preview': (id) => exportPreview(program, id),
     'export:pictures': (id) => exportPictures(library, id),
     'export:run': (id, format, request) => runExport(program, builds, id, format, request),
+    'export:pdfPreview': (id, options, token) => showPdfPreview(program, builds, id, options, token),
     'export:epubSize': (id, options) => epubSize(program, id, options),
     'export:cancel'(id, token) {
       builds.cancel(id, token);

@@ -12,7 +12,7 @@ import { Modal } from '../kit/Modal.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useToast } from '../kit/toast.ts';
 import { ExportSummary } from './ExportSummary.tsx';
-import { Exporting, type ExportView, HAS_PREVIEW } from './exporting.ts';
+import { Exporting, type ExportView } from './exporting.ts';
 import { FormatOptions } from './FormatOptions.tsx';
 import { FormatPicks } from './FormatPicks.tsx';
 import { PdfCreatedDialog } from './PdfCreatedDialog.tsx';
@@ -90,7 +90,7 @@ export function ExportDialog({ title = 'Export book', only, backupDate, ...props
             <button type="button" className="btn" disabled={busy !== undefined} onClick={onClose}>
               Cancel
             </button>
-            {format === 'pdf' && HAS_PREVIEW && (
+            {format === 'pdf' && (
               <button
                 type="button"
                 className="btn"

@@ -68,9 +68,6 @@ export interface ExportTools {
   onClose: () => void;
 }
 
-/** Whether `export:pdfPreview` has its window. Until then the dialog offers no preview. */
-export const HAS_PREVIEW: boolean = false;
-
 /** So long the e-book's options rest before its size is worked out. */
 const SETTLED_MS = 250;
 

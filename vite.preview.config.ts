@@ -1,0 +1,15 @@
+import { defineConfig } from 'vite';
+
+/** The page of the window that shows a print PDF: four files side by side, which load nothing else. */
+export default defineConfig({
+  root: 'src/preview',
+  base: './',
+  worker: { format: 'es', rolldownOptions: { output: { entryFileNames: 'reader.js' } } },
+  build: {
+    outDir: '../../build/preview',
+    emptyOutDir: true,
+    assetsInlineLimit: 0,
+    chunkSizeWarningLimit: 5000,
+    rolldownOptions: { output: { entryFileNames: 'viewer.js', assetFileNames: 'viewer[extname]' } },
+  },
+});
