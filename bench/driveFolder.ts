@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { openSync, readSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import { type HttpAnswer, type HttpClient, http } from '../src/main/cloud/http.ts';
 
@@ -23,16 +23,20 @@ const answer = (status: number, body: object | Uint8Array = {}): HttpAnswer => {
   };
 };
 
-/** Google's services without a network: an HTTP client that keeps files in a folder. */
+/** Google's services without a network: an HTTP client that keeps contents in a folder, many in one file as restic does. */
 export function driveFolder(folder: string): HttpClient {
   const files = new Map<string, Stored>();
+  const places = new Map<string, { at: number; size: number }>();
+  const pack = openSync(join(folder, 'pack'), 'w+');
+  let end = 0;
   let next = 0;
   const store = (id: string, given: Partial<Stored>, bytes: Buffer): Stored => {
     const version = String(++next);
     const changed = { version, modifiedTime: new Date().toISOString(), size: String(bytes.length) };
     const file = { ...files.get(id), ...given, ...changed, id } as Stored;
     files.set(id, file);
-    writeFileSync(join(folder, id), bytes);
+    places.set(id, { at: end, size: bytes.length });
+    end += writeSync(pack, bytes, 0, bytes.length, end);
     return file;
   };
 
@@ -57,9 +61,11 @@ export function driveFolder(folder: string): HttpClient {
       return answer(200, store(String(next).padStart(8, '0'), { name, appProperties }, content));
     }
     if (method === 'PATCH') return answer(200, store(id, {}, bytes));
-    return searchParams.get('alt') === 'media'
-      ? answer(200, readFileSync(join(folder, id)))
-      : answer(200, files.get(id));
+    if (searchParams.get('alt') !== 'media') return answer(200, files.get(id));
+    const { at, size } = places.get(id)!;
+    const content = Buffer.alloc(size);
+    readSync(pack, content, 0, size, at);
+    return answer(200, content);
   };
 }
 

@@ -9,7 +9,6 @@ import { applyFonts } from '../shelf/lifecycle.ts';
 import type { CloudSync } from './cloudSync.ts';
 import { createCloudSync } from './createCloudSync.ts';
 import type { CloudSyncDeps } from './deps.ts';
-import { http } from './http.ts';
 import { cloudSetup } from './setup.ts';
 import { shelfStateDir } from './stateDir.ts';
 
@@ -48,12 +47,11 @@ const standIns = (base: string): CloudSyncDeps['endpoints'] => ({
   drive: { api: `${base}/drive/v3`, upload: `${base}/upload/drive/v3` },
 });
 
-async function follow(address: string): Promise<void> {
-  const answer = await http(address, {}).catch(() => null);
-  const next = answer?.headers.get('Location');
-  await answer?.arrayBuffer();
-  if (next) await http(next, {}).catch(() => null);
-}
+const follow = (address: string): Promise<void> =>
+  fetch(address).then(
+    async (answer) => void (await answer.arrayBuffer()),
+    () => {},
+  );
 
 const deviceNameFrom = (host: string): string => (host || 'This computer').replaceAll(/[-_.]+/g, ' ').trim();
 

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { mapParallel } from '../../library/parallel.ts';
+import { mapToEnd } from '../mapToEnd.ts';
 import type { Hashes, KnownHash } from '../state/syncState.ts';
 import { placeOf, SYNCED_DIRS } from './paths.ts';
 import type { fileThreads } from './threads.ts';
@@ -64,7 +64,7 @@ export async function scanFolder(
   const batches = Array.from({ length: Math.ceil(unknown.length / BATCH) }, (_, at) =>
     unknown.slice(at * BATCH, (at + 1) * BATCH),
   );
-  await mapParallel(batches, 8, async (batch) => {
+  await mapToEnd(batches, 8, async (batch) => {
     const paths = batch.map(([rel]) => join(dir, rel));
     const size = batch.reduce((sum, [, bytes]) => sum + bytes, 0);
     const results = await threads.run('hashAll', { paths }, { path: paths[0]!, size }).catch(() => []);

@@ -8,7 +8,6 @@ import { exists, makeFolder, move, readWhole } from '../../disk.ts';
 import { folderNameFor } from '../../library/index.ts';
 import { hiddenBeside, removeFolder, unwatched } from '../../library/moveFolder.ts';
 import { uniqueTarget } from '../../library/names.ts';
-import { mapParallel } from '../../library/parallel.ts';
 import { sha1 } from '../../sha1.ts';
 import type { Engine } from '../engine.ts';
 import { isMarkdown, MERGED, placeOf, syncedPath } from '../files/paths.ts';
@@ -16,6 +15,7 @@ import { type Files, hashesOf } from '../files/scan.ts';
 import { ignoresCase, settleSpelling } from '../files/spelling.ts';
 import { type BlobKind, getBlobTo } from '../library/blobs.ts';
 import { bookIdsOf, filesOf, type ListedRecord, writesOf } from '../library/records.ts';
+import { mapToEnd } from '../mapToEnd.ts';
 import { bookMoved, fileMoved, showTitle } from '../pass/gauge.ts';
 import { saveBase } from '../state/mergeBases.ts';
 import type { FolderState, KnownHash } from '../state/syncState.ts';
@@ -144,7 +144,7 @@ async function fill(
 ): Promise<Map<string, KnownHash>> {
   const folders = new Set([...files.keys()].map((rel) => dirname(join(hidden, rel))));
   for (const folder of folders) await makeFolder(folder);
-  const hashes = await mapParallel([...files], 8, async ([rel, { h, s }]): Promise<[string, KnownHash]> => {
+  const hashes = await mapToEnd([...files], 8, async ([rel, { h, s }]): Promise<[string, KnownHash]> => {
     const known = await getBlobTo(engine, h, blob, s, join(hidden, rel));
     fileMoved(engine, s, label);
     return [rel, known];

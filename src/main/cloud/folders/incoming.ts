@@ -1,12 +1,12 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readWhole } from '../../disk.ts';
-import { mapParallel } from '../../library/parallel.ts';
 import { sha1 } from '../../sha1.ts';
 import type { Engine } from '../engine.ts';
 import { isText } from '../files/paths.ts';
 import type { Files } from '../files/scan.ts';
 import { getBlob, getBlobTo } from '../library/blobs.ts';
+import { mapToEnd } from '../mapToEnd.ts';
 import type { SyncTarget } from './target.ts';
 
 /** A file that is to be written here. */
@@ -31,7 +31,7 @@ export async function fetchFiles(
 ): Promise<Map<string, Incoming>> {
   const folder = folderOf(engine);
   if (rels.some((rel) => !isText(rel))) await mkdir(folder, { recursive: true });
-  const fetched = await mapParallel(rels, 8, async (rel, place): Promise<[string, Incoming]> => {
+  const fetched = await mapToEnd(rels, 8, async (rel, place): Promise<[string, Incoming]> => {
     const { h: hash, s: size } = there.get(rel)!;
     if (isText(rel)) {
       const bytes = await getBlob(engine, hash, blob);

@@ -1,8 +1,8 @@
-import { mapParallel } from '../../library/parallel.ts';
 import { cloudName, seal, sha256, unseal } from '../crypto/index.ts';
 import { isGone } from '../drive.ts';
 import type { Engine } from '../engine.ts';
 import type { SealedFile } from '../files/jobs.ts';
+import { mapToEnd } from '../mapToEnd.ts';
 import type { KnownHash } from '../state/syncState.ts';
 import { SyncError } from '../syncError.ts';
 import { bySmallestId } from './records.ts';
@@ -141,12 +141,12 @@ export async function sendFiles(
     }
     return { hash, size };
   };
-  const results = await mapParallel(batchesOf(files), 8, async (batch) => {
+  const results = await mapToEnd(batchesOf(files), 8, async (batch) => {
     const size = batch.reduce((sum, file) => sum + file.size, 0);
     return memory.run(size, async () => {
       const job = { keys: keys!, kind, files: batch.map(({ size: _, ...file }) => file) };
       const sealed = await threads.run('sealFiles', job, { path: batch[0]!.path, size });
-      return mapParallel(sealed.files, 8, async (file) =>
+      return mapToEnd(sealed.files, 8, async (file) =>
         typeof file === 'string' ? file : transfers.run(1, () => put(file, sealed.bytes.subarray(file.from, file.to))),
       );
     });

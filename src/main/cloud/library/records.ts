@@ -1,10 +1,10 @@
 import { isRecord, listOf, recordOf, textOf } from '../../../shared/book/values.ts';
-import { mapParallel } from '../../library/parallel.ts';
 import { codeOf } from '../../libraryError.ts';
 import { cloudName, parseKeyFile, seal, unseal } from '../crypto/index.ts';
 import { type DriveFile, isGone } from '../drive.ts';
 import type { Engine } from '../engine.ts';
 import type { Files } from '../files/scan.ts';
+import { mapToEnd } from '../mapToEnd.ts';
 import type { CachedRecord } from '../state/syncState.ts';
 import { endsPass, SyncError } from '../syncError.ts';
 
@@ -84,7 +84,7 @@ export async function readRecords(engine: Engine, files: Map<string, DriveFile>)
   const { ids, damaged } = engine.listing!;
   const found: Records = { books: new Map(), series: new Map() };
   const listed = [...files.values()].filter(({ name }) => /^[bs]_/.test(name));
-  await mapParallel(listed, 8, async (file) => {
+  await mapToEnd(listed, 8, async (file) => {
     const record = await readRecord(engine, file).catch((error) => {
       if (!isGone(error)) throw error;
       ids.delete(file.name);

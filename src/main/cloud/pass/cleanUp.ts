@@ -1,9 +1,9 @@
 import { textOf } from '../../../shared/book/values.ts';
-import { mapParallel } from '../../library/parallel.ts';
 import type { DriveFile } from '../drive.ts';
 import type { Engine } from '../engine.ts';
 import { type BlobKind, blobName } from '../library/blobs.ts';
 import { filesOf, isTombstone, type ListedRecord, listLibrary, namesOf, readRecord } from '../library/records.ts';
+import { mapToEnd } from '../mapToEnd.ts';
 import { familyHashes } from './fonts.ts';
 
 export const GC_EVERY_MS = 86_400_000;
@@ -21,7 +21,7 @@ export async function collectGarbage(engine: Engine): Promise<void> {
   const all = await listLibrary(engine);
   const counting = namesOf(all);
   const records = new Map<string, ListedRecord>();
-  const read = await mapParallel(
+  const read = await mapToEnd(
     [...counting.values()].filter(({ name }) => /^[bsf]_/.test(name)),
     8,
     async (file) => {

@@ -1,4 +1,3 @@
-import { mapParallel } from '../../library/parallel.ts';
 import { codeOf, messageOf } from '../../libraryError.ts';
 import { type DriveFile, isGone } from '../drive.ts';
 import type { Engine } from '../engine.ts';
@@ -20,6 +19,7 @@ import {
   readKeys,
   readRecords,
 } from '../library/records.ts';
+import { mapToEnd } from '../mapToEnd.ts';
 import { dropBases } from '../state/syncState.ts';
 import { endsPass } from '../syncError.ts';
 import { collectGarbage, GC_EVERY_MS } from './cleanUp.ts';
@@ -63,7 +63,7 @@ export async function runSync(engine: Engine, { only, exit = false }: SyncOption
   const problems = [shelf.problem || engine.brokenFolders];
   const kind = { exit, full: isFull };
   const syncSome = (what: 'book' | 'series', ids: Iterable<string>, work: (id: string) => Promise<Outcome>) =>
-    untilEnd([...ids], async (id) => {
+    mapToEnd([...ids], FOLDERS, async (id) => {
       if (engine.isDisposed) return;
       const problem = await syncOne(engine, what === 'book' ? id : seriesKey(id), `${what} ${id}`, () => work(id));
       if (problem) problems.push(problem);
@@ -92,7 +92,7 @@ async function addOverlooked({ drive, state }: Engine, files: Map<string, DriveF
   };
   // Of the fonts, only a full list tells; they wait for it.
   const overlooked = [...state.records].filter(([name, { id }]) => !name.startsWith('f_') && !counts(name, id));
-  await mapParallel(overlooked, 8, async ([name, { id }]) => {
+  await mapToEnd(overlooked, 8, async ([name, { id }]) => {
     const file = await drive.meta(id).catch((error) => {
       if (!isGone(error)) throw error;
       return null;
@@ -123,15 +123,6 @@ function seriesOfPass({ state }: Engine, only: string | undefined, shelf: ShelfN
 /** Folders that sync at once: while one waits for its last file, the next ones begin. */
 const FOLDERS = 3;
 
-/** Works through a list. After a failure nothing more begins, and it is passed on when all that had begun has ended. */
-async function untilEnd(ids: string[], work: (id: string) => Promise<void>): Promise<void> {
-  const failures: unknown[] = [];
-  await mapParallel(ids, FOLDERS, async (id) => {
-    if (!failures.length) await work(id).catch((error) => failures.push(error));
-  });
-  if (failures.length) throw failures[0];
-}
-
 /** Syncs one folder. What is changed from now on waits again, and so does a folder that failed. Gives the problem. */
 async function syncOne(engine: Engine, key: string, name: string, work: () => Promise<Outcome>): Promise<string> {
   engine.dirty.delete(key);
@@ -151,7 +142,7 @@ async function countFiles(engine: Engine, shelf: ShelfNow, records: Records, clo
     ...[...shelf.books.values()].map((book) => bookTarget(engine, book)),
     ...[...shelf.series.values()].map((series) => seriesTarget(engine, series)),
   ];
-  const here = await mapParallel(targets, 4, async (target): Promise<FolderToCount> => {
+  const here = await mapToEnd(targets, 4, async (target): Promise<FolderToCount> => {
     const isInCloud = (target.owner === 'bookId' ? records.books : records.series).has(target.key);
     const files = (await scanFolder(engine.scanner, target, { read: isInCloud }))?.files ?? new Map();
     return { plan: target.plan, blob: target.blob, files, isDeletedHere: false };
