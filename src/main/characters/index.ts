@@ -1,8 +1,17 @@
-import type { SheetImportChoices, SheetImportPlan } from '../../shared/characters/answers.ts';
+import type {
+  AiImportChoices,
+  AiImportPlan,
+  AiImportResult,
+  SheetImportChoices,
+  SheetImportPlan,
+} from '../../shared/characters/answers.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
 import type { Library } from '../library/index.ts';
 import type { QueueToken } from '../library/queue.ts';
 import { LibraryError } from '../libraryError.ts';
+import { doAiImportCommit } from './aiImport/commit.ts';
+import { aiImportRead, type OpenAiImport } from './aiImport/plan.ts';
+import type { AiImportSource } from './aiImport/readReply.ts';
 import { doCreateCharacter, doDeleteCharacter, doWriteCharacter, getSet, readCharacter } from './casts.ts';
 import { inside, outside, type Reach, type Turn } from './core/reach.ts';
 import { doScopeForBook, doUpdateSettings, resolve, seriesOfBook } from './core/scopes.ts';
@@ -35,6 +44,7 @@ import { checkCast, writingSet } from './writing.ts';
 export class CharacterStore {
   readonly #library: Library;
   #sheetImport: OpenSheetImport | undefined;
+  #aiImport: OpenAiImport | undefined;
 
   constructor(library: Library) {
     this.#library = library;
@@ -115,6 +125,25 @@ export class CharacterStore {
         throw new LibraryError('STALE', 'This import is no longer open. Choose the file again.');
       const result = await doImportCommit(inside(this.#library, turn), open, choices);
       if (this.#sheetImport === open) this.#sheetImport = undefined;
+      return result;
+    });
+  }
+
+  /** Reads what an AI gave back, for the review; it takes the place of what was read before. */
+  async aiImportRead(scope: SetScope, source: AiImportSource): Promise<AiImportPlan> {
+    const { open, plan } = await aiImportRead(outside(this.#library), scope, source);
+    this.#aiImport = open;
+    return plan;
+  }
+
+  /** Saves what the writer chose in the review. It stays open when that fails as a whole. */
+  aiImportCommit(token: string, choices?: AiImportChoices): Promise<AiImportResult> {
+    return this.#library.serial(async (turn) => {
+      const open = this.#aiImport;
+      if (open?.token !== token)
+        throw new LibraryError('STALE', 'This import is no longer open. Read the AI’s result again.');
+      const result = await doAiImportCommit(inside(this.#library, turn), open, choices);
+      if (this.#aiImport === open) this.#aiImport = undefined;
       return result;
     });
   }

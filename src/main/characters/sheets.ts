@@ -12,6 +12,7 @@ import { readWhole } from '../disk.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { LibraryError } from '../libraryError.ts';
 import { decodeText } from '../textFile/index.ts';
+import { isZip } from './aiImport/readReply.ts';
 import { getSet, readAll } from './casts.ts';
 import { characterIds, entryFile } from './core/entryFiles.ts';
 import { guardedWrite } from './core/guardedWrite.ts';
@@ -35,8 +36,6 @@ async function readSheetFile(file: string): Promise<Buffer> {
     throw new LibraryError('TOO_LARGE', 'This file is too large to be a character sheet.');
   return readWhole(file);
 }
-
-const isZip = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b;
 
 /** What a chosen file holds: a sheet, or what an AI gave back. */
 export async function importKind(file: string): Promise<'sheet' | 'ai'> {

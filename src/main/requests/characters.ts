@@ -9,6 +9,10 @@ import { LibraryError, messageOf } from '../libraryError.ts';
 import { downloadsDir } from '../settings/paths.ts';
 import { writeFileAtomic } from '../textFile/index.ts';
 
+const REPLY_TYPES = [
+  { name: 'Zip, Markdown or text', extensions: ['zip', 'md', 'markdown', 'txt'] },
+  { name: 'All files', extensions: ['*'] },
+];
 const SHEET_TYPES = [
   { name: 'Character sheet, or a zip from an AI', extensions: ['md', 'markdown', 'txt', 'zip'] },
   { name: 'All files', extensions: ['*'] },
@@ -71,6 +75,13 @@ export function characterHandlers(program: Program): Handlers<keyof typeof chara
       await writeFileAtomic(file, text);
       return { file, ...upload };
     },
+    async 'characters:aiImportPick'() {
+      const choice = { kind: 'open', title: 'Import what the AI made', types: REPLY_TYPES } as const;
+      return (await desktop.showDialog(choice))[0] ?? null;
+    },
+    'characters:aiImportRead': (scope, { file, text }) =>
+      characters.aiImportRead(scope, { ...(file && { file }), ...(text && { text }) }),
+    'characters:aiImportCommit': (token, choices) => characters.aiImportCommit(token, choices),
   };
 
   async function chooseUpload(name: string): Promise<string | undefined> {

@@ -128,11 +128,15 @@ export interface SheetImportChoices {
   notes?: string[];
 }
 
+/** One thing that an AI's entry has for the writer's. */
 export interface EntryChange {
-  kind: string;
+  /** "extended" adds words behind the writer's; "differs" waits for the writer's choice; "unknown" is of no book here. */
+  kind: 'aliases' | 'profile' | 'unknown' | 'added' | 'filled' | 'extended' | 'differs';
   heading: string;
+  /** Whether the joined text has it. */
   applied: boolean;
   text: string;
+  /** What the writer's section says, where the two differ. */
   mine?: string;
 }
 

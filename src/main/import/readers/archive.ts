@@ -1,6 +1,6 @@
 import { inflateRawSync } from 'node:zlib';
 import yauzl from 'yauzl';
-import { codeOf } from '../../libraryError.ts';
+import { codeOf, LibraryError } from '../../libraryError.ts';
 
 /** The files packed into a document. Names that differ in case alone are taken for one. */
 export interface Archive {
@@ -19,11 +19,16 @@ const LIMITS = {
 };
 
 export const tooLarge = (): Error =>
-  new Error('This document is too large to import: unpacked, it would take more memory than any manuscript needs.');
+  new LibraryError(
+    'TOO_LARGE',
+    'This document is too large to import: unpacked, it would take more memory than any manuscript needs.',
+  );
 const damaged = (details: unknown) =>
-  new Error('This document is damaged and cannot be read. Open it in the program it comes from, and save it anew.', {
-    cause: details,
-  });
+  new LibraryError(
+    'DAMAGED',
+    'This document is damaged and cannot be read. Open it in the program it comes from, and save it anew.',
+    { cause: details },
+  );
 
 /** Opens a ZIP package. No size that it names is believed: what it really unpacks to is held to the limits. */
 export async function openArchive(bytes: Buffer, limits = LIMITS): Promise<Archive> {

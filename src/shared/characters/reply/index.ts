@@ -11,4 +11,5 @@ export {
   sortFiles,
 } from './bundle.ts';
 export { type JoinOptions, joinEntry } from './join.ts';
+export { newNotes } from './notes.ts';
 export { type TidiedEntry, type TidyOptions, tidyEntry } from './tidy.ts';
