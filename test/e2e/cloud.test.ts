@@ -27,6 +27,7 @@ test('two computers, one bookshelf', async (t) => {
     env: { MARROWLEAF_GOOGLE_URL: google.url, MARROWLEAF_GOOGLE_CLIENT_ID: 'app', MARROWLEAF_CLOUD_IDLE_MS: '500' },
   });
   const { page } = program;
+  await page.emulateMedia({ reducedMotion: 'reduce' }); // colours are checked as they will stay
   const here = () => readFile(join(program.bookshelf, ONE), 'utf8');
   const laptop = await computer(t, 'Ada’s laptop', google.services);
 
@@ -57,6 +58,12 @@ test('two computers, one bookshelf', async (t) => {
     await press(page, 'Start syncing');
     await page.getByText('Cloud sync is on.').waitFor();
     await checkAccess(page, '.settings-dialog');
+    for (const name of ['Change password…', 'New recovery key…']) {
+      await press(page, name);
+      await page.getByRole('dialog').nth(1).waitFor();
+      await checkAccess(page, '.modal');
+      await page.keyboard.press('Escape');
+    }
 
     await laptop.cloud.signIn();
     await laptop.cloud.join({ recoveryKey: /^(?:\w{4}-){7}\w{4}$/m.exec(saved)![0], remember: true });
