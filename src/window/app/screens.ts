@@ -4,6 +4,7 @@ import type { BookSummary } from '../../shared/library/types.ts';
 import type { BookDetailsDialogProps } from '../details/BookDetailsDialog.tsx';
 import type { FixUpProps } from '../editor/fixUps/fixUp.ts';
 import type { ExportDialogProps } from '../export/ExportDialog.tsx';
+import type { ImportDialogProps } from '../import/ImportDialog.tsx';
 import { later } from './later.ts';
 
 interface Closable {
@@ -29,8 +30,7 @@ interface Screens {
   ReleaseNotesDialog: ComponentType<Closable>;
   PrivacyPolicyDialog: ComponentType<Closable>;
   TermsDialog: ComponentType<Closable>;
-  /** Without a file it asks for one. */
-  ImportDialog: ComponentType<Closable & { file?: string | undefined; onImported: (book: { id: string }) => void }>;
+  ImportDialog: ComponentType<ImportDialogProps>;
   ReplaceManuscriptDialog: ComponentType<Closable & { book: BookSummary; onReplaced: () => void }>;
   BookDetailsDialog: ComponentType<BookDetailsDialogProps>;
   /** Without a book: the series of the whole bookshelf. */
@@ -57,6 +57,7 @@ export const screens: Partial<Screens> = {
   SceneBreaksDialog: later(async () => (await import('../editor/fixUps/SceneBreaksDialog.tsx')).SceneBreaksDialog),
   DiaryDatesDialog: later(async () => (await import('../editor/fixUps/DiaryDatesDialog.tsx')).DiaryDatesDialog),
   SettingsDialog: later(async () => (await import('../settings/SettingsDialog.tsx')).SettingsDialog),
+  ImportDialog: later(async () => (await import('../import/ImportDialog.tsx')).ImportDialog),
   ExportDialog: later(async () => (await import('../export/ExportDialog.tsx')).ExportDialog),
   BookDetailsDialog: later(async () => (await import('../details/BookDetailsDialog.tsx')).BookDetailsDialog),
   CloudDialogHost: later(async () => (await import('../cloud/CloudDialogHost.tsx')).CloudDialogHost),
