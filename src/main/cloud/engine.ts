@@ -125,7 +125,14 @@ export class Engine {
     return { threads: this.threads, hashes: this.state.hashes };
   }
 
-  save = (): Promise<void> => saveState(this.stateDir, this.state);
+  #saved: Promise<unknown> = Promise.resolve();
+
+  /** Saves one after the other, so that the last one stands. */
+  save(): Promise<void> {
+    const saving = this.#saved.then(() => saveState(this.stateDir, this.state));
+    this.#saved = saving.catch(() => {});
+    return saving;
+  }
 
   /** Forgets all that is known of a cloud library, for another one. */
   async resetLibrary(libraryId: string): Promise<void> {
