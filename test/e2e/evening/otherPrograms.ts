@@ -202,6 +202,8 @@ export class OtherPrograms {
 
   async #fillDisk(disk: SmallDisk): Promise<void> {
     const { chance, tell, longestWait } = this.#in;
+    await sleep(longestWait / 3); // mostly there is room
+    if (this.#isOver) return;
     tell('disk: full');
     await disk.fill();
     await this.#pause(longestWait);

@@ -132,8 +132,8 @@ export class Words {
     return faults;
   }
 
-  /** How many are left to be accounted for. */
   count(): string {
-    return `${this.#due.mine.size} words of the writer's and ${this.#due.theirs.size} of other programs`;
+    const { mine, theirs } = this.#due;
+    return `${this.#made} words, ${mine.size} of the writer's and ${theirs.size} of other programs to be found`;
   }
 }
