@@ -8,7 +8,7 @@ import { cp, mkdtemp, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { putFiles } from '../../main/library/shelf.ts';
+import { type Files, putFiles } from '../../main/library/shelf.ts';
 import { Program } from '../program.ts';
 import { Chance } from './chance.ts';
 import { OtherPrograms } from './otherPrograms.ts';
@@ -17,8 +17,18 @@ import { Words } from './words.ts';
 import { Writer } from './writer.ts';
 
 const LONGEST_EVENING = 3 * 60_000;
+const LONGEST_WAIT = 60_000;
 
 const chapter = (id: string) => ({ type: 'chapter', id, title: id, file: `chapters/${id}.md` });
+
+const files = (autosaveSeconds: number): Files => ({
+  'Tallowmark.config/settings.xml': `<TallowmarkSettings><General><AutosaveSeconds>${autosaveSeconds}</AutosaveSeconds></General></TallowmarkSettings>`,
+  'Tallowmark/Tide/book.json': { title: 'Tide', body: ['ebb', 'flood', 'calm'].map(chapter) },
+  'Tallowmark/Tide/chapters/ebb.md': 'At first.\n',
+  'Tallowmark/Tide/chapters/flood.md': 'It rose.\n\nAnd rose.\n',
+  'Tallowmark/Tide/chapters/calm.md': 'It rested.\n',
+  'Tallowmark/Tide/characters/ann.md': '---\nid: ann\nname: Ann\n---\n\n## Looks\n\nTall.\n',
+});
 
 /** Answers what went wrong, and what was done until then. */
 async function evening(seed: number, length: number, hasDisk: boolean): Promise<string | undefined> {
@@ -26,36 +36,23 @@ async function evening(seed: number, length: number, hasDisk: boolean): Promise<
   const documents = await mkdtemp(join(tmpdir(), 'marrowleaf-'));
   const disk = hasDisk ? new SmallDisk(documents) : undefined;
   await disk?.mount();
+  await putFiles(documents, files(1 + chance.below(5)));
   const program = new Program(documents, {});
   const words = new Words(documents);
-  const start = performance.now();
   const story: string[] = [];
   const tell = (deed: string) => void story.push(`${new Date().toISOString().slice(11, 23)} ${deed}`);
-  const longestWait = Math.min(60_000, length / 4);
-  const writer = new Writer({ program, words, tell, disk, chance: new Chance(chance.below(1e9)) });
-  const others = new OtherPrograms({
-    book: join(program.bookshelf, 'Tide'),
-    words,
-    disk,
-    longestWait,
-    tell,
-    chance: new Chance(chance.below(1e9)),
-  });
+  const book = join(program.bookshelf, 'Tide');
+  const longestWait = Math.min(LONGEST_WAIT, length / 4);
+  const writer = new Writer({ program, words, disk, tell, chance: new Chance(chance.below(1e9)) });
+  const others = new OtherPrograms({ book, words, disk, tell, longestWait, chance: new Chance(chance.below(1e9)) });
+
   const faults: string[] = [];
   let picture: Buffer | undefined;
   try {
-    const seconds = 1 + chance.below(5);
-    await putFiles(documents, {
-      'Tallowmark.config/settings.xml': `<TallowmarkSettings><General><AutosaveSeconds>${seconds}</AutosaveSeconds></General></TallowmarkSettings>`,
-      'Tallowmark/Tide/book.json': { title: 'Tide', body: ['ebb', 'flood', 'calm'].map(chapter) },
-      'Tallowmark/Tide/chapters/ebb.md': 'At first.\n',
-      'Tallowmark/Tide/chapters/flood.md': 'It rose.\n\nAnd rose.\n',
-      'Tallowmark/Tide/chapters/calm.md': 'It rested.\n',
-      'Tallowmark/Tide/characters/ann.md': '---\nid: ann\nname: Ann\n---\n\n## Looks\n\nTall.\n',
-    });
     await writer.start();
+    const end = performance.now() + length;
     const work = others.work();
-    while (performance.now() - start < length) await writer.goOn();
+    while (performance.now() < end) await writer.goOn();
     others.end();
     await work;
     await disk?.empty();
@@ -66,21 +63,20 @@ async function evening(seed: number, length: number, hasDisk: boolean): Promise<
     await writer.close();
     faults.push(...(await words.faults()));
   } catch (error) {
+    others.end();
     faults.push(String(error));
     picture = await program.page?.screenshot().catch(() => undefined);
   }
-  others.end();
   console.log(`seed ${seed}: ${story.length} deeds, ${words.count()}, ${faults.length} faults`);
-  let left = '';
   if (faults.length) {
-    left = await mkdtemp(join(tmpdir(), `evening-${seed}-`));
+    const left = await mkdtemp(join(tmpdir(), `evening-${seed}-`));
     await cp(documents, left, { recursive: true, filter: (path) => !path.includes('.userdata/browser') });
+    if (picture) await writeFile(join(left, 'window.png'), picture);
+    story.unshift(`Seed ${seed}; what was left lies in ${left}`, ...faults);
   }
-  if (picture) await writeFile(join(left, 'window.png'), picture);
   disk?.unmount();
   await program.remove();
-  if (faults.length)
-    return [`Seed ${seed}; what was left lies in ${left}`, ...faults, ...story, program.log].join('\n');
+  return faults.length ? [...story, program.log].join('\n') : undefined;
 }
 
 const [seed = Date.now() % 1e6, minutes = 0.15] = process.argv.slice(2, 4).map(Number);

@@ -103,8 +103,12 @@ export class OtherPrograms {
     const ways = {
       inPlace: () => writeFile(path, text),
       async byMove() {
-        await writeFile(`${path}.new`, text);
-        await rename(`${path}.new`, path);
+        try {
+          await writeFile(`${path}.new`, text);
+          await rename(`${path}.new`, path);
+        } finally {
+          await rm(`${path}.new`, { force: true }); // words are not to be found where no reader looks
+        }
       },
       async inPieces() {
         await using handle = await open(path, 'w');
