@@ -160,6 +160,15 @@ test('what changed is told in the terms of the book', async (t) => {
   assert.deepEqual(await told(), [{ ...book, type: 'chapter-missing', chapterId: 'c1' }]);
 });
 
+test('a book that another program takes away whole leaves none of its chapters unmentioned', async (t) => {
+  const { root, at, heard } = await watched(t, { 'Bay/one.md': 'The bay.\n' });
+  const missing: string[] = [];
+  heard.on('book:changed', ({ type, chapterId }) => type === 'chapter-missing' && missing.push(chapterId));
+  await rename(at('Tide'), `${root}-away`);
+  while (missing.length < 2) await once(heard, 'book:changed');
+  assert.deepEqual(missing.sort(), ['c1', 'c2']);
+});
+
 test('a book whose folder another program renames is watched at its new place', async (t) => {
   const { heard, at } = await watched(t);
   const changes = on(heard, 'book:changed');

@@ -11,9 +11,9 @@ import { exists, readWhole } from '../disk.ts';
 import { readChapterFile } from '../library/chapters/chapterText.ts';
 import { decodeOptions, type Library, MANIFEST } from '../library/index.ts';
 import { type BookPathInfo, listedName } from '../library/paths.ts';
-import { readLastManifest } from '../library/record/manifest.ts';
+import { lastManifest, readLastManifest } from '../library/record/manifest.ts';
 import { isReachable } from '../library/shelfFolder.ts';
-import { messageOf } from '../libraryError.ts';
+import { codeOf, messageOf } from '../libraryError.ts';
 import type { DecodedText } from '../textFile/index.ts';
 import { type FolderWatch, watchFolder } from './folderWatch.ts';
 import { partsOf, REPORTED_FILES } from './watched.ts';
@@ -165,13 +165,28 @@ export class LibraryWatcher {
     const sideFile = REPORTED_FILES.get(rel);
     if (isSetFile(rel)) return this.setChange(path, { kind: 'book', id: bookId }, rel);
     if (rel === MANIFEST) {
-      const content = removed ? null : await contentOf(path);
+      if (removed) return this.#recordGone(bookId, dir);
+      const content = await contentOf(path);
       return content ? this.#newsOf(path, content, { bookId, type: 'manifest' }) : nothing;
     }
     if (sideFile) return this.#newsOf(path, await contentOf(path), { bookId, type: sideFile });
     if (rel.startsWith(`${IMAGE_DIR}/`))
       return this.#newsOf(path, await contentOf(path), { bookId, type: 'picture', file: rel });
     return rel.toLowerCase().endsWith('.md') ? this.#chapterChange(path, { bookId, dir, rel, removed }) : nothing;
+  }
+
+  /** A branch may be without the whole book: then the page that shows a chapter is all that is left of its text. */
+  async #recordGone(bookId: string, dir: string): Promise<News> {
+    const last = lastManifest(dir);
+    const isGone = await this.library.locate(bookId).then(
+      () => false,
+      (error) => codeOf(error) === 'NOT_FOUND',
+    );
+    if (!isGone || last?.id !== bookId) return nothing;
+    return () => {
+      for (const { chapter } of allChapters(last))
+        this.emit('book:changed', { bookId, type: 'chapter-missing', chapterId: chapter.id });
+    };
   }
 
   /** Tells of a file's new content, unless the program wrote it itself. */
