@@ -9,6 +9,8 @@ const ROUNDS = 14;
 const SETTLED_MS = 300;
 
 const COMMENTS = 50;
+const FINDINGS = 120;
+const PASSAGES = 300;
 
 /** The start of a real novel in one chapter, as paragraphs. */
 function longChapter(): string[] {
@@ -29,6 +31,29 @@ const commentsOn = (paragraphs: string[]) =>
     text: 'Is this said twice?',
   }));
 
+/** So many stretches of the text, spread over it. */
+const stretches = (paragraphs: string[], count: number, length: number): string[] => {
+  const text = paragraphs.flatMap((paragraph) => paragraph.match(new RegExp(`.{1,${length}}`, 'g'))!);
+  return Array.from({ length: count }, (_, at) => text[Math.floor((at * text.length) / count)]!);
+};
+
+/** What AI has to say of the chapter: a review with findings, and passages that a detector judged. */
+const judgedBy = (paragraphs: string[]) => ({
+  run: {
+    ...{ status: 'done', providerName: 'A', provider: 'a', model: 'm', scope: 'chapter', checks: ['grammar'], from: 0 },
+    ...{ review: '', truncated: false, date: '2026-07-04T10:00:00.000Z' },
+    issues: stretches(paragraphs, FINDINGS, 30).map((quote, at) => ({
+      ...{ id: `i${at}`, category: 'grammar', severity: 'low', quote },
+      ...{ problem: 'Is this said twice?', suggestion: 'No.' },
+    })),
+  },
+  check: {
+    ...{ detector: 'pangram', detectorName: 'Pangram', aiPercent: 40, metric: 'share', scope: 'chapter' },
+    ...{ words: WORDS, highlighted: PASSAGES, date: '2026-07-04T10:00:00.000Z' },
+    passages: stretches(paragraphs, PASSAGES, 60).map((quote) => ({ quote, prefix: '', suffix: '', label: 'AI' })),
+  },
+});
+
 const at = (times: number[], share: number) => times.toSorted((a, b) => a - b)[Math.floor(times.length * share)]!;
 
 const paragraphs = longChapter();
@@ -38,18 +63,25 @@ const book = {
   [`Whale/${chapter.file}`]: `${paragraphs.join('\n\n')}\n`,
 };
 const comments = { 'Whale/.notes.json': JSON.stringify({ [chapter.id]: commentsOn(paragraphs) }) };
+const { run, check } = judgedBy(paragraphs);
+const judgements = {
+  'Whale/.ai-editor.json': JSON.stringify({ [chapter.id]: run }),
+  'Whale/.ai-checks.json': JSON.stringify({ [chapter.id]: check }),
+};
 await measure('', book);
-await measure(` with ${COMMENTS} comments`, { ...book, ...comments });
+await measure(` with ${COMMENTS} comments`, { ...book, ...comments }, COMMENTS);
+await measure(` with ${FINDINGS} findings and ${PASSAGES} judged passages`, { ...book, ...judgements }, FINDINGS);
 
-async function measure(what: string, books: Record<string, string>): Promise<void> {
+/** The side panel opens with so many remarks. */
+async function measure(what: string, books: Record<string, string>, remarks = 0): Promise<void> {
   await using program = await startProgram({ books });
   const { page } = program;
   await page.getByRole('button', { name: 'Continue writing' }).last().click();
   await page.locator('.prose p').nth(20).waitFor();
-  if (what)
+  if (remarks)
     await page
       .locator('.remark')
-      .nth(COMMENTS - 1)
+      .nth(remarks - 1)
       .waitFor();
 
   // The peer: the same words on the same page under the same stylesheets, edited by the browser alone.

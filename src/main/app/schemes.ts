@@ -3,6 +3,7 @@ import type { Serve } from '../../shell/index.ts';
 import { fileSize, readWhole } from '../disk.ts';
 import type { Library } from '../library/index.ts';
 import { gate } from '../library/parallel.ts';
+import { PICKED, takePicked } from './pickedFiles.ts';
 
 /** The window's own pages. No such address exists outside: the main process answers it. */
 export const ORIGIN = 'https://studio.invalid';
@@ -68,6 +69,10 @@ async function smallCopy(
   return picture.toJpeg({ quality: 85, height }).catch(() => undefined); // a damaged one shows what is left of it
 }
 
+/** A built page, or the file that the writer has picked for it. */
+const pageFile = (parts: string[]): string | undefined =>
+  parts[0] === PICKED ? takePicked(parts[1]) : join(PAGES, ...parts);
+
 /**
  * Answers the addresses of the windows: the built pages at once, pictures of books and casts from the library. `?height=`
  * behind a picture's address asks for a smaller copy: hundreds of whole covers would keep the window busy for a minute.
@@ -81,7 +86,7 @@ export function serveFiles(library: Promise<Library>): Serve {
         protocol === 'https:'
           ? origin === PREVIEW_ORIGIN
             ? previewFile(pathname)
-            : join(PAGES, ...parts)
+            : pageFile(parts)
           : await PICTURES[protocol]!(await library, ...parts.map(decodeURIComponent));
       const height = Number(searchParams.get('height'));
       const copy = height > 0 && (await shrinking(async () => smallCopy(await library, file!, height)));

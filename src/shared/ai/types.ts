@@ -171,8 +171,8 @@ export interface KeyTest {
   warning?: string;
 }
 
-/** A report that the writer picked; the page reads the PDF itself. */
+/** A report that the writer picked; the page reads the PDF itself, from an address that works once. */
 export interface PickedReport {
   name: string;
-  data: Uint8Array;
+  address: string;
 }

@@ -3,6 +3,7 @@ import { findItem } from '../../shared/book/structure/index.ts';
 import type { ChapterEntry, ChapterPlace, PartEntry, Section } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import type { BookChange, StructureOp, StructureResult } from '../../shared/library/types.ts';
+import { editorRuns } from '../ai/review/editorRuns.ts';
 import { registerFlush, settlesInTime, trackSave, type Unsaved } from '../app/flush.ts';
 import { IpcError } from '../app/request.ts';
 import { adoptedNotice, damagedNotice, recordNotice, savedElsewhereNotice } from './bookNotices.ts';
@@ -370,6 +371,8 @@ export class BookSession extends BookOnDisk {
     else if (change.type === 'chapter-missing') this.#takeMissing(change.chapterId);
     else if (change.type === 'manifest') await this.#takeRecord(change.adopted ?? [], isEditingDetails);
     else if (change.type === 'notes') await this.comments.load();
+    else if (change.type === 'aiChecks') await this.loadBook().catch(() => {});
+    else if (change.type === 'aiEditor') await editorRuns.reloadEditorRuns(this.bookId);
     else if (change.type === 'picture') {
       changedPictures.note(this.bookId, change.file);
       this.picturesChanged();

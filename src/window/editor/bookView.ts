@@ -1,5 +1,5 @@
 import { allChapters, computeLabels } from '../../shared/book/structure/index.ts';
-import type { ChapterPlace } from '../../shared/book/types.ts';
+import type { AiCheck, ChapterPlace } from '../../shared/book/types.ts';
 import type { OpenElsewhereInfo } from '../../shared/cloud/types.ts';
 import type { OpenedBook } from '../../shared/library/types.ts';
 import { Viewed } from '../kit/viewed.ts';
@@ -70,6 +70,12 @@ export class BookState extends Viewed<BookView> {
     this.show({ book, ...view });
     if (before.book && (picturesMayDiffer || isNewOrder)) this.picturesChanged();
   }
+
+  /** A chapter was checked for AI text. */
+  readonly noteAiCheck = (chapterId: string, check: AiCheck): void => {
+    const { book } = this.getView();
+    if (book) this.showBook({ aiChecks: { ...book.aiChecks, [chapterId]: check } });
+  };
 
   /** To look for pictures reads the whole book, and other programs change hundreds of chapters in one go. */
   protected picturesChanged(): void {

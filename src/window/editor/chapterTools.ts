@@ -1,4 +1,7 @@
 import type { AnyExtension, Editor } from '@tiptap/core';
+import { detectionTool } from '../ai/detection/detectionTool.ts';
+import { rephraseTool } from '../ai/rephrase/rephraseTool.ts';
+import { reviewTool } from '../ai/review/reviewTool.ts';
 import type { BookSession } from './bookSession.ts';
 import { commentsTool } from './comments/commentsTool.ts';
 import type { TextLayers } from './saving/savingTypes.ts';
@@ -34,7 +37,7 @@ export interface ChapterTool<Working extends WorkingTool = WorkingTool> {
 }
 
 /** The tools that stand, in the order in which their marks lie over the text. */
-export const chapterTools: readonly ChapterTool[] = [commentsTool, searchTool];
+export const chapterTools: readonly ChapterTool[] = [detectionTool, commentsTool, reviewTool, searchTool, rephraseTool];
 
 /** The tools at work on one open chapter. */
 export class ToolsAtWork {

@@ -1,4 +1,6 @@
 import type { ComponentType } from 'react';
+import { AiBars } from '../ai/AiBars.tsx';
+import { AiDialogs, BarSwitches, DetectionLegend, DetectionVerdict, ReviewMark } from '../ai/aiParts.tsx';
 import { CommentButton, OpenCommentsLink } from './comments/commentParts.tsx';
 import { FindBar, FindButton } from './search/FindBar.tsx';
 
@@ -28,10 +30,10 @@ interface HostedParts {
 export const hostedParts: HostedParts = {
   textTools: [CommentButton],
   searchTools: [FindButton],
-  barSwitches: [],
-  bars: [FindBar],
+  barSwitches: [BarSwitches],
+  bars: [AiBars, FindBar],
   textStatus: [OpenCommentsLink],
-  textJudgement: [],
-  chapterMarks: [],
-  layers: [],
+  textJudgement: [DetectionLegend, DetectionVerdict],
+  chapterMarks: [ReviewMark],
+  layers: [AiDialogs],
 };

@@ -48,6 +48,9 @@ interface SelectProps<Id extends string> {
   options: readonly { readonly id: Id; readonly label: string; readonly disabled?: boolean }[];
   onChange: (id: Id) => void;
   disabled?: boolean;
+  title?: string;
+  /** It looks like a field, unless this says otherwise. */
+  className?: string;
   /** Its name where it stands in no `Field`. */
   'aria-label'?: string;
 }

@@ -140,3 +140,25 @@ test('a passage that has moved is found again; one that is gone is left alone', 
   });
   assert.deepEqual(replaced, [true, false, 'New words. She stayed.\n']);
 });
+
+test('a reply for a passage starts a list, heading or quote only where the passage has one; pictures stay', async () => {
+  const replaced = await page.evaluate(() =>
+    [
+      ['She |went home| at last.', '- No, he said'],
+      ['|It was cold.|', '1914. A cold year\n\n# 3 was dead\n\n> he thought\n\n![](http://x.test/a.png)'],
+      ['- |One\n- Two|', '- Uno\n- Due'],
+      ['|One.\n\n![](images/a.png "wrap=none width=60")\n\nTwo.| Three.', 'Uno.\n\nDue.'],
+    ].map(([text, md]) => {
+      const editor = subject.editorWith(text!);
+      const { from, to } = editor.state.selection;
+      subject.replaceStructured(editor, from, to, md!);
+      return subject.docToMarkdown(editor.state.doc);
+    }),
+  );
+  assert.deepEqual(replaced, [
+    'She - No, he said at last.\n',
+    '1914\\. A cold year\n\n\\# 3 was dead\n\n\\> he thought\n\n![\\](http://x.test/a.png)\n',
+    '- Uno\n- Due\n',
+    'Uno.\n\nDue. Three.\n\n![](images/a.png "wrap=none width=60")\n',
+  ]);
+});

@@ -46,10 +46,18 @@ export const findingDecoration = (
   from: number,
   to: number,
   { id, category, problem }: Pick<EditorIssue, 'id' | 'category' | 'problem'>,
+  isActive = false,
 ): Decoration =>
   highlight(
     { from, to },
-    { id, attributes: { class: `ed-note cat-${category}`, title: problem || category, 'data-note': id } },
+    {
+      id,
+      attributes: {
+        class: `ed-note cat-${category}${isActive ? ' active' : ''}`,
+        title: problem || category,
+        'data-note': id,
+      },
+    },
   );
 
 const idOf = (decoration: Decoration) => highlightOf(decoration).id ?? '';

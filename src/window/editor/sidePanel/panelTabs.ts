@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { reviewTab } from '../../ai/aiParts.tsx';
 import type { IconName } from '../../kit/icons.ts';
 import { commentsTab } from '../comments/commentParts.tsx';
 import type { PanelTabId } from './panelState.ts';
@@ -29,4 +30,4 @@ export interface PanelTab {
 }
 
 /** The tabs that stand, in the order of `PANEL_TABS`. */
-export const panelTabs: readonly PanelTab[] = [commentsTab];
+export const panelTabs: readonly PanelTab[] = [commentsTab, reviewTab];

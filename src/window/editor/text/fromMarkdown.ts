@@ -41,5 +41,5 @@ export function markdownToSlice(schema: Schema, md: string): Slice | null {
   const { content } = parseChapter(schema, oneLineParagraphs);
   if (!content.textBetween(0, content.size, '', ' ')) return null;
   const isOpen = content.firstChild?.isTextblock && content.lastChild?.isTextblock;
-  return isOpen ? new Slice(content, 1, 1) : new Slice(content, 0, 0);
+  return isOpen ? new Slice(content, 1, 1) : Slice.maxOpen(content);
 }

@@ -2,8 +2,10 @@ import type { Editor } from '@tiptap/core';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { TextSelection, type Transaction } from '@tiptap/pm/state';
 import { mdToPlainText } from '../../../shared/book/markdown/index.ts';
+import { outerEdge } from './blankLines.ts';
 import { markdownToSlice } from './fromMarkdown.ts';
-import { atomsInRange, findQuote, isEdgeSpace } from './textMap.ts';
+import { inPassage } from './lineStarts.ts';
+import { atomsInRange, findQuote, isEdgeSpace, picturesInRange } from './textMap.ts';
 
 interface Range {
   from: number;
@@ -11,7 +13,7 @@ interface Range {
 }
 
 /**
- * Puts chapter text in the place of a range of the live editor; the range's notes and citations stay, behind it. With
+ * Puts chapter text in the place of a range of the live editor; the range's notes, citations and pictures stay, behind it. With
  * `plainOriginal`, the text that the range had, a range that has moved since is looked for. False when nothing changed.
  */
 export function replaceStructured(
@@ -28,9 +30,12 @@ export function replaceStructured(
     const found = plainOriginal === undefined ? range : whereIs(doc, range, plainOriginal);
     if (!found) return false;
     range = withoutEdgeSpaces(doc, found);
-    const slice = markdownToSlice(editor.schema, md);
+    const slice = markdownToSlice(editor.schema, inPassage(md, doc, range.from, range.to));
     if (!slice) return false;
-    replace(editor, range, (tr) => tr.replaceRange(range.from, range.to, slice));
+    const { from, to } = range;
+    // Items of a list go on in the list that the range begins in; else they would be a list inside its first item.
+    const goesOn = slice.openStart > 1 && doc.resolve(from).depth >= slice.openStart;
+    replace(editor, range, (tr) => (goesOn ? tr.replace(from, to, slice) : tr.replaceRange(from, to, slice)));
     return true;
   } catch (error) {
     if (editor.state.doc !== doc) throw error; // the text is there; what failed came after it
@@ -82,10 +87,12 @@ function withoutEdgeSpaces(doc: PmNode, range: Range): Range {
 function replace(editor: Editor, { from, to }: Range, change: (tr: Transaction) => unknown): void {
   const { tr, doc } = editor.state;
   const atoms = atomsInRange(doc, from, to);
+  const pictures = picturesInRange(doc, from, to);
   change(tr);
   let end = tr.mapping.map(to);
   tr.insert(end, atoms);
   end = Math.min(end + atoms.reduce((size, { nodeSize }) => size + nodeSize, 0), tr.doc.content.size);
+  if (pictures.length) tr.insert(outerEdge(tr.doc, end, 'after'), pictures);
   editor.view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(end))).scrollIntoView());
   editor.view.focus();
 }

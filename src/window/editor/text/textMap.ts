@@ -26,9 +26,12 @@ const MARKER = '\uFFFC';
 const BLOCK_GAP = '\n\n';
 
 /** The text blocks of a document in order. */
-export function textblockMaps(doc: PmNode, { markers = true }: MapOptions = {}): TextblockMap[] {
+export const textblockMaps = (doc: PmNode, options?: MapOptions): TextblockMap[] =>
+  textblocksBetween(doc, 0, doc.content.size, options);
+
+function textblocksBetween(doc: PmNode, from: number, to: number, { markers = true }: MapOptions = {}): TextblockMap[] {
   const maps: TextblockMap[] = [];
-  doc.descendants((node, pos) => {
+  doc.nodesBetween(from, to, (node, pos) => {
     if (node.isTextblock) maps.push(mapTextblock(node, pos, markers));
     return !node.isTextblock;
   });
@@ -77,17 +80,10 @@ function mapTextblock(node: PmNode, pos: number, markers: boolean): TextblockMap
   return { text, map, pos, node };
 }
 
-export function docTextMap(
-  doc: PmNode,
-  from = 0,
-  to: number = doc.content.size,
-  { markers = true }: MapOptions = {},
-): DocTextMap {
+export function docTextMap(doc: PmNode, from = 0, to: number = doc.content.size, options?: MapOptions): DocTextMap {
   let text = '';
-  const segments: { start: number; length: number; map: number[] }[] = [];
-  for (const block of textblockMaps(doc, { markers })) {
-    const contentStart = block.pos + 1;
-    if (contentStart + block.node.content.size < from || contentStart > to) continue;
+  const segments: Segment[] = [];
+  for (const block of textblocksBetween(doc, from, to, options)) {
     const positions = block.map.slice(0, -1);
     const first = positions.findIndex((pos) => pos >= from);
     const start = first < 0 ? positions.length : first;
@@ -99,27 +95,47 @@ export function docTextMap(
   return { text, toPos: (index) => positionOf(segments, index) };
 }
 
-function positionOf(segments: { start: number; length: number; map: number[] }[], index: number): number {
-  const segment = segments.find(({ start, length }) => index <= start + length) ?? segments.at(-1);
+/** The part of a text map that one text block is. */
+interface Segment {
+  start: number;
+  length: number;
+  map: number[];
+}
+
+function positionOf(segments: readonly Segment[], index: number): number {
+  let [low, high] = [0, segments.length - 1];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    const { start, length } = segments[middle]!;
+    if (index <= start + length) high = middle;
+    else low = middle + 1;
+  }
+  const segment = segments[low];
   return segment?.map[Math.min(Math.max(index - segment.start, 0), segment.length)] ?? 0;
 }
 
 /** The occurrence of a passage nearest to a position, or null. Quotes and spacing may have changed since it was taken. */
-export function findQuote(doc: PmNode, quote: string, near = 0): { from: number; to: number } | null {
-  if (!quote) return null;
+export const findQuote = (doc: PmNode, quote: string, near = 0): { from: number; to: number } | null =>
+  quoteFinder(doc)(quote, near);
+
+/** The same for many passages, with one reading of the text. */
+export function quoteFinder(doc: PmNode): (quote: string, near?: number) => { from: number; to: number } | null {
   const { text, toPos } = docTextMap(doc, 0, doc.content.size, { markers: false });
   const plainText = withPlainQuotes(text);
-  const plainQuote = withPlainQuotes(quote);
-  const forms = [
-    { form: quote, within: text },
-    { form: plainQuote, within: plainText },
-    { form: plainQuote.replace(/\s+/g, ' '), within: plainText },
-  ];
-  for (const { form, within } of forms) {
-    const found = nearestOccurrence(within, form, (at) => Math.abs(toPos(at) - near));
-    if (found >= 0) return { from: toPos(found), to: toPos(found + form.length, -1) };
-  }
-  return null;
+  return (quote, near = 0) => {
+    if (!quote) return null;
+    const plainQuote = withPlainQuotes(quote);
+    const forms = [
+      { form: quote, within: text },
+      { form: plainQuote, within: plainText },
+      { form: plainQuote.replace(/\s+/g, ' '), within: plainText },
+    ];
+    for (const { form, within } of forms) {
+      const found = nearestOccurrence(within, form, (at) => Math.abs(toPos(at) - near));
+      if (found >= 0) return { from: toPos(found), to: toPos(found + form.length, -1) };
+    }
+    return null;
+  };
 }
 
 const withPlainQuotes = (text: string): string => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"');
@@ -132,12 +148,18 @@ function nearestOccurrence(text: string, form: string, distance: (at: number) =>
 }
 
 /** The notes and citations of a range, in order. */
-export function atomsInRange(doc: PmNode, from: number, to: number): PmNode[] {
-  const atoms: PmNode[] = [];
+export const atomsInRange = (doc: PmNode, from: number, to: number): PmNode[] => nodesIn(doc, from, to, ATOMS);
+
+export const picturesInRange = (doc: PmNode, from: number, to: number): PmNode[] => nodesIn(doc, from, to, ['figure']);
+
+const ATOMS = ['noteRef', 'citeRef'];
+
+function nodesIn(doc: PmNode, from: number, to: number, types: readonly string[]): PmNode[] {
+  const nodes: PmNode[] = [];
   doc.nodesBetween(from, to, (node, pos) => {
-    if (pos >= from && pos < to && /^(?:note|cite)Ref$/.test(node.type.name)) atoms.push(node);
+    if (pos >= from && pos < to && types.includes(node.type.name)) nodes.push(node);
   });
-  return atoms;
+  return nodes;
 }
 
 /** Whether a character is a space that belongs to the text around a passage, not to the passage. */

@@ -1,0 +1,154 @@
+import type { EditorState, Transaction } from '@tiptap/pm/state';
+import type { Decoration } from '@tiptap/pm/view';
+import type { AiCheck, AiCheckPassage } from '../../../shared/book/types.ts';
+import type { ToolChapter, WorkingTool } from '../../editor/chapterTools.ts';
+import { changeLayer, highlightsOf } from '../../editor/marks/decorationLayer.ts';
+import {
+  checkDecorations,
+  detectionLabel,
+  detectionPassages,
+  detectionRanges,
+  pangramHighlights,
+} from '../../editor/marks/detections.ts';
+import type { TextLayers } from '../../editor/saving/savingTypes.ts';
+import { Viewed } from '../../kit/viewed.ts';
+
+export interface DetectionView {
+  status: 'idle' | 'running' | 'done';
+  lastCheck: AiCheck | undefined;
+  /** How many passages are highlighted, and whether one of them is a human's. */
+  count: number;
+  hasHuman: boolean;
+  /** The dialog that takes a report in is open. */
+  isImporting: boolean;
+}
+
+/** A check as it is made, before its passages stand in the text. */
+export type NewCheck = Omit<AiCheck, 'date' | 'passages' | 'highlighted'>;
+
+const withPassages = (check: NewCheck, passages: AiCheckPassage[]): Omit<AiCheck, 'date'> => ({
+  ...check,
+  highlighted: passages.length,
+  ...(passages.length && { passages }),
+});
+
+const withLayer = (state: EditorState, decorations: readonly Decoration[]): Transaction =>
+  changeLayer(state.tr, pangramHighlights, { type: 'set', decorations });
+
+/** The last check of the open chapter: its passages lie over the text and are stored as the writer's edits leave them. */
+export class CheckHighlights extends Viewed<DetectionView> implements WorkingTool {
+  protected readonly chapter: ToolChapter;
+  protected isClosed = false;
+  readonly #stopListening: () => void;
+  /** The check as the open book has it. */
+  #known: AiCheck | undefined;
+  /** The date of the check that the highlights belong to; empty when none is known. */
+  #from = '';
+  /** The passages as they were last stored or laid out. */
+  #saved = '[]';
+  /** A new check is on its way to the disk. */
+  #isBusy = false;
+
+  constructor(chapter: ToolChapter) {
+    super({ status: 'idle', lastCheck: undefined, count: 0, hasHuman: false, isImporting: false });
+    this.chapter = chapter;
+    chapter.editor.on('transaction', ({ transaction }) => {
+      if (transaction.docChanged || transaction.getMeta(pangramHighlights)) this.#noteCount();
+    });
+    this.#stopListening = chapter.session.subscribe(() => this.#follow());
+    this.#follow();
+  }
+
+  readonly layers: TextLayers = {
+    flush: () => this.saveHighlightEdits(),
+    store: () => void this.saveHighlightEdits(),
+    noteBeforeReload: () => {
+      const passages = detectionPassages(this.chapter.editor.state);
+      return () => this.#lay(checkDecorations(this.chapter.editor.state.doc, { passages }));
+    },
+  };
+
+  /** Another computer may have checked the chapter. */
+  #follow(): void {
+    const { session, chapterId } = this.chapter;
+    const check = session.getView().book?.aiChecks[chapterId];
+    if (check === this.#known || this.#isBusy) return;
+    this.#known = check;
+    this.show({ lastCheck: check });
+    if (check && check.date !== this.#from) this.#showSavedCheck(check);
+  }
+
+  #showSavedCheck(check: AiCheck): void {
+    const { editor } = this.chapter;
+    if (check.passages?.length || this.getView().count) this.#lay(checkDecorations(editor.state.doc, check));
+    this.#from = check.date ?? '';
+    this.#saved = JSON.stringify(detectionPassages(editor.state));
+  }
+
+  #lay(decorations: readonly Decoration[]): void {
+    const { state, view } = this.chapter.editor;
+    view.dispatch(withLayer(state, decorations));
+  }
+
+  /** With each key, so nothing is told before there are more or fewer. */
+  #noteCount(): void {
+    const { state } = this.chapter.editor;
+    const count = highlightsOf(state, pangramHighlights).length;
+    if (count === this.getView().count) return;
+    this.show({ count, hasHuman: detectionRanges(state).some(({ label }) => detectionLabel(label) === 'human') });
+  }
+
+  /** Lays out what a check has found, and stores it as the chapter's last one. */
+  protected async applyAiCheckResult(decorations: readonly Decoration[], result: NewCheck): Promise<void> {
+    this.#lay(decorations);
+    const passages = detectionPassages(this.chapter.editor.state);
+    const check = withPassages(result, passages);
+    this.show({ status: 'done', lastCheck: { ...check, date: new Date().toISOString() } });
+    this.#from = '';
+    this.#saved = JSON.stringify(passages);
+    this.#isBusy = true;
+    const stored = await this.#record(check);
+    this.#isBusy = false;
+    this.#from = stored?.date ?? '';
+    if (stored) this.chapter.session.noteAiCheck(this.chapter.chapterId, stored);
+  }
+
+  /** The chapter was left while it was checked: its passages are stored as they stand in the text that was sent. */
+  protected async recordFor(state: EditorState, decorations: readonly Decoration[], check: NewCheck): Promise<void> {
+    const passages = detectionPassages(state.apply(withLayer(state, decorations)));
+    const stored = await this.#record(withPassages(check, passages));
+    if (stored) this.chapter.session.noteAiCheck(this.chapter.chapterId, stored);
+  }
+
+  #record(check: Omit<AiCheck, 'date'>): Promise<AiCheck | undefined> {
+    const { bookId, chapterId, request } = this.chapter;
+    return request('book:recordAiCheck', bookId, chapterId, check).catch(() => undefined);
+  }
+
+  /** Stores the highlights as the writer's edits have left them, as long as their check is still the last one. */
+  async saveHighlightEdits(): Promise<void> {
+    const { editor, bookId, chapterId, request, session } = this.chapter;
+    if (editor.isDestroyed || !this.#from || this.#isBusy) return;
+    const passages = detectionPassages(editor.state);
+    const text = JSON.stringify(passages);
+    if (text === this.#saved) return;
+    this.#saved = text;
+    try {
+      const check = await request('book:saveAiHighlights', bookId, chapterId, this.#from, passages);
+      if (check) session.noteAiCheck(chapterId, check);
+    } catch {
+      if (this.#saved === text) this.#saved = ''; // the next save tries again
+    }
+  }
+
+  readonly clearDetections = (): void => {
+    this.#lay([]);
+    this.show({ status: 'idle' });
+    void this.saveHighlightEdits();
+  };
+
+  close(): void {
+    this.isClosed = true;
+    this.#stopListening();
+  }
+}

@@ -1,0 +1,129 @@
+import type { Node as PmNode } from '@tiptap/pm/model';
+import type { ProviderId } from '../../../shared/ai/types.ts';
+import type { ChapterTool, ToolChapter, WorkingTool } from '../../editor/chapterTools.ts';
+import { inPassage } from '../../editor/text/lineStarts.ts';
+import { replaceStructured } from '../../editor/text/replaceStructured.ts';
+import { docToMarkdown } from '../../editor/text/toMarkdown.ts';
+import { Viewed } from '../../kit/viewed.ts';
+import { answered, tellFailure } from '../failure.ts';
+
+/** So many positions of the text on each side are sent along. */
+const CONTEXT = 1500;
+const LONG_NOTICE = 12_000;
+
+export interface RephraseState {
+  status: 'loading' | 'ready';
+  /** Names the request, so that an answer to an earlier one is dropped. */
+  reqId: number;
+  from: number;
+  to: number;
+  /** The passage as it is sent and shown. */
+  original: string;
+  /** The passage as it is found again. */
+  plainOriginal: string;
+  provider: ProviderId;
+  tone: string;
+  /** The suggestion as it came and as it would stand in the text, and the model that made it. */
+  text?: string;
+  shown?: string;
+  model?: string;
+}
+
+interface Wish {
+  provider: ProviderId;
+  tone: string;
+  /** Another try with the same passage. */
+  base?: RephraseState;
+}
+
+/** Puts a passage of the open chapter in other words. Nothing in the text changes before the writer says so. */
+export class Rephrasing extends Viewed<{ rephrase: RephraseState | null }> implements WorkingTool {
+  readonly #chapter: ToolChapter;
+
+  constructor(chapter: ToolChapter) {
+    super({ rephrase: null });
+    this.#chapter = chapter;
+  }
+
+  async runRephrase({ provider, tone, base }: Wish): Promise<void> {
+    const { editor, request, toast } = this.#chapter;
+    const { doc, selection } = editor.state;
+    const { from, to, original, plainOriginal } = base ?? passageAt(doc, selection.from, selection.to);
+    if (!original) {
+      toast('Select the text you want to rephrase first.', { kind: 'info' });
+      return;
+    }
+    const reqId = Math.random();
+    this.show({ rephrase: { status: 'loading', reqId, from, to, original, plainOriginal, provider, tone } });
+    const before = plainText(doc, Math.max(0, from - CONTEXT), from);
+    const after = plainText(doc, to, Math.min(doc.content.size, to + CONTEXT));
+    const answer = await answered(request('ai:rephrase', { provider, text: original, tone, before, after }));
+    const { rephrase } = this.getView();
+    if (rephrase?.reqId !== reqId) return;
+    if (answer.ok) {
+      const { text, model } = answer;
+      this.show({ rephrase: { ...rephrase, status: 'ready', text, shown: inPassage(text, doc, from, to), model } });
+      return;
+    }
+    this.discard();
+    tellFailure(toast, answer, 'Rephrase failed');
+  }
+
+  /** The request may go on; nobody waits for its answer. */
+  readonly discard = (): void => this.show({ rephrase: null });
+
+  readonly replaceWithSuggestion = async (): Promise<void> => {
+    const { rephrase } = this.getView();
+    if (!rephrase?.text) return;
+    this.discard();
+    const { editor, copyText, toast } = this.#chapter;
+    const { from, to, text, plainOriginal } = rephrase;
+    if (replaceStructured(editor, from, to, text, plainOriginal)) return;
+    await copyText(text).catch(() => {});
+    const message =
+      'The original passage changed while the AI was working, so it was not replaced. The suggestion has been copied to the clipboard.';
+    toast(message, { kind: 'error', timeout: LONG_NOTICE });
+  };
+
+  close(): void {
+    this.discard();
+  }
+}
+
+const plainText = (doc: PmNode, from: number, to: number): string => doc.textBetween(from, to, '\n\n');
+
+const passageAt = (doc: PmNode, from: number, to: number) => ({
+  from,
+  to,
+  original: wordsToMarkdown(doc, from, to),
+  plainOriginal: plainText(doc, from, to),
+});
+
+/** Notes, citations and pictures stay with the text and are not sent. Part of a paragraph is no list and no heading. */
+function wordsToMarkdown(doc: PmNode, from: number, to: number): string {
+  const start = doc.resolve(from);
+  if (!start.parent.isTextblock || !start.sameParent(doc.resolve(to)))
+    return docToMarkdown(wordsOf(doc.cut(from, to))).trim();
+  const { content } = wordsOf(start.parent.cut(from - start.start(), to - start.start()));
+  const { schema } = doc.type;
+  return docToMarkdown(schema.node('doc', null, schema.node('paragraph', null, content))).trim();
+}
+
+const ATTACHED = ['noteRef', 'citeRef', 'figure'];
+
+function wordsOf(node: PmNode): PmNode {
+  if (node.isLeaf) return node;
+  const words = node.children.flatMap((child, at) => {
+    if (ATTACHED.includes(child.type.name)) return [];
+    const next = node.maybeChild(at + 1);
+    // "as rivers do [@lanyon]." has a space that belongs to the citation.
+    const endsWithItsSpace = next && ATTACHED.includes(next.type.name) && / $/.test(child.text ?? '');
+    const goesOn = /^\w/.test(node.maybeChild(at + 2)?.text ?? '');
+    return endsWithItsSpace && !goesOn ? cutEnd(child) : wordsOf(child);
+  });
+  return node.type.create(node.attrs, words, node.marks);
+}
+
+const cutEnd = (text: PmNode): PmNode[] => (text.nodeSize > 1 ? [text.cut(0, text.nodeSize - 1)] : []);
+
+export const rephraseTool: ChapterTool<Rephrasing> = { open: (chapter) => new Rephrasing(chapter) };

@@ -1,0 +1,273 @@
+import { Extension } from '@tiptap/core';
+import { Plugin, TextSelection } from '@tiptap/pm/state';
+import type { Decoration } from '@tiptap/pm/view';
+import type { EditorRun, ProviderChoice } from '../../../shared/ai/types.ts';
+import { countWords } from '../../../shared/book/markdown/index.ts';
+import { countOf } from '../../app/format.ts';
+import type { ChapterTool, ToolChapter, WorkingTool } from '../../editor/chapterTools.ts';
+import { changeLayer, highlightsOf } from '../../editor/marks/decorationLayer.ts';
+import {
+  editorNotes,
+  editorNotesLayer,
+  findingDecoration,
+  findingRange,
+  liveFindingIds,
+} from '../../editor/marks/findings.ts';
+import type { TextLayers } from '../../editor/saving/savingTypes.ts';
+import { replaceStructured } from '../../editor/text/replaceStructured.ts';
+import { docTextMap, quoteFinder } from '../../editor/text/textMap.ts';
+import { Viewed } from '../../kit/viewed.ts';
+import { answered, tellFailure } from '../failure.ts';
+import { type ChapterRun, type DoneRun, editorRuns, type Finding, type LoadingRun } from './editorRuns.ts';
+
+const FEWEST_WORDS = 3;
+const LONG_NOTICE = 12_000;
+
+export interface ReviewWish {
+  provider: ProviderChoice;
+  /** Empty for the provider's saved model. */
+  model: string;
+  checks: readonly string[];
+  scope: EditorRun['scope'];
+  /** Leads to a chapter, from wherever the writer is by then. */
+  showChapter: (bookId: string, chapterId: string) => void;
+}
+
+interface ReviewView {
+  run: ChapterRun | null;
+  /** The findings whose words stand in the text as they were. */
+  live: ReadonlySet<string>;
+  activeId: string | undefined;
+  /** What the dialog that asks for a review begins with; it is open as long as this is set. */
+  asking: { only?: readonly string[] } | undefined;
+}
+
+const isOpen = ({ applied, dismissed }: Finding): boolean => !applied && !dismissed;
+
+/** What of a review still waits for the writer. */
+export const openFindings = (run: ChapterRun | null): Finding[] =>
+  run?.status === 'done' ? run.issues.filter(isOpen) : [];
+
+/** The review of the open chapter, with its findings laid over the text. */
+export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
+  readonly #chapter: ToolChapter;
+  readonly #stopListening: () => void;
+  #isClosed = false;
+
+  constructor(chapter: ToolChapter) {
+    super({ run: null, live: new Set(), activeId: undefined, asking: undefined });
+    this.#chapter = chapter;
+    chapter.editor.on('transaction', ({ transaction }) => {
+      if (transaction.docChanged || transaction.getMeta(editorNotes)) this.#noteLive();
+    });
+    this.#stopListening = editorRuns.subscribe(() => this.#follow());
+    this.#follow();
+    void editorRuns.loadEditorRuns(chapter.bookId);
+  }
+
+  readonly layers: TextLayers = {
+    noteBeforeReload: () => () => {
+      const { run } = this.getView();
+      if (run?.status === 'done') this.#locateFindings(run);
+    },
+  };
+
+  /** Opens the dialog that asks for a review; with `only`, for these checks and this once. */
+  readonly ask = (only?: readonly string[]): void => this.show({ asking: only ? { only } : {} });
+
+  readonly stopAsking = (): void => this.show({ asking: undefined });
+
+  /** The review of this chapter has begun, has come, is another one, or is gone. */
+  #follow(): void {
+    const { bookId, chapterId, panel } = this.#chapter;
+    const run = editorRuns.getEditorRun(bookId, chapterId);
+    const { run: before } = this.getView();
+    if (run === before) return;
+    this.show({ run });
+    if (run?.status !== 'done') {
+      if (before?.status === 'done') this.#lay([]);
+      return;
+    }
+    if (before?.status !== 'done' || before.date !== run.date) this.#locateFindings(run);
+    if (before?.status === 'loading') panel.open('ai');
+  }
+
+  /** With each key, so nothing is told before a finding has lost its words. */
+  #noteLive(): void {
+    const { live } = this.getView();
+    const { state } = this.#chapter.editor;
+    if (live.size === highlightsOf(state, editorNotes).length) return;
+    this.show({ live: liveFindingIds(state) });
+  }
+
+  #lay(decorations: readonly Decoration[]): void {
+    const { state, view } = this.#chapter.editor;
+    view.dispatch(changeLayer(state.tr, editorNotes, { type: 'set', decorations }));
+    this.show({ live: liveFindingIds(this.#chapter.editor.state) });
+  }
+
+  #setRun(run: DoneRun | null): void {
+    editorRuns.setEditorRun(this.#chapter.bookId, this.#chapter.chapterId, run);
+  }
+
+  #change(id: string, changes: Partial<Finding>): void {
+    const { run } = this.getView();
+    if (run?.status !== 'done') return;
+    this.#setRun({ ...run, issues: run.issues.map((issue) => (issue.id === id ? { ...issue, ...changes } : issue)) });
+  }
+
+  #locateFindings(run: DoneRun): void {
+    const { doc } = this.#chapter.editor.state;
+    const find = quoteFinder(doc);
+    const near = Math.min(run.from, doc.content.size);
+    const decorations: Decoration[] = [];
+    const issues = run.issues.map((issue) => {
+      if (!isOpen(issue)) return issue;
+      const range = find(issue.quote, near);
+      const located = range !== null && range.to > range.from;
+      if (located) decorations.push(findingDecoration(range.from, range.to, issue));
+      return { ...issue, located };
+    });
+    this.#lay(decorations);
+    this.#setRun({ ...run, issues });
+  }
+
+  /** Has the chapter, or what is selected in it, reviewed. It goes on when the writer turns to another chapter. */
+  async runAiEditor({ provider, model, checks, scope, showChapter }: ReviewWish): Promise<void> {
+    const { editor, bookId, chapterId, request, toast, panel } = this.#chapter;
+    const { doc, selection } = editor.state;
+    const isPart = scope === 'selection' && !selection.empty;
+    const [from, to] = isPart ? [selection.from, selection.to] : [0, doc.content.size];
+    const { text } = docTextMap(doc, from, to, { markers: false });
+    if (countWords(text) < FEWEST_WORDS) {
+      toast('There is not enough text to review.', { kind: 'info' });
+      return;
+    }
+    const label = this.#chapter.chapterLabel() || 'this chapter';
+    const about = { provider: provider.id, providerName: provider.name, scope, checks: [...checks], from };
+    const { run: before } = this.getView();
+    const loading: LoadingRun = {
+      ...about,
+      status: 'loading',
+      req: Math.random(),
+      model: model || provider.model,
+      to,
+      earlier: before?.status === 'loading' ? before.earlier : before,
+    };
+    panel.open('ai');
+    editorRuns.setEditorRun(bookId, chapterId, loading);
+
+    const answer = await answered(
+      request('ai:editor', { provider: provider.id, model, text, checks: about.checks, bookId }),
+    );
+    if (editorRuns.getEditorRun(bookId, chapterId) !== loading) return;
+    if (!answer.ok) {
+      editorRuns.takeBack(bookId, chapterId, loading);
+      tellFailure(toast, answer, 'AI Editor failed', this.#isClosed ? ` (${label})` : '');
+      return;
+    }
+    const { review, issues, truncated } = answer;
+    const date = new Date().toISOString();
+    editorRuns.setEditorRun(bookId, chapterId, {
+      ...about,
+      status: 'done',
+      model: answer.model,
+      review,
+      issues,
+      truncated,
+      date,
+    });
+    if (!this.#isClosed) return;
+    toast(
+      `${countOf(issues.length, 'finding')}${review ? ' and an editorial review' : ''}. Open ${label} to see them.`,
+      {
+        kind: 'success',
+        title: 'AI Editor finished',
+        timeout: LONG_NOTICE,
+        action: { label: `Open ${label}`, onClick: () => showChapter(bookId, chapterId) },
+      },
+    );
+  }
+
+  /** Marks a finding as the one in hand, in the list and in the text. */
+  #activate(activeId: string | undefined): void {
+    const { activeId: before, run } = this.getView();
+    if (activeId === before) return;
+    this.show({ activeId });
+    const issues = new Map(run?.status === 'done' ? run.issues.map((issue) => [issue.id, issue]) : []);
+    const { state } = this.#chapter.editor;
+    this.#lay(
+      highlightsOf(state, editorNotes).map((decoration) => {
+        const issue = issues.get(decoration.spec.id);
+        const isChanged = issue && (issue.id === activeId || issue.id === before);
+        return isChanged ? findingDecoration(decoration.from, decoration.to, issue, issue.id === activeId) : decoration;
+      }),
+    );
+  }
+
+  /** Goes to the words of a finding. */
+  selectFinding({ id }: Finding): void {
+    const range = findingRange(this.#chapter.editor.state, id);
+    if (!range) return;
+    this.#activate(id);
+    const { state, view } = this.#chapter.editor;
+    const [start, end] = [state.doc.resolve(range.from), state.doc.resolve(range.to)];
+    view.dispatch(state.tr.setSelection(TextSelection.between(start, end)).scrollIntoView());
+    view.focus();
+  }
+
+  /** The writer pressed somewhere in the text. */
+  press(target: EventTarget | null): void {
+    const { open, tab } = this.#chapter.panel.getView();
+    const words = target instanceof Element ? target.closest<HTMLElement>('[data-note]') : null;
+    if (words && open && tab === 'ai') this.#activate(words.dataset.note);
+  }
+
+  applyFinding({ id, suggestion }: Finding): void {
+    const { editor, toast } = this.#chapter;
+    const range = findingRange(editor.state, id);
+    if (!range) return;
+    if (replaceStructured(editor, range.from, range.to, suggestion)) this.#change(id, { applied: true });
+    else toast('The suggestion could not be applied here; edit the text directly.', { kind: 'error' });
+  }
+
+  /** Lays a finding aside, or takes it up again. */
+  resolveFinding({ id }: Finding, dismissed: boolean): void {
+    const { state, view } = this.#chapter.editor;
+    this.#change(id, { dismissed });
+    const { run } = this.getView();
+    if (dismissed) view.dispatch(changeLayer(state.tr, editorNotes, { type: 'remove', ids: [id] }));
+    else if (run?.status === 'done') this.#locateFindings(run);
+  }
+
+  deleteEditorRun(): void {
+    this.#setRun(null);
+    this.show({ activeId: undefined });
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    this.#stopListening();
+  }
+}
+
+/** The AI Editor beside the open chapter. */
+export const reviewTool: ChapterTool<ChapterReview> = {
+  extensions: (review) => [
+    editorNotesLayer,
+    Extension.create({
+      name: 'editorNotesPress',
+      addProseMirrorPlugins: () => [
+        new Plugin({
+          props: {
+            handleClick: (_view, _pos, { target }) => {
+              review().press(target);
+              return false;
+            },
+          },
+        }),
+      ],
+    }),
+  ],
+  open: (chapter) => new ChapterReview(chapter),
+};

@@ -1,0 +1,201 @@
+import assert from 'node:assert/strict';
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
+import { after, test } from 'node:test';
+import PDFDocument from 'pdfkit';
+import sharp from 'sharp';
+import { AiServices, keyOf } from '../ai/services.ts';
+import { checkAccess, showScheme } from './axe.ts';
+import { startProgram } from './program.ts';
+
+const picture = await sharp({ create: { width: 60, height: 40, channels: 3, background: '#468' } })
+  .png()
+  .toBuffer();
+const GAUGE = `The river had been talking all night[^1], as rivers do [@lanyon]. Oda lay awake and listened to it go over the weir.
+
+![](images/gauge.png "wrap=none width=40")
+
+She held the lamp out over the rail and read the figure, and then, because it could not be right, read it again.
+
+[^1]: Since the rain.
+`;
+const PUMP = `The pump house was locked. In summer the children used it for a den, and nobody minded.
+
+Nobody had a key. She broke the smallest pane and put her arm through, as she had seen her brother do.
+`;
+
+const services = await AiServices.start();
+const program = await startProgram({
+  books: { 'Weir/01 Gauge.md': GAUGE, 'Weir/02 Pump House.md': PUMP, 'Weir/images/gauge.png': picture },
+  env: { MARROWLEAF_AI_HOSTS: services.hosts },
+});
+after(async () => {
+  await program[Symbol.asyncDispose]();
+  await services[Symbol.asyncDispose]();
+});
+const text = () => program.page.getByRole('textbox', { name: 'Chapter text' });
+const button = (name: string) => program.page.getByRole('button', { name, exact: true });
+const dialog = (name: string) => program.page.getByRole('dialog', { name });
+const chapter = (name: string) =>
+  program.page.getByRole('navigation', { name: 'Chapters' }).getByRole('button', { name }).first();
+const stored = (file: string) => readFile(join(program.bookshelf, 'Weir', file), 'utf8').catch(() => '');
+const invoke = (channel: string, ...args: unknown[]) =>
+  program.page.evaluate(`bookApi.invoke(${[channel, ...args].map((arg) => JSON.stringify(arg)).join()})`);
+async function eventually(holds: () => Promise<boolean>) {
+  for (const late = performance.now() + 15_000; !(await holds()); await program.page.waitForTimeout(50))
+    assert.ok(performance.now() < late, holds.toString());
+}
+async function checkBothSchemes(selector: string) {
+  for (const scheme of ['lamplight', 'marrowleaf']) {
+    await showScheme(program.page, scheme);
+    await checkAccess(program.page, selector);
+  }
+}
+const openBook = () => program.page.getByRole('article', { name: 'Weir' }).locator('.stand').click();
+
+/** The website's report on a text, one passage for each paragraph. */
+async function reportPdf(paragraphs: readonly string[]): Promise<string> {
+  const lines = [
+    'AI Detection Report',
+    'Pangram 3.1',
+    'Summary Parts of this text were written by AI. 31.2% of the document AI Generated',
+    ...paragraphs.flatMap((words, at) => [
+      `${at ? 'Human Written' : 'AI'} ${words.split(/\s+/).length} Words High Confidence`,
+      words,
+    ]),
+  ];
+  const file = join(program.documents, 'report.pdf');
+  const pdf = new PDFDocument();
+  for (const line of lines) pdf.text(line);
+  pdf.end();
+  await writeFile(file, await buffer(pdf));
+  return file;
+}
+
+await invoke('settings:save', {
+  encryptApiKeys: false,
+  providers: { anthropic: { apiKey: keyOf('anthropic'), model: '' }, openai: { apiKey: keyOf('openai'), model: '' } },
+  detectors: { pangram: { apiKey: keyOf('pangram') }, gptzero: { apiKey: keyOf('gptzero') } },
+});
+await invoke('offline:set', 'normal'); // the window reads its settings anew
+
+test('a passage in other words keeps its note, citation and picture, and one undo brings the old file back', async () => {
+  const { page } = program;
+  await openBook();
+  await text().getByText('The river').waitFor();
+  const file = JSON.parse(await stored('book.json')).body[0].file;
+  const before = await stored(file);
+  services.say = () => ({ content: 'All night the river talked.\n\n1914. A cold year for gauges.' });
+  await text().focus();
+  await page.keyboard.press('Control+a');
+  await button('Rephrase').press('Enter');
+  await dialog('Rephrase').getByText('All night the river talked.').waitFor();
+  const asked = JSON.stringify(services.requests.at(-1)!.body);
+  assert.doesNotMatch(asked, /\[\^|@lanyon|gauge\.png/);
+  await checkBothSchemes('.modal');
+  await button('Replace').press('Enter');
+  await dialog('Rephrase').waitFor({ state: 'detached' });
+  await page.keyboard.press('Control+s');
+  await eventually(async () => (await stored(file)).includes('All night'));
+  const after = await stored(file);
+  for (const part of ['[^1]:', '[@lanyon]', 'images/gauge.png']) assert.equal(after.split(part).length, 2, part);
+  assert.match(after, /^1914\\\. A cold/m);
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+s');
+  await eventually(async () => (await stored(file)) === before);
+});
+
+test('a review goes on while the writer is elsewhere, and is still there after the program was killed', async () => {
+  const { page } = program;
+  const held = Promise.withResolvers<void>();
+  services.say = async () => {
+    await held.promise;
+    const issue = { category: 'word_use', problem: 'It holds the reader off.', severity: 'high' };
+    return {
+      content: JSON.stringify({
+        review: '**Strengths.** The gauge is a fine antagonist.\n\n- ![x](http://x/y.png) One [link](http://x).',
+        issues: [
+          { ...issue, quote: 'listened to it go over the weir', suggestion: 'heard it go over the weir' },
+          { ...issue, category: 'punctuation', quote: 'read it again', suggestion: '' },
+          { ...issue, category: 'spelling', quote: 'words that are not there', suggestion: 'x' },
+        ],
+      }),
+    };
+  };
+  await button('AI Editor').click();
+  await dialog('AI Editor').waitFor();
+  await checkBothSchemes('.modal');
+  await button('Check chapter').press('Enter');
+  await page.getByText('Reviewing with').waitFor();
+  await chapter('Pump House').click();
+  await text().getByText('The pump house').waitFor();
+  held.resolve();
+  await page.getByText('AI Editor finished').waitFor();
+  await page.getByRole('button', { name: /^Open Chapter 1/ }).click();
+  await text().locator('.ed-note').first().waitFor();
+  assert.deepEqual(await text().locator('.ed-note').allInnerTexts(), [
+    'listened to it go over the weir',
+    'read it again',
+  ]);
+  await eventually(async () => (await stored('.ai-editor.json')).includes('antagonist'));
+  program.process.kill('SIGKILL');
+  await program.ended();
+  await program.start();
+  await openBook();
+  await chapter('Gauge').click();
+  await text().locator('.ed-note').first().waitFor();
+  await checkBothSchemes('.side');
+  await button('Apply').click();
+  await text().getByText('heard it go over the weir').waitFor();
+});
+
+test('detectors judge the words that they were sent, also when the writer types on', async () => {
+  const { page } = program;
+  const flagged = 'In summer the children used it for a den, and nobody minded.';
+  services.passages = [flagged];
+  await chapter('Pump House').click();
+  await text().getByText('The pump house').waitFor();
+  await button('AI check').click();
+  await text().focus();
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.type('Now. ');
+  await text().locator('.pg-hl').first().waitFor();
+  assert.deepEqual(await text().locator('.pg-hl').allInnerTexts(), [flagged]);
+  await eventually(async () => (await stored('.ai-checks.json')).includes(flagged));
+  await checkBothSchemes('.ai-bar');
+  await checkBothSchemes('.status');
+});
+
+test('a report on the very text of the chapter lights up its passages; a letter less, and it is refused', async () => {
+  await button('Import Pangram report').click();
+  const report = dialog('Import a Pangram report');
+  await report.waitFor();
+  const paragraphs = await text().locator('p').allInnerTexts();
+  const choose = async (...words: string[]) => {
+    await program.answerDialog(await reportPdf(words));
+    await button('Choose PDF report…').click();
+  };
+  await choose(...paragraphs.map((words) => words.replace('smallest', 'smallst')));
+  await report.getByText('She broke the smallst pane').waitFor();
+  await checkBothSchemes('.modal');
+  await choose(...paragraphs);
+  await report.waitFor({ state: 'detached' });
+  await text().locator('.pg-human').first().waitFor();
+  assert.deepEqual(await text().locator('.pg-hl').allInnerTexts(), paragraphs);
+});
+
+test('switching AI off takes all of it away, and the highlights come back with it', async () => {
+  const { page } = program;
+  const drawn = () =>
+    page.evaluate(`getComputedStyle(document.querySelector('.prose .pg-hl')).boxShadow !== 'none'`) as Promise<boolean>;
+  await invoke('offline:set', 'noai');
+  await page.locator('.ai-bar').first().waitFor({ state: 'detached' });
+  assert.equal(await drawn(), false);
+  assert.equal(await page.getByRole('tab', { name: 'AI Editor' }).count(), 0);
+  const heard = services.requests.length;
+  await invoke('offline:set', 'normal');
+  await page.locator('.ai-bar').first().waitFor();
+  assert.equal(await drawn(), true);
+  assert.equal(services.requests.length, heard);
+});
