@@ -1,6 +1,8 @@
 import type { importRequests } from '../../shared/channels/import.ts';
+import { pickedAddress } from '../app/pickedFiles.ts';
 import type { Program } from '../app/program.ts';
 import type { Handlers } from '../app/requests.ts';
+import { fileSize } from '../disk.ts';
 import { ImportReview } from '../import/analysis/index.ts';
 import { addImportedPictures } from '../import/commit/addPictures.ts';
 import { importedSections } from '../import/commit/importedSections.ts';
@@ -14,8 +16,9 @@ const TYPES = [
   },
   { name: 'All files', extensions: ['*'] },
 ];
+const LARGEST_PDF = 400 * 1024 * 1024;
 
-type ManuscriptChannel = Exclude<keyof typeof importRequests, `pdfconvert:${string}` | 'import:readPdf'>;
+type ManuscriptChannel = Exclude<keyof typeof importRequests, `pdfconvert:${string}`>;
 
 /** Manuscripts in: read, reviewed in the window, and made into a book. */
 export function importHandlers(program: Program): Handlers<ManuscriptChannel> {
@@ -25,7 +28,14 @@ export function importHandlers(program: Program): Handlers<ManuscriptChannel> {
     async 'import:pick'() {
       return (await desktop.showDialog({ kind: 'open', title: 'Import a manuscript', types: TYPES }))[0] ?? null;
     },
-    'import:analyze': (file, { pdf } = {}) => review.analyze(file, { ...(pdf && { pdf }) }),
+    async 'import:readPdf'(file) {
+      if (!/\.pdf$/i.test(file)) throw new Error('Not a PDF file.');
+      if (((await fileSize(file)) ?? 0) > LARGEST_PDF)
+        throw new Error('This PDF is larger than 400 MB, too large to import.');
+      return pickedAddress(file);
+    },
+    'import:pdfPages': (file, from, pages) => review.addPdfPages(file, from, pages),
+    'import:analyze': (file, { pdf } = {}) => review.analyze(file, pdf),
 
     async 'import:commit'(request) {
       const { author, subtitle, meta, images, useCover, conflict } = request;

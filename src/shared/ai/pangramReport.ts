@@ -1,3 +1,4 @@
+import type { PdfTextItem } from '../import/types.ts';
 import type { PangramMismatch, PangramSegment } from './reportText.ts';
 
 /** Reads the report that the Pangram website gives as a PDF. */
@@ -5,15 +6,6 @@ import type { PangramMismatch, PangramSegment } from './reportText.ts';
 /** Where a text can be checked without a key. */
 export const PANGRAM_WEBSITE = 'https://www.pangram.com/';
 export const PANGRAM_HOST = 'pangram.com';
-
-/** A piece of text as a PDF has it, in points from the lower left corner of its page. */
-export interface PdfTextItem {
-  s: string;
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
 
 export interface PangramSummary {
   aiPercent: number;

@@ -12,8 +12,11 @@ import { request } from './define.ts';
 /** Manuscripts in. */
 export const importRequests = {
   'import:pick': request<() => string | null>(),
-  'import:readPdf': request<(file: string) => Uint8Array>(),
-  'import:analyze': request<(file: string, extra?: { pdf?: PdfTextPages }) => ImportAnalysis>(),
+  /** Gives an address at which the window can fetch the file once. */
+  'import:readPdf': request<(file: string) => string>(),
+  /** Hands over some pages of a PDF, as JSON, from a page on. What `import:analyze` needs of one comes before it. */
+  'import:pdfPages': request<(file: string, from: number, pages: string) => void>(),
+  'import:analyze': request<(file: string, extra?: { pdf?: PdfTextPages['fonts'] }) => ImportAnalysis>(),
   'import:commit': request<(book: ImportRequest) => ImportedBook>({ writes: 'newBook' }),
   'book:replaceManuscript': request<(id: string, manuscript: ReplaceManuscriptRequest) => ReplacedBook>({
     writes: 'book',

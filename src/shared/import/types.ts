@@ -53,14 +53,28 @@ export interface ImportPictureView {
   thumb: string;
 }
 
+/** A piece of text as a PDF has it, in points from the lower left corner of its page. */
+export interface PdfTextItem {
+  s: string;
+  x: number;
+  y: number;
+  w: number;
+  /** The size of its type. */
+  h: number;
+}
+
+export interface PdfPage {
+  w: number;
+  h: number;
+  /** In the order in which the page draws them, each with the key of its font. */
+  items: (PdfTextItem & { f: string })[];
+  /** How many pictures it has. */
+  images: number;
+}
+
 /** The words of a PDF with their places, as the window's PDF reader lists them. */
 export interface PdfTextPages {
-  pages: {
-    w: number;
-    h: number;
-    items: { s: string; x: number; y: number; w: number; h: number; f: string }[];
-    images: number;
-  }[];
+  pages: PdfPage[];
   fonts: Record<string, { name: string; bold: boolean; italic: boolean; black: boolean }>;
 }
 

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type PdfTextItem, parsePangramReport } from '../../../src/shared/ai/pangramReport.ts';
+import { parsePangramReport } from '../../../src/shared/ai/pangramReport.ts';
 import { matchPangramReport, type PangramSegment } from '../../../src/shared/ai/reportText.ts';
+import type { PdfTextItem } from '../../../src/shared/import/types.ts';
 
 const HEAD = ['AI Detection Report', 'Pangram 3.1 July 4, 2026'];
 

@@ -19,8 +19,8 @@ export interface Manuscript {
 }
 
 export interface ReadOptions {
-  /** The words of a PDF, which the window has read. */
-  pdf?: PdfTextPages;
+  /** The words of a PDF, which the window has read: its pages as lists in JSON. */
+  pdf?: { fonts: PdfTextPages['fonts']; pieces: readonly string[] };
 }
 
 type Reader = (file: string, options: ReadOptions) => Promise<Manuscript>;

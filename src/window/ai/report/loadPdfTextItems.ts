@@ -1,4 +1,4 @@
-import type { PdfTextItem } from '../../../shared/ai/pangramReport.ts';
+import type { PdfTextItem } from '../../../shared/import/types.ts';
 
 /** The text of a PDF that the writer has picked, page by page. What reads it is fetched now. */
 export async function loadPdfTextItems(address: string): Promise<PdfTextItem[][]> {
