@@ -100,6 +100,29 @@ async function removeFromDrive({ settings }: Computer, id: string): Promise<void
   assert.equal((await fetch(`${google.url}/drive/v3/files/${id}`, { method: 'DELETE', headers })).status, 204);
 }
 
+test('contents that got lost in the cloud are sent again; those that nothing refers to go a week later', async (t) => {
+  const desk = await computer(t, 'desk', using(google), book('b000000001', 'Tide'));
+  await together(desk);
+  const contents = async () => (await google.files()).filter(({ name }) => name.startsWith('o_'));
+  const [lost] = await contents();
+  await removeFromDrive(desk, lost!.id);
+  await desk.cloud.sync();
+  assert.ok((await contents()).some(({ name }) => name === lost!.name));
+
+  await desk.put({ 'Tide/chapters/one.md': 'Another text.\n' });
+  await desk.cloud.sync();
+  assert.equal((await contents()).length, 3);
+  const now = Date.now();
+  t.mock.method(Date, 'now', () => now + 8 * 86_400_000);
+  await desk.cloud.sync();
+  assert.equal((await contents()).length, 2);
+  const lap = await computer(t, 'lap', using(google));
+  await lap.cloud.signIn();
+  await lap.cloud.join({ password: PASSWORD });
+  await areEqual(desk, lap);
+  await desk.cloud.deleteCloudCopy();
+});
+
 test('a book that is open on another computer says so, until it is left there', async (t) => {
   const desk = await computer(t, 'desk', using(google), SERIES);
   const lap = await computer(t, 'lap', using(google));

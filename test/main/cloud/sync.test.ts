@@ -173,6 +173,15 @@ test('a deleted book goes to the recycle bin everywhere, unless another computer
   await settle(desk, lap);
   assert.equal((await desk.shelf())['Tide/chapters/one.md'], 'Written since.\n');
   await areEqual(desk, lap);
+
+  await lap.cloud.beforeOpen('b000000001');
+  await desk.library.deleteBook('b000000001');
+  await desk.cloud.noteDeleted('b000000001');
+  await settle(desk, lap);
+  assert.ok('Tide/book.json' in (await lap.shelf()), 'the book stays while it is open');
+  lap.cloud.bookClosed('b000000001');
+  await settle(desk, lap);
+  assert.deepEqual(await lap.shelf(), {});
 });
 
 test('nothing that leaves the computer can be read, nor what the log tells', async (t) => {

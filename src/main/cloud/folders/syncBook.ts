@@ -51,6 +51,7 @@ async function syncHere(
   const { library, send } = engine.deps;
   const known = engine.state.books.get(book.id);
   if (record && isTombstone(record)) {
+    if (engine.openBook?.bookId === book.id) return 'deferred'; // nobody loses the book that they are writing in
     const outcome = await followDeletion(engine, bookTarget(engine, book), record, (token) =>
       _deleteBook(library, token, book.id, { mayAsk: false }),
     );
