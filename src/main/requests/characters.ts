@@ -1,13 +1,19 @@
 import { basename, join } from 'node:path';
+import type { ProviderId } from '../../shared/ai/types.ts';
 import { characterRequests, type seriesRequests } from '../../shared/channels/characters.ts';
-import type { Program } from '../app/program.ts';
+import { timeoutMs } from '../ai/timeout.ts';
+import { type Program, send } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
 import { pathOnShelf } from '../characters/promptFiles.ts';
+import { CharacterRuns } from '../characters/run/index.ts';
 import { reasonOf } from '../disk.ts';
 import { folderNameFor } from '../library/index.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
-import { downloadsDir } from '../settings/paths.ts';
+import { characterRunsDir, downloadsDir } from '../settings/paths.ts';
 import { writeFileAtomic } from '../textFile/index.ts';
+
+/** One request of a run, which may send a long chapter, in milliseconds. */
+const LEAST_FOR_A_RUN = 240_000;
 
 const REPLY_TYPES = [
   { name: 'Zip, Markdown or text', extensions: ['zip', 'md', 'markdown', 'txt'] },
@@ -21,6 +27,12 @@ const SHEET_TYPES = [
 export function characterHandlers(program: Program): Handlers<keyof typeof characterRequests> {
   const { desktop, library } = program;
   const { characters } = library;
+  const runs = new CharacterRuns({
+    library,
+    aiWork: program.aiWork,
+    folder: () => characterRunsDir(program.settings.libraryPath),
+    send: (progress) => send(program, 'characters:run', progress),
+  });
   return {
     ...noneBuilt(characterRequests, 'Building a cast with AI'),
     'characters:scope': characters.scopeForBook,
@@ -82,6 +94,21 @@ export function characterHandlers(program: Program): Handlers<keyof typeof chara
     'characters:aiImportRead': (scope, { file, text }) =>
       characters.aiImportRead(scope, { ...(file && { file }), ...(text && { text }) }),
     'characters:aiImportCommit': (token, choices) => characters.aiImportCommit(token, choices),
+
+    'characters:runEstimate': (scope, options) => runs.estimate(scope, options),
+    'characters:runStart'(scope, { provider, model, bookIds }) {
+      const saved = program.settings.providers[provider as ProviderId];
+      return runs.start(scope, {
+        provider,
+        apiKey: saved?.apiKey ?? '',
+        model: model || saved?.model || '',
+        bookIds,
+        timeoutMs: Math.max(LEAST_FOR_A_RUN, timeoutMs(program.settings)),
+      });
+    },
+    'characters:runStop': () => runs.stop(),
+    'characters:runDiscard': (scope) => runs.discard(scope),
+    'characters:runPlan': (scope) => runs.plan(scope),
   };
 
   async function chooseUpload(name: string): Promise<string | undefined> {

@@ -1,0 +1,52 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Prompt } from '../../../shared/characters/prompts/index.ts';
+import { AiError, type Answer, type complete } from '../../ai/client/index.ts';
+
+const TRIES = 3;
+const PAUSE_MS = 5000;
+
+/** Waits, or fails when the signal comes. */
+export type Pause = (milliseconds: number, signal: AbortSignal) => Promise<unknown>;
+export const pause: Pause = (milliseconds, signal) => sleep(milliseconds, undefined, { signal });
+
+/** Ends a run that the writer has stopped, or that went on too long for the Offline mode. */
+export class Stopped extends Error {}
+
+export interface Service {
+  provider: string;
+  apiKey: string;
+  model: string;
+  timeoutMs: number;
+}
+
+export interface AskerOptions {
+  service: Service;
+  complete: typeof complete;
+  pause: Pause;
+  /** The writer's Stop: what was asked is still waited for, and nothing more is asked. */
+  stop: AbortSignal;
+  /** Ends also the request under way. */
+  abort: AbortSignal;
+}
+
+export type Ask = (prompt: Prompt, maxTokens: number, task: string) => Promise<Answer>;
+
+/** Asks the service of a run, a few times when it is busy. */
+export function asker({ service, complete, pause, stop, abort }: AskerOptions): Ask {
+  const { provider, ...settings } = service;
+  const ending = AbortSignal.any([stop, abort]);
+  return async (prompt, maxTokens, task) => {
+    for (let attempt = 1; ; attempt++) {
+      if (ending.aborted) throw new Stopped();
+      try {
+        return await complete(provider, { ...settings, ...prompt, maxTokens, task, signal: abort });
+      } catch (error) {
+        const kind = error instanceof AiError ? error.kind : undefined;
+        const isBusy = kind === 'rate_limit' || kind === 'overloaded' || kind === 'timeout';
+        if (abort.aborted || (isBusy && stop.aborted)) throw new Stopped();
+        if (!isBusy || attempt === TRIES) throw error;
+        await pause(PAUSE_MS * attempt, ending).catch(() => {});
+      }
+    }
+  };
+}

@@ -1,0 +1,111 @@
+import { join } from 'node:path';
+import { idForFileName } from '../../../shared/book/record.ts';
+import { isRecord, recordOf, textOf } from '../../../shared/book/values.ts';
+import type { SetScope } from '../../../shared/characters/types.ts';
+import { makeFolder, readWhole, removeFile } from '../../disk.ts';
+import { sha1 } from '../../sha1.ts';
+import { writeFileAtomic } from '../../textFile/index.ts';
+
+const RUN_VERSION = 1;
+
+/** A person as one chapter shows them. */
+export interface PersonNote {
+  name: string;
+  aliases: string[];
+  unnamed: boolean;
+  facts: { field: string; text: string }[];
+}
+
+export interface ChapterNotes {
+  people: PersonNote[];
+  /** Whose point of view the chapter is told from; empty for nobody's. */
+  pov: string;
+  unclear: string[];
+}
+
+export interface ChapterRecord extends ChapterNotes {
+  /** Of the chapter's text when it was read. */
+  hash: string;
+  book: string;
+  /** Why the chapter was not read. */
+  skipped?: string;
+}
+
+export interface EntryRecord {
+  /** Of the notes that the entry was written from. */
+  hash: string;
+  name: string;
+  text: string;
+  failed?: true;
+  errors?: string[];
+}
+
+/** All that the runs for one cast have paid for. It outlives them, so that none asks for anything twice. */
+export interface Run {
+  chapters: Map<string, ChapterRecord>;
+  entries: Map<string, EntryRecord>;
+  provider: string;
+  model: string;
+  /** The books of the last run, in reading order. */
+  books: string[];
+}
+
+export const emptyRun = (): Run => ({ chapters: new Map(), entries: new Map(), provider: '', model: '', books: [] });
+
+/** The file of one cast's runs. Saves go one after the other, each with the run as it was when it was asked for. */
+export class RunFile {
+  readonly #folder: string;
+  readonly #scope: SetScope;
+  #saved: Promise<unknown> = Promise.resolve();
+
+  constructor(folder: string, scope: SetScope) {
+    this.#folder = folder;
+    this.#scope = scope;
+  }
+
+  get path(): string {
+    const { kind, id } = this.#scope;
+    const name = `${kind === 'series' ? 'series' : 'book'}-${idForFileName(String(id), sha1)}`;
+    return join(this.#folder, `${name}.json`);
+  }
+
+  /** The run so far; null for none, or for a file that cannot be used. */
+  async load(): Promise<Run | null> {
+    try {
+      const raw = recordOf(JSON.parse(await readWhole(this.path, 'utf8')));
+      const { version, chapters, entries, books } = raw;
+      if (version !== RUN_VERSION || !isRecord(chapters) || !isRecord(entries) || !Array.isArray(books)) return null;
+      return {
+        chapters: new Map(Object.entries(chapters)) as Run['chapters'],
+        entries: new Map(Object.entries(entries)) as Run['entries'],
+        provider: textOf(raw.provider),
+        model: textOf(raw.model),
+        books,
+      };
+    } catch {
+      return null;
+    }
+  }
+
+  save({ chapters, entries, ...run }: Run): Promise<void> {
+    const text = JSON.stringify({
+      version: RUN_VERSION,
+      scope: this.#scope,
+      chapters: Object.fromEntries(chapters),
+      entries: Object.fromEntries(entries),
+      ...run,
+      updated: new Date().toISOString(),
+    });
+    const write = async () => {
+      await makeFolder(this.#folder);
+      await writeFileAtomic(this.path, text);
+    };
+    const saving = this.#saved.then(write);
+    this.#saved = saving.catch(() => {});
+    return saving;
+  }
+
+  discard(): Promise<void> {
+    return removeFile(this.path);
+  }
+}
