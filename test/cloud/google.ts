@@ -24,7 +24,7 @@ export async function startGoogle(): Promise<Google> {
 export class Google implements AsyncDisposable {
   /** Where it listens, for `MARROWLEAF_GOOGLE_URL`. */
   readonly url: string;
-  /** Everything that it ever received lies here: contents as files, and `requests.log`. */
+  /** Everything that it ever took in lies here: contents, `files.log` with their names, and `requests.log`. */
   readonly folder: string;
   #process: ChildProcess;
   #waiting = new Map<number, (result: unknown) => void>();

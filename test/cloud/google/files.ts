@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { appendFileSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Refusal } from './answer.ts';
@@ -42,7 +43,7 @@ export class Files {
   #folder: string;
   #written = 0;
 
-  /** Every content that ever arrived stays in `folder`, for tests that look through it. */
+  /** Every content that ever arrived stays in `folder`, and what was said of it in `files.log`. */
   constructor(folder: string) {
     this.#folder = folder;
   }
@@ -138,6 +139,7 @@ export class Files {
     this.#files.delete(file.id); // and comes last
     this.#files.set(file.id, file);
     this.#contents.set(file.id, place);
+    appendFileSync(join(this.#folder, 'files.log'), `${JSON.stringify(file)}\n`);
     return file;
   }
 }

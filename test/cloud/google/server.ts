@@ -21,7 +21,7 @@ const uploads = new Uploads(files);
 const lists = new Lists();
 const signIn = new SignIn();
 const faults = new Faults();
-/** The Drive at the last two lists. */
+/** The Drive as it was at the last list. */
 let listed: DriveFile[] = [];
 let seen: Operation[] = [];
 let delay = 0;
