@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readdir, readFile, rename, rm, truncate } from 'node:fs/promises';
+import { link, readdir, readFile, rename, rm, truncate } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, type TestContext, test } from 'node:test';
 import { fileThreads } from '../../../src/main/cloud/files/threads.ts';
@@ -112,6 +112,19 @@ test('what cannot be read, and a book that gets another name, has lost nothing',
   await settle(lap, desk);
   assert.deepEqual(Object.keys(await lap.shelf()), Object.keys(before));
   assert.equal((await lap.shelf())['Tide/chapters/one.md'], 'The wide sea.\n');
+});
+
+test('where letter case does not count, a picture gets its new name, and of two neither is lost', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  await link(lap.at('Tide/book.json'), lap.at('Tide/BOOK.JSON')); // as such a disk looks
+  await rename(desk.at('Tide/images/map.png'), desk.at('Tide/images/Map.PNG'));
+  await settle(desk, lap);
+  assert.deepEqual(await readdir(lap.at('Tide/images')), ['Map.PNG']);
+  await desk.put({ 'Tide/images/map.png': 'Another map' });
+  await settle(desk, lap);
+  await settle(desk, lap);
+  assert.deepEqual(await readdir(lap.at('Tide/images')), ['Map.PNG']);
+  assert.deepEqual((await readdir(desk.at('Tide/images'))).sort(), ['Map.PNG', 'map.png']);
 });
 
 test('a write that another computer does not see costs neither of them anything', async (t) => {
