@@ -121,9 +121,10 @@ export class DocumentFont {
     const { subset, widths, unicode, scale } = this.embedded;
     const number = subset.includeGlyph(id);
     const advance = this.#face.getGlyph(id).advanceWidth;
-    const reading = readingOf(this.#face, id, characters);
     widths[number] ??= advance * scale;
-    unicode[number] ??= codePoints(reading);
+    // A heading in the same font may have given it what it reads as already.
+    unicode[number] ??= codePoints(readingOf(this.#face, id, characters));
+    const reading = String.fromCodePoint(...unicode[number]);
     return { code: byteCode(number >> 8) + byteCode(number & 0xff), advance, reading };
   }
 }
