@@ -6,6 +6,7 @@ import { exportPictures, exportPreview } from '../export/preview.ts';
 import { showPdfPreview } from '../export/previewWindow.ts';
 import { epubSize } from '../export/printedBook.ts';
 import { runExport } from '../export/run.ts';
+import { addFontFiles, addInstalledFont, installedFonts, removeFont } from '../pdf/fonts/addFonts.ts';
 import { fontAvailability, fontData } from '../pdf/fonts/fonts.ts';
 import { typeset } from '../pdf/threads/typesetJob.ts';
 import { exportReferences } from '../references/exportReferences.ts';
@@ -49,5 +50,9 @@ export function exportHandlers(program: Program): Handlers<keyof typeof exportRe
     'pdf:fonts': fontAvailability,
     'fonts:list': fontAvailability,
     'fonts:data': fontData,
+    'fonts:installed': installedFonts,
+    'fonts:addInstalled': (family) => addInstalledFont(program, family),
+    'fonts:addFiles': () => addFontFiles(program),
+    'fonts:remove': (id) => removeFont(program, id),
   };
 }

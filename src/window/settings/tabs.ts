@@ -25,6 +25,7 @@ export const tabBodies: Partial<Record<SettingsTabId, ComponentType>> = {
   general: GeneralTab,
   ai: ProvidersTab,
   detectors: DetectorsTab,
+  fonts: later(async () => (await import('./FontsTab.tsx')).FontsTab),
   security: SecurityTab,
   cloud: later(async () => (await import('../cloud/CloudSettingsTab.tsx')).CloudSettingsTab),
 };

@@ -39,7 +39,8 @@ const SYSTEM: Record<string, (string | undefined)[]> = {
 /** The face that is meant where a file holds several. */
 const IN_COLLECTION: Record<string, string> = { 'cambria.ttc': 'Cambria' };
 
-const FONT_DIRS = [
+/** Where Windows keeps its fonts, and those of this user. */
+export const FONT_DIRS = [
   join(process.env.WINDIR || 'C:\\Windows', 'Fonts'),
   ...(process.env.LOCALAPPDATA ? [join(process.env.LOCALAPPDATA, 'Microsoft/Windows/Fonts')] : []),
 ];
