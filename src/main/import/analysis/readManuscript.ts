@@ -55,6 +55,10 @@ const READERS: Record<string, Reader> = {
     const { readDocx } = await import('../readers/docx/index.ts');
     return fromWordProcessor(await readDocx(await bytesOf(file)));
   },
+  '.odt': async (file) => {
+    const { readOdt } = await import('../readers/odt/index.ts');
+    return fromWordProcessor(await readOdt(await bytesOf(file)));
+  },
   '.epub': async (file) => {
     const { readEpub } = await import('../readers/epub/index.ts');
     const epub = await readEpub(await bytesOf(file));

@@ -1,0 +1,122 @@
+import { clamp } from '../../../../shared/book/values.ts';
+import {
+  addText,
+  type ImportParagraph,
+  type ImportRun,
+  paragraphOf,
+  type ReaderResult,
+  type RunMarks,
+} from '../../../../shared/import/paragraphs.ts';
+import { openArchive } from '../archive.ts';
+import { propertyOf } from '../properties.ts';
+import { childOf, elementsOf, type XmlNode, xmlText, xmlTree } from '../xmlTree.ts';
+import { type ResolvedStyle, StyleTable } from './styles.ts';
+
+/** Reads an OpenDocument text: its text with headings and looks, but without pictures, notes and frames. */
+export async function readOdt(bytes: Buffer): Promise<ReaderResult> {
+  const archive = await openArchive(bytes);
+  const content = await archive.read('content.xml');
+  if (!content) throw new Error('This is not an OpenDocument text file (content.xml is missing).');
+  const styles = new StyleTable();
+  const named = await archive.read('styles.xml');
+  if (named) styles.collect(xmlTree(named));
+  const root = xmlTree(content);
+  if (root.name !== 'office:document-content') throw new Error('The OpenDocument file could not be read.');
+  styles.collect(root);
+  const body = childOf(childOf(root, 'office:body'), 'office:text');
+  if (!body) throw new Error('This OpenDocument file has no text body (is it a spreadsheet or presentation?).');
+
+  const reader = new BodyReader(styles);
+  reader.readBlocks(body);
+  const meta = await archive.read('meta.xml');
+  const properties = meta ? xmlText(meta) : '';
+  return {
+    paras: reader.paras,
+    coreTitle: propertyOf(properties, 'dc:title'),
+    coreAuthor: propertyOf(properties, 'dc:creator', 'meta:initial-creator'),
+  };
+}
+
+/** What is read as if its content stood in its place: tables are read cell by cell. */
+const BLOCK_CONTAINERS = new Set(
+  [
+    'text:list text:list-item text:list-header text:section text:index-body',
+    'table:table table:table-row table:table-rows table:table-header-rows table:table-cell',
+  ]
+    .join(' ')
+    .split(' '),
+);
+const INLINE_CONTAINERS = new Set(
+  'text:a text:meta text:ruby text:ruby-base text:bookmark-ref text:reference-ref text:sequence text:date text:title'.split(
+    ' ',
+  ),
+);
+
+/** More spaces in a row are no text. */
+const MAX_SPACES = 1000;
+
+class BodyReader {
+  readonly paras: ImportParagraph[] = [];
+  readonly #styles: StyleTable;
+  /** A page has ended, and the next text begins a new one. */
+  #isBreakWaiting = false;
+
+  constructor(styles: StyleTable) {
+    this.#styles = styles;
+  }
+
+  readBlocks(parent: XmlNode): void {
+    for (const node of elementsOf(parent)) {
+      if (node.name === 'text:p' || node.name === 'text:h') this.#readParagraph(node);
+      else if (BLOCK_CONTAINERS.has(node.name)) this.readBlocks(node);
+    }
+  }
+
+  #readParagraph(node: XmlNode): void {
+    const style = this.#styles.resolve('paragraph', node.attributes['text:style-name']);
+    const runs: ImportRun[] = [];
+    this.#readInline(node, style, runs);
+    const [first] = runs;
+    if (first?.text) first.text = first.text.trimStart();
+    const para = paragraphOf(
+      runs.filter(({ br, text }) => br || text),
+      {
+        level: levelOf(node, style),
+        styleName: style.display,
+        center: style.center,
+        pageBreakBefore: style.breakBefore || this.#isBreakWaiting,
+      },
+    );
+    if (para.text.trim()) {
+      this.paras.push(para);
+      this.#isBreakWaiting = style.breakAfter;
+    } else this.#isBreakWaiting ||= style.breakBefore || style.breakAfter;
+  }
+
+  #readInline(parent: XmlNode, marks: RunMarks, runs: ImportRun[]): void {
+    for (const node of parent.children) {
+      if (typeof node === 'string') addText(runs, node.replace(/\s+/g, ' '), marks);
+      else if (node.name === 'text:span') this.#readInline(node, this.#marksOf(node, marks), runs);
+      else if (node.name === 'text:s')
+        addText(runs, ' '.repeat(clamp(Number(node.attributes['text:c'] ?? 1) || 0, 0, MAX_SPACES)), marks);
+      else if (node.name === 'text:tab') addText(runs, ' ', marks);
+      else if (node.name === 'text:line-break') runs.push({ br: true });
+      else if (INLINE_CONTAINERS.has(node.name)) this.#readInline(node, marks, runs);
+    }
+  }
+
+  /** Only a span's own style can turn off what the text around it has. */
+  #marksOf(span: XmlNode, around: RunMarks): RunMarks {
+    const style = this.#styles.resolve('text', span.attributes['text:style-name']);
+    const isOn = (mark: 'b' | 'i' | 's') => style.own[mark] ?? (style[mark] || around[mark]);
+    return { b: isOn('b') ?? false, i: isOn('i') ?? false, s: isOn('s') ?? false };
+  }
+}
+
+/** 0 for the title, from 1 on for headings, null for text. */
+function levelOf({ name, attributes }: XmlNode, { display, outline }: ResolvedStyle): number | null {
+  if (display.toLowerCase() === 'title') return 0;
+  if (name === 'text:h') return Number(attributes['text:outline-level']) || outline || 1;
+  const heading = /^heading\s*(\d)/i.exec(display)?.[1];
+  return outline || (heading ? Number(heading) : null);
+}
