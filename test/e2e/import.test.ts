@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import sharp from 'sharp';
@@ -18,7 +18,13 @@ const manuscript = [
 ].join('\n\n');
 
 const program = await startProgram({
-  books: Object.fromEntries(['A', 'B', 'C', 'D'].map((name) => [`${name}/01 One.md`, `The old ${name}.\n`])),
+  env: { NODE_OPTIONS: '--import=./test/e2e/fullDisk.ts' },
+  books: {
+    ...Object.fromEntries(['A', 'B', 'C', 'D'].map((name) => [`${name}/01 One.md`, `The old ${name}.\n`])),
+    'Weir/chapters/one.md': 'The old weir.\n',
+    'Weir/cover.jpg': picture,
+    'Weir/book.json': { id: '0123456789', title: 'Weir', cover: 'cover.jpg' },
+  },
   files: {
     'in/Low Water.md': manuscript,
     'in/map.png': picture,
@@ -106,6 +112,49 @@ test('whatever the writer answers to a taken title, the old book is kept whole',
     assert.equal((await snapshot(oldBook))['01 One.md'], `The old ${taken}.\n`);
     await leaveBook();
   }
+});
+
+test('a revised manuscript takes the place of the old one, which the Archive keeps', async () => {
+  const [folder, full] = [join(bookshelf, 'Weir'), join(program.documents, 'full')];
+  const step = (name: string | RegExp) => page.getByRole('dialog', { name });
+  const next = async (name: string | RegExp) => {
+    await step(name).waitFor();
+    await checkAccess(page, '.modal');
+    await step(name).getByRole('button', { name: 'Continue' }).click();
+  };
+  await page.locator('article[aria-label="Weir"]').getByTitle('Book actions').click();
+  await program.answerDialog(join(program.documents, 'in/New.txt'));
+  await page.getByRole('menuitem', { name: 'Import and replace manuscript…' }).click();
+  await step('Import and replace manuscript').getByText('A different title').waitFor();
+  await next('Import and replace manuscript');
+  await next(/^Check the chapters/);
+  await step(/^Keep the current/)
+    .getByRole('checkbox', { name: /Word file/ })
+    .check();
+  await next(/^Keep the current/);
+  await program.answerDialog(join(program.documents, 'Backup.docx'));
+  await step('Back up the current manuscript').getByRole('button', { name: 'Export…' }).click();
+
+  const details = step('Check the book details');
+  const replace = details.getByRole('button', { name: 'Replace manuscript' });
+  await replace.waitFor();
+  const before = await snapshot(folder);
+  await writeFile(full, '');
+  await replace.click();
+  await details.getByText(/Nothing was changed\.$/).waitFor();
+  await rm(full);
+  assert.deepEqual(await snapshot(folder), before);
+  await replace.click();
+  await notice(/^“Weir” has its new manuscript: 1 section\./).waitFor();
+
+  const archive = await readdir(join(bookshelf, '_Archive'));
+  const copy = await snapshot(join(bookshelf, '_Archive', archive.find((name) => name.startsWith('Weir (before'))!));
+  const now = await snapshot(folder);
+  assert.equal(copy['chapters/one.md'], before['chapters/one.md']);
+  assert.equal(copy['cover.jpg'], before['cover.jpg']);
+  assert.equal(now['cover.jpg'], before['cover.jpg']);
+  assert.equal(JSON.parse(await readFile(join(folder, 'book.json'), 'utf8')).id, '0123456789');
+  assert.ok(Object.values(now).includes('The new text.\n'));
 });
 
 test('everyone can use the review, in a dark scheme, too', async () => {

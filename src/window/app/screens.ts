@@ -1,10 +1,10 @@
 import type { ComponentType } from 'react';
 import type { OpenElsewhereInfo } from '../../shared/cloud/types.ts';
-import type { BookSummary } from '../../shared/library/types.ts';
 import type { BookDetailsDialogProps } from '../details/BookDetailsDialog.tsx';
 import type { FixUpProps } from '../editor/fixUps/fixUp.ts';
 import type { ExportDialogProps } from '../export/ExportDialog.tsx';
 import type { ImportDialogProps } from '../import/ImportDialog.tsx';
+import type { ReplaceManuscriptDialogProps } from '../import/ReplaceManuscriptDialog.tsx';
 import { later } from './later.ts';
 
 interface Closable {
@@ -31,7 +31,7 @@ interface Screens {
   PrivacyPolicyDialog: ComponentType<Closable>;
   TermsDialog: ComponentType<Closable>;
   ImportDialog: ComponentType<ImportDialogProps>;
-  ReplaceManuscriptDialog: ComponentType<Closable & { book: BookSummary; onReplaced: () => void }>;
+  ReplaceManuscriptDialog: ComponentType<ReplaceManuscriptDialogProps>;
   BookDetailsDialog: ComponentType<BookDetailsDialogProps>;
   /** Without a book: the series of the whole bookshelf. */
   SeriesDialog: ComponentType<Closable & { bookId?: string | undefined; onChanged: () => Promise<void> }>;
@@ -58,6 +58,9 @@ export const screens: Partial<Screens> = {
   DiaryDatesDialog: later(async () => (await import('../editor/fixUps/DiaryDatesDialog.tsx')).DiaryDatesDialog),
   SettingsDialog: later(async () => (await import('../settings/SettingsDialog.tsx')).SettingsDialog),
   ImportDialog: later(async () => (await import('../import/ImportDialog.tsx')).ImportDialog),
+  ReplaceManuscriptDialog: later(
+    async () => (await import('../import/ReplaceManuscriptDialog.tsx')).ReplaceManuscriptDialog,
+  ),
   ExportDialog: later(async () => (await import('../export/ExportDialog.tsx')).ExportDialog),
   BookDetailsDialog: later(async () => (await import('../details/BookDetailsDialog.tsx')).BookDetailsDialog),
   CloudDialogHost: later(async () => (await import('../cloud/CloudDialogHost.tsx')).CloudDialogHost),
