@@ -35,6 +35,7 @@ import { listBooks, scanDir } from './scan.ts';
 import { isReachable } from './shelfFolder.ts';
 import {
   _recordAiCheck,
+  _removeIndexEntry,
   _saveAiHighlights,
   _saveEditorRun,
   _saveIndex,
@@ -170,6 +171,7 @@ export class Library extends Bookshelf {
   readonly saveAiHighlights = this.#queued(_saveAiHighlights);
   readonly readIndex = this.#direct(readIndex);
   readonly saveIndex = this.#queued(_saveIndex);
+  readonly removeIndexEntry = this.#queued(_removeIndexEntry);
   readonly dayStats = dayStats;
   readonly setLastChapter = this.#direct(setLastChapter);
 

@@ -1,11 +1,12 @@
-import { exportRequests } from '../../shared/channels/export.ts';
+import type { exportRequests } from '../../shared/channels/export.ts';
 import { type Program, send } from '../app/program.ts';
-import { type Handlers, noneBuilt } from '../app/requests.ts';
+import type { Handlers } from '../app/requests.ts';
 import { PdfBuilds } from '../export/pdfBuilds.ts';
 import { exportPictures, exportPreview } from '../export/preview.ts';
 import { showPdfPreview } from '../export/previewWindow.ts';
 import { epubSize } from '../export/printedBook.ts';
 import { runExport } from '../export/run.ts';
+import { BookIndexes } from '../indexer/bookIndexes.ts';
 import { addFontFiles, addInstalledFont, installedFonts, removeFont } from '../pdf/fonts/addFonts.ts';
 import { fontAvailability, fontData } from '../pdf/fonts/fonts.ts';
 import { typeset } from '../pdf/threads/typesetJob.ts';
@@ -15,8 +16,8 @@ import { exportReferences } from '../references/exportReferences.ts';
 export function exportHandlers(program: Program): Handlers<keyof typeof exportRequests> {
   const { library } = program;
   const builds = new PdfBuilds((progress) => send(program, 'export:progress', progress));
+  const indexes = new BookIndexes(program);
   return {
-    ...noneBuilt(exportRequests, 'Exporting'),
     'export:preview': (id) => exportPreview(program, id),
     'export:pictures': (id) => exportPictures(library, id),
     'export:run': (id, format, request) => runExport(program, builds, id, format, request),
@@ -27,6 +28,12 @@ export function exportHandlers(program: Program): Handlers<keyof typeof exportRe
       return true;
     },
 
+    'index:generate': (id, request) => indexes.generate(id, request),
+    'index:cancel'(id) {
+      indexes.cancel(id);
+      return true;
+    },
+    'index:removeEntry': (id, heading) => library.removeIndexEntry(id, heading),
     'index:get': (id) => library.readIndex(id),
     async 'index:clear'(id) {
       await library.saveIndex(id, null);

@@ -36,6 +36,9 @@ const matches: [phrase: string, text: string, isFound: boolean][] = [
   ['ÉTÉ', 'un été', true],
   ['c++ (new)', 'in C++ (new), they', true],
   ['sea  captain', 'the sea captain', true],
+  ['東京', '昨日、東京へ行った', true],
+  ['서울', '서울에서', true],
+  ['Oda', 'Odaさん', true],
 ];
 for (const [phrase, text, isFound] of matches) {
   test(`"${phrase}" ${isFound ? 'is' : 'is not'} found in "${text}"`, () => {

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { isSet } from '../../../shared/book/values.ts';
 import { cleanIndex } from '../../../shared/pdf/indexData.ts';
 import type { IndexData } from '../../../shared/pdf/types.ts';
+import { withoutEntry } from '../../../shared/pdf/withoutEntry.ts';
 import { removeFile } from '../../disk.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
@@ -30,4 +31,15 @@ export async function _saveIndex(
   }
   await writeFileTracked(shelf, file, JSON.stringify(data, null, 2));
   return data;
+}
+
+/** Takes one entry out of the index; null when the book has none. */
+export async function _removeIndexEntry(
+  shelf: Bookshelf,
+  token: QueueToken,
+  id: string,
+  heading: string,
+): Promise<IndexData | null> {
+  const index = cleanIndex(await readSideFile((await _locate(shelf, token, id)).dir, FILE));
+  return index && _saveIndex(shelf, token, id, withoutEntry(index, heading));
 }

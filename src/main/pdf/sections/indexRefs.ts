@@ -1,4 +1,5 @@
 import type { Run } from '../../../shared/book/types.ts';
+import { indexKey, normalizedText } from '../../../shared/pdf/indexKey.ts';
 import type { IndexTerm } from '../../../shared/pdf/types.ts';
 import { isRightToLeft, LEFT_TO_RIGHT_MARK } from '../direction.ts';
 import type { LayoutPage } from '../pages.ts';
@@ -74,7 +75,7 @@ function gather(terms: readonly TermToFind[], search: PageSearch): Map<string, G
   for (const term of terms) {
     const heading = term.heading.trim();
     if (!heading) continue;
-    const key = sortKey(heading);
+    const key = indexKey(heading);
     const entry = entries.get(key) ?? {
       heading,
       pages: new Set(),
@@ -117,7 +118,7 @@ function printedEntry(
     key,
     runs: related ? [{ text: `${text}. ` }, { text: 'See also', i: true }, { text: ` ${related}` }] : [{ text }],
     subs: [...subs]
-      .sort(([a], [b]) => sortKey(a).localeCompare(sortKey(b)))
+      .sort(([a], [b]) => indexKey(a).localeCompare(indexKey(b)))
       .map(([sub, on]) => ({ runs: [{ text: withPages(sub, on) }] })),
   };
 }
@@ -127,7 +128,7 @@ const asHeading = (heading: string): string => (isRightToLeft(heading) ? heading
 
 /** The related headings that are printed in this index, as they are printed. */
 function seeAlso(key: string, { related }: Gathered, found: ReadonlyMap<string, Gathered>): string {
-  const keys = new Set(Array.from(related, sortKey));
+  const keys = new Set(Array.from(related, indexKey));
   return [...keys]
     .flatMap((other) => (other === key ? [] : (found.get(other)?.heading ?? [])))
     .map(asHeading)
@@ -138,7 +139,7 @@ function seeAlso(key: string, { related }: Gathered, found: ReadonlyMap<string, 
 const seeEntries = ({ heading, aliases }: Gathered, found: ReadonlyMap<string, Gathered>): IndexEntry[] =>
   Array.from(aliases, (alias) => ({
     heading: alias,
-    key: sortKey(alias),
+    key: indexKey(alias),
     runs: [{ text: `${alias}. ` }, { text: 'See', i: true as const }, { text: ` ${heading}` }],
     subs: [],
   })).filter(({ key }) => !found.has(key));
@@ -167,40 +168,33 @@ export function formatPages(pages: readonly number[], labels: readonly string[])
   return stretches.map((stretch) => (stretch.length > 1 ? `${stretch[0]}–${stretch.at(-1)}` : stretch[0])).join(', ');
 }
 
-/** A text with one form of quotes, dashes and spaces. */
-const normalized = (text: string): string =>
-  text
-    .replace(/[\u2018\u2019\u02bc]/g, "'")
-    .replace(/[\u201c\u201d]/g, '"')
-    .replace(/[\u2010-\u2014]/g, '-')
-    .replace(/\s+/g, ' ');
-
-const sortKey = (heading: string): string =>
-  normalized(heading)
-    .toLowerCase()
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .replace(/^(the|an?) /, '')
-    .replace(/[^\p{L}\p{N} ]/gu, '')
-    .trim();
+/**
+ * Letters of scripts that write words without spaces between them, or hang endings on them. Next to these a phrase needs
+ * no border.
+ */
+const UNSPACED = String.raw`[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Hang}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]`;
+const LETTER = String.raw`(?!${UNSPACED})[\p{L}\p{N}]`;
+const HAS_UNSPACED = new RegExp(UNSPACED, 'u');
+const SIGNS = new RegExp(String.raw`${UNSPACED}|[^\p{L}\p{N} ]`, 'gu');
 
 /** What finds a phrase, whole and in any case; nothing for an empty one. */
 export function phraseRegex(phrase: string): RegExp | undefined {
-  const text = normalized(phrase).trim();
+  const text = normalizedText(phrase).trim();
   if (!text) return undefined;
   const literal = text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&').replaceAll(' ', '\\s+');
-  return new RegExp(`(?<![\\p{L}\\p{N}])${literal}(?![\\p{L}\\p{N}])`, 'iu');
+  const before = HAS_UNSPACED.test(text.slice(0, 1)) ? '' : `(?<!${LETTER})`;
+  const after = HAS_UNSPACED.test(text.slice(-1)) ? '' : `(?!${LETTER})`;
+  return new RegExp(before + literal + after, 'iu');
 }
 
 /**
  * A normalized text in one form for all of its cases, with a blank on both sides of every word and of every sign: "the sea"
  * stands in it as a whole, " THE SEA ", where both words do and nothing is between them.
  */
-const apart = (text: string): string =>
-  ` ${text
-    .toLowerCase()
-    .toUpperCase()
-    .replace(/[^\p{L}\p{N} ]/gu, ' $& ')} `;
+const apart = (text: string): string => {
+  const words = ` ${text.toLowerCase().toUpperCase().replace(SIGNS, ' $& ')} `;
+  return HAS_UNSPACED.test(text) ? words.replace(/ {2,}/g, ' ') : words;
+};
 
 const wordsOf = (text: string): string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
 
@@ -214,7 +208,7 @@ class PageSearch {
     for (const [at, { role, section, text: source, isIndex }] of pages.entries()) {
       const isText = (role === 'text' || role === 'opener') && section !== 'cover';
       if (!isText || isIndex || !labels[at]) continue;
-      const text = normalized(source);
+      const text = normalizedText(source);
       const words = apart(text);
       this.#texts.set(at, { text, words });
       for (const word of new Set(wordsOf(words))) {
@@ -226,7 +220,7 @@ class PageSearch {
   }
 
   pagesOf(phrase: string): number[] {
-    const text = normalized(phrase).trim();
+    const text = normalizedText(phrase).trim();
     const wanted = apart(text);
     const places = wordsOf(wanted).map((word) => this.#pagesByWord.get(word) ?? []);
     const pages = places.sort((a, b) => a.length - b.length)[0] ?? [...this.#texts.keys()];

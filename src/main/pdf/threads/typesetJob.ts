@@ -1,10 +1,11 @@
 import type { Manifest, PictureResolution } from '../../../shared/book/types.ts';
-import type { CustomFont } from '../../../shared/pdf/types.ts';
+import type { CustomFont, IndexPreviewRow, IndexTerm } from '../../../shared/pdf/types.ts';
 import { type ReferenceData, referenceData } from '../../../shared/references/bookReferences.ts';
 import { type JobControl, JobThreads } from '../../threads/jobThreads.ts';
 import { customFonts } from '../fonts/fonts.ts';
 import type { BuildStage, LaidOutPages, LayoutContext } from '../layoutRun.ts';
 import type { PdfBuildResult } from '../render/index.ts';
+import type { IndexChoices } from '../sections/indexRefs.ts';
 
 /** What a typesetting job is given: plain data, since it goes to another thread. */
 export interface TypesetJob {
@@ -26,10 +27,18 @@ export interface TypesetResults {
   resolution: PictureResolution[];
 }
 
+/** Terms to find in pages that are laid out already. */
+export interface TermSearch extends Pick<LaidOutPages, 'pages' | 'labels'> {
+  terms: IndexTerm[];
+  choices: IndexChoices;
+}
+
 export type TypesetControl = JobControl<[fraction: number, stage: BuildStage]>;
 
 /** What goes to the thread. */
-export interface ToWorker {
+export type ToWorker = TypesetOrder | { kind: 'terms'; search: TermSearch };
+
+interface TypesetOrder {
   kind: keyof TypesetResults;
   job: TypesetJob;
   refs: ReferenceData | null;
@@ -57,9 +66,13 @@ export const typeset = <Kind extends keyof TypesetResults>(
   control: TypesetControl = {},
 ): Promise<TypesetResults[Kind]> => threads.run(Promise.resolve(job).then(toWorker(kind)), control);
 
+/** The index that terms make, as the writer looks through it. Thousands of them take seconds. */
+export const findTerms = (search: TermSearch, control: JobControl = {}): Promise<IndexPreviewRow[]> =>
+  threads.run({ kind: 'terms', search } satisfies ToWorker, control);
+
 const toWorker =
   (kind: keyof TypesetResults) =>
-  ({ context: { refs, ...context } = {}, ...job }: TypesetJob): ToWorker => ({
+  ({ context: { refs, ...context } = {}, ...job }: TypesetJob): TypesetOrder => ({
     kind,
     job: { ...job, context },
     refs: refs ? referenceData(refs) : null,

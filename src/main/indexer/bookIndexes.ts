@@ -1,0 +1,81 @@
+import type { AiResult, ProviderId } from '../../shared/ai/types.ts';
+import type { IndexAnswer, IndexRequest } from '../../shared/pdf/types.ts';
+import { timeoutMs } from '../ai/timeout.ts';
+import { asAiWork, type Program, send } from '../app/program.ts';
+import { pdfDefaults } from '../export/preview.ts';
+import { requireAllRead } from '../library/index.ts';
+import { exportReferences } from '../references/exportReferences.ts';
+import { PROVIDER_IDS } from '../settings/record.ts';
+import { generateIndex } from './generateIndex.ts';
+
+const LEAST_FOR_INDEX = 180_000;
+
+/** The indexes that are being generated, one for a book at a time. */
+export class BookIndexes {
+  readonly #program: Program;
+  readonly #running = new Map<string, { answer: Promise<AiResult<IndexAnswer>>; isCancelled: boolean }>();
+
+  constructor(program: Program) {
+    this.#program = program;
+  }
+
+  /** Generates a book's index and stores it. Who asks again while that runs gets the same one: it is paid for once. */
+  generate(id: string, request: IndexRequest): Promise<AiResult<IndexAnswer>> {
+    const running = this.#running.get(id);
+    if (running) return running.answer;
+    const run = { isCancelled: false } as { answer: Promise<AiResult<IndexAnswer>>; isCancelled: boolean };
+    run.answer = asAiWork(this.#program, (signal) =>
+      this.#generate(id, request, signal, () => run.isCancelled),
+    ).finally(() => this.#running.delete(id));
+    this.#running.set(id, run);
+    return run.answer;
+  }
+
+  cancel(id: string): void {
+    const running = this.#running.get(id);
+    if (running) running.isCancelled = true;
+  }
+
+  async #generate(
+    id: string,
+    { provider: asked, model, categories, crossRefs: wantsCrossRefs, pdf }: IndexRequest,
+    signal: AbortSignal,
+    isCancelled: () => boolean,
+  ): Promise<AiResult<IndexAnswer>> {
+    const { library, settings } = this.#program;
+    if (pdf) await library.updateMeta(id, { pdf });
+    const { manifest, texts, unread, dir } = await library.loadAllChapters(id);
+    requireAllRead(manifest, unread, 'The index was not made');
+
+    const provider = PROVIDER_IDS.find((known) => known === asked) ?? (settings.defaultProvider as ProviderId);
+    const saved = settings.providers[provider];
+    const crossRefs = wantsCrossRefs !== false;
+    const chosen = Object(categories) as Record<string, boolean>;
+    const result = await generateIndex(manifest, texts, pdfDefaults(manifest), {
+      provider,
+      apiKey: saved?.apiKey ?? '',
+      model: model || saved?.model || '',
+      categories: chosen,
+      crossRefs,
+      timeoutMs: Math.max(LEAST_FOR_INDEX, timeoutMs(settings)),
+      refs: await exportReferences(library, id, manifest, texts),
+      imageDir: dir,
+      signal,
+      isCancelled,
+      onProgress: (progress) => send(this.#program, 'index:progress', { id, ...progress }),
+    });
+    if (!result.ok) return result;
+
+    const { terms, warnings, ...made } = result;
+    const { entries, preview } = made;
+    // A model can spend its whole reply on thinking: that is no reason to lose an index.
+    if (!terms.length && (await library.readIndex(id))?.entries) {
+      const message = 'The model returned no usable entries, so the book keeps the index it has. Try another model.';
+      return { ok: false, error: { kind: 'empty', message } };
+    }
+    const generated = new Date().toISOString();
+    const data = { version: 1 as const, generated, provider, model: made.model, categories: chosen, crossRefs };
+    await library.saveIndex(id, { ...data, entries, preview, terms });
+    return { ...made, warnings, generated, provider };
+  }
+}

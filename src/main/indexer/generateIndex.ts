@@ -1,0 +1,116 @@
+import type { AiFailure, ProviderId } from '../../shared/ai/types.ts';
+import { fictionText } from '../../shared/book/copyright.ts';
+import { INDEX_CATEGORIES } from '../../shared/book/pdfOptions/index.ts';
+import type { Manifest, PdfOptions } from '../../shared/book/types.ts';
+import type { IndexPreviewRow, IndexTerm } from '../../shared/pdf/types.ts';
+import type { BookReferences } from '../../shared/references/bookReferences.ts';
+import { AiError, complete, errorResult } from '../ai/client/index.ts';
+import { PROVIDERS } from '../ai/providers.ts';
+import { findTerms, typeset } from '../pdf/threads/typesetJob.ts';
+import { chunkBook } from './bookParts.ts';
+import { partPrompt, systemPrompt } from './prompt.ts';
+import { mergeTerms, type Proposal, salvage } from './proposals.ts';
+
+export interface IndexRun {
+  provider: string;
+  apiKey: string;
+  /** Empty for the provider's own choice. */
+  model: string;
+  categories: Record<string, boolean>;
+  crossRefs: boolean;
+  timeoutMs: number;
+  /** The notes and citations as the PDF prints them, and its pictures: they move the pages. */
+  refs: BookReferences | null;
+  imageDir: string;
+  /** Ends the run at once, wherever it is. */
+  signal: AbortSignal;
+  /** The writer's own Cancel takes effect before the next part. */
+  isCancelled(): boolean;
+  onProgress(progress: { fraction: number; message: string }): void;
+}
+
+export interface GeneratedIndex {
+  ok: true;
+  terms: IndexTerm[];
+  entries: number;
+  preview: IndexPreviewRow[];
+  warnings: string[];
+  model: string;
+}
+
+const MAX_REPLY_TOKENS = 8000;
+
+/** Has a model propose what to index, and finds where it stands in the laid-out pages. It never throws. */
+export async function generateIndex(
+  manifest: Manifest,
+  texts: Record<string, string>,
+  options: PdfOptions,
+  run: IndexRun,
+): Promise<GeneratedIndex | AiFailure> {
+  try {
+    return await generate(manifest, texts, options, run);
+  } catch (error) {
+    return errorResult(error, run.provider);
+  }
+}
+
+async function generate(
+  manifest: Manifest,
+  texts: Record<string, string>,
+  options: PdfOptions,
+  {
+    provider,
+    apiKey,
+    categories,
+    crossRefs,
+    timeoutMs,
+    refs,
+    imageDir,
+    signal,
+    isCancelled,
+    onProgress,
+    ...run
+  }: IndexRun,
+): Promise<GeneratedIndex> {
+  if (!Object.hasOwn(PROVIDERS, provider)) throw new AiError('bad_request', 'Choose an AI provider for the index.');
+  const { name, fallbackModel } = PROVIDERS[provider as ProviderId];
+  if (!apiKey.trim()) throw new AiError('auth', `No API key is set for ${name}.`);
+  if (INDEX_CATEGORIES.every(({ id }) => categories[id] === false))
+    throw new AiError('bad_request', 'Choose at least one category to index.');
+
+  onProgress({ fraction: 0.02, message: 'Laying out the PDF without an index to find page numbers…' });
+  const parts = chunkBook(manifest, texts);
+  if (!parts.length) throw new AiError('bad_request', 'The book has no text to index.');
+  const job = { manifest, texts, options, context: { refs, imageDir } };
+  const { pages, labels } = await typeset('pages', job, { signal });
+
+  const model = run.model || fallbackModel;
+  const system = systemPrompt(categories, crossRefs, fictionText(manifest) !== '');
+  const warnings: string[] = [];
+  const proposals: Proposal[][] = [];
+  for (const [at, part] of parts.entries()) {
+    if (isCancelled()) throw new AiError('cancelled', 'Index generation was canceled.');
+    const which = `part ${at + 1} of ${parts.length}`;
+    onProgress({ fraction: 0.08 + (0.85 * at) / parts.length, message: `Asking ${name} about ${which}…` });
+    const user = partPrompt(part, at + 1, parts.length);
+    const ask = {
+      apiKey,
+      model,
+      system,
+      user,
+      maxTokens: MAX_REPLY_TOKENS,
+      timeoutMs,
+      signal,
+      task: 'index this text',
+    };
+    const proposed = salvage((await complete(provider, ask)).text);
+    if (!proposed.length) warnings.push(`Part ${at + 1}: the model returned no usable entries.`);
+    proposals.push(proposed);
+  }
+
+  onProgress({ fraction: 0.95, message: 'Finding page numbers…' });
+  const terms = mergeTerms(proposals, categories, crossRefs);
+  const preview = await findTerms({ terms, pages, labels, choices: { categories, crossRefs } }, { signal });
+  signal.throwIfAborted();
+  return { ok: true, terms, entries: preview.length, preview, warnings, model };
+}
