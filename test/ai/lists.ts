@@ -39,6 +39,9 @@ const LISTS: Record<string, (query: URLSearchParams) => object | undefined> = {
   'openai /v1/models': () =>
     openAiList('gpt-5.4-mini-2026-03-17', 'gpt-5.4-mini', 'gpt-5-mini', 'o4', 'gpt-image-1', 'whisper-1', 'gpt-5.4'),
   'xai /v1/models': () => openAiList('grok-4.3', 'grok-imagine-image', 'grok-4-fast'),
+  'xai /v1/image-generation-models': () => ({
+    models: [{ id: 'grok-imagine-image', version: '1.0', output_modalities: ['image'] }],
+  }),
   'deepseek /models': () => openAiList('deepseek-v4-pro', 'deepseek-v4-flash'),
   'deepseek /user/balance': () => ({
     is_available: true,

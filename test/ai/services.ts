@@ -8,6 +8,7 @@ import { type Answer, errorOf, json, type Request, refusal } from './answer.ts';
 import { refusedQuestion } from './chat.ts';
 import { COPYLEAKS_TOKEN, detectorAnswer } from './detectors.ts';
 import { listFor } from './lists.ts';
+import { pictureAnswer } from './pictures.ts';
 
 export type { Request } from './answer.ts';
 
@@ -65,6 +66,8 @@ export class AiServices implements AsyncDisposable {
   readonly requests: Request[] = [];
   /** What a detector is to find. */
   passages: string[] = [];
+  /** What a portrait comes out as. */
+  picture: Uint8Array = Buffer.alloc(0);
   /** Where redirects lead. */
   elsewhere = '';
   /** What a model says to a question. */
@@ -136,6 +139,7 @@ export class AiServices implements AsyncDisposable {
     return (
       listFor(request) ??
       detectorAnswer(request, this.passages, keyOf('copyleaks')) ??
+      pictureAnswer(request, this.picture) ??
       refusedQuestion(request) ??
       (await this.#ask(request))
     );

@@ -50,8 +50,12 @@ export const brokenReply = (name: string): AiError =>
     `The answer of ${name} broke off, or a network’s log-in page came in its place. Check your internet connection and try again.`,
   );
 
-/** The text of a reply. Only a refusal may break off: its status says enough. */
-export async function textOf(name: string, { ok, body }: Response): Promise<string> {
+/** The text of a reply. */
+export const textOf = async (name: string, response: Response): Promise<string> =>
+  new TextDecoder().decode(await bytesOf(name, response));
+
+/** What a reply holds. Only a refusal may break off: its status says enough. */
+async function bytesOf(name: string, { ok, body }: Response): Promise<Uint8Array> {
   const chunks: Uint8Array[] = [];
   let size = 0;
   try {
@@ -64,7 +68,7 @@ export async function textOf(name: string, { ok, body }: Response): Promise<stri
     if (error instanceof AiError) throw error;
     if (ok) throw brokenReply(name);
   }
-  return new TextDecoder().decode(Buffer.concat(chunks));
+  return Buffer.concat(chunks);
 }
 
 /** The JSON in a text; undefined when there is none, null when it is empty. */
@@ -112,3 +116,17 @@ export const exchange = (name: string, url: string, call: HttpCall & Limits, adv
     },
     advice,
   );
+
+/** Fetches what a service has made from the address that it gave. No key goes along. */
+export const fetchFile = (
+  name: string,
+  url: string,
+  limits: Limits,
+): Promise<{ isOk: boolean; status: number; data: Uint8Array }> =>
+  withinLimit(name, limits, async ({ signal }) => {
+    const init = { dispatcher, redirect: 'manual', signal } as RequestInit;
+    const response = await fetch(url, init).catch((error) => {
+      throw networkError(name, error);
+    });
+    return { isOk: response.ok, status: response.status, data: await bytesOf(name, response) };
+  });

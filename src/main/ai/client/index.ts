@@ -5,4 +5,5 @@ export { complete, convertPdfPart } from './complete.ts';
 export { pickDefaultModel } from './defaultModel.ts';
 export { fetchJson, type Json, type JsonCall, keyHeaders } from './fetchJson.ts';
 export { hostOf } from './hosts.ts';
+export { fetchFile } from './http.ts';
 export { listModels } from './models.ts';

@@ -1,0 +1,120 @@
+import type { AiModel, AiResult, ProviderId } from '../../../shared/ai/types.ts';
+import { listOf, recordOf, textOf } from '../../../shared/book/values.ts';
+import { AiError, errorResult, fetchJson, hostOf, keyHeaders } from '../client/index.ts';
+import { PROVIDERS } from '../providers.ts';
+
+export type PictureProvider = Extract<ProviderId, 'openai' | 'google' | 'xai'>;
+
+/** The providers that make portraits, each with the models to begin with, the best first. */
+const PREFERRED: Record<PictureProvider, string[]> = {
+  openai: ['gpt-image-2.5-flare', 'gpt-image-2', 'gpt-image-1.5', 'gpt-image-1'],
+  google: [
+    'gemini-nano-banana-2.1',
+    'gemini-3.1-flash-image',
+    'gemini-3.1-flash-image-preview',
+    'gemini-2.5-flash-image',
+  ],
+  xai: ['grok-imagine-image-2.0', 'grok-imagine-image', 'grok-2-image-1212'],
+};
+
+export const makesPictures = (provider: string): provider is PictureProvider => Object.hasOwn(PREFERRED, provider);
+
+/** How messages call a provider. */
+export const pictureProviderName = (provider: string): string =>
+  Object.hasOwn(PROVIDERS, provider) ? PROVIDERS[provider as ProviderId].name : provider;
+
+export const noKey = (provider: string): AiError =>
+  new AiError('auth', `No API key is set for ${pictureProviderName(provider)}. Add one in Settings → AI providers.`);
+
+const versionOf = (id: string): number[] => (id.match(/\d+(?:\.\d+)?/g) ?? []).map(Number);
+
+/** Puts the newer of two models first, by the numbers in their ids. */
+function byVersion(a: string, b: string): number {
+  const [versionA, versionB] = [versionOf(a), versionOf(b)];
+  for (let at = 0; at < Math.max(versionA.length, versionB.length); at++) {
+    const difference = (versionB[at] ?? -1) - (versionA[at] ?? -1);
+    if (difference) return difference;
+  }
+  return a < b ? -1 : Number(a > b);
+}
+
+/** The model to begin with among those of a key; empty for none. */
+export function pickPictureModel(provider: PictureProvider, ids: string[]): string {
+  const newest = ids.toSorted(byVersion);
+  return (
+    PREFERRED[provider].find((id) => ids.includes(id)) ??
+    newest.find((id) => !/mini|lite|preview|exp|latest/i.test(id)) ??
+    newest[0] ??
+    ''
+  );
+}
+
+type Get = (path: string) => Promise<Record<string, unknown>>;
+
+const MOST_PAGES = 10;
+const idsOf = (list: unknown): string[] =>
+  listOf(list)
+    .map((model) => textOf(recordOf(model).id))
+    .filter(Boolean);
+const named = (id: string): AiModel => ({ id, name: id });
+
+const LISTS: Record<PictureProvider, (get: Get) => Promise<AiModel[]>> = {
+  async openai(get) {
+    const ids = idsOf((await get('/v1/models')).data);
+    return ids.filter((id) => /^(?:gpt|chatgpt)-image/.test(id)).map(named);
+  },
+  async google(get) {
+    const models: AiModel[] = [];
+    let page = '';
+    for (let count = 0; count < MOST_PAGES; count++) {
+      const reply = await get(`/v1beta/models?pageSize=1000${page && `&pageToken=${encodeURIComponent(page)}`}`);
+      for (const model of listOf(reply.models).map(recordOf)) {
+        const id = textOf(model.name).replace(/^models\//, '');
+        const makesImages = /image|nano-banana/i.test(id) && !/imagen/i.test(id);
+        if (makesImages && listOf(model.supportedGenerationMethods).includes('generateContent'))
+          models.push({ id, name: textOf(model.displayName) || id });
+      }
+      page = textOf(reply.nextPageToken);
+      if (!page) break;
+    }
+    return models;
+  },
+  async xai(get) {
+    const own = await get('/v1/image-generation-models').catch((error) => {
+      if (error instanceof AiError && error.kind === 'not_found') return null;
+      throw error;
+    });
+    if (own) return idsOf(own.models ?? own.data).map(named);
+    const ids = idsOf((await get('/v1/models')).data);
+    return ids.filter((id) => /imag/i.test(id)).map(named);
+  },
+};
+
+/** The models of a key that make pictures, the newest first. It never fails. */
+export async function listPictureModels(
+  provider: string,
+  apiKey: string,
+  signal?: AbortSignal,
+  timeoutMs = 30_000,
+): Promise<AiResult<{ models: AiModel[]; defaultModel: string }>> {
+  try {
+    const name = pictureProviderName(provider);
+    if (!makesPictures(provider))
+      throw new AiError('bad_request', `${name} can't make pictures. Choose OpenAI, Google or xAI.`);
+    if (!apiKey.trim()) throw noKey(provider);
+    const headers = keyHeaders(provider, apiKey);
+    const limits = { timeoutMs, ...(signal && { signal }) };
+    const models = await LISTS[provider](async (path) =>
+      recordOf(await fetchJson(provider, hostOf(provider) + path, { headers, ...limits })),
+    );
+    if (!models.length) throw new AiError('empty', `${name} lists no image models for this key.`);
+    const ids = models.map(({ id }) => id);
+    return {
+      ok: true,
+      models: models.toSorted((a, b) => byVersion(a.id, b.id)),
+      defaultModel: pickPictureModel(provider, ids),
+    };
+  } catch (error) {
+    return errorResult(error, provider);
+  }
+}
