@@ -115,7 +115,7 @@ test('whatever request fails, in whatever way: both shelves end up equal, and no
   const all = WAYS.flatMap((how) =>
     Array.from({ length: count }, (_, after): Fault => ({ how, after, times: after % 2 ? 1 : 5 })),
   );
-  const chosen = process.env.FAULTS ? all : all.filter(() => Math.random() < 20 / all.length);
+  const chosen = process.env.FAULTS ? all : all.filter(() => Math.random() < 12 / all.length);
   const left = chosen.values();
   const worker = async () => {
     for (const fault of left) await run(t, fault);

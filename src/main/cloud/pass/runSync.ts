@@ -54,12 +54,12 @@ export async function runSync(engine: Engine, { only, exit = false }: SyncOption
     await dropBases(engine.stateDir);
     state.root = root;
   }
-  await clearIncoming(engine);
   const bookId = only?.startsWith(seriesKey('')) ? undefined : only;
   const shelf = (bookId !== undefined && (await lookAtBook(engine, bookId))) || (await lookAtShelf(engine));
   if (only === undefined) engine.brokenFolders = shelf.problem;
   if (isFull) await countFiles(engine, shelf, records, files.size);
 
+  await clearIncoming(engine); // of a pass that was cut off
   const problems = [shelf.problem || engine.brokenFolders];
   const kind = { exit, full: isFull };
   const syncSome = (what: 'book' | 'series', ids: Iterable<string>, work: (id: string) => Promise<Outcome>) =>
@@ -78,6 +78,7 @@ export async function runSync(engine: Engine, { only, exit = false }: SyncOption
 
   if (only === undefined && !engine.isDisposed) engine.dirty.delete('library');
   if (isFull && !engine.isDisposed) await finishFull(engine, all, files);
+  await clearIncoming(engine);
   state.lastSync = new Date().toISOString();
   await engine.save();
   if (state.conflicts.length) deps.send('cloud:conflicts', state.conflicts.length);
