@@ -54,6 +54,7 @@ interface Screens {
 
 /** The screens that stand. Nothing in the window offers one that does not. */
 export const screens: Partial<Screens> = {
+  CharactersScreen: later(async () => (await import('../characters/CharactersScreen.tsx')).CharactersScreen),
   SceneBreaksDialog: later(async () => (await import('../editor/fixUps/SceneBreaksDialog.tsx')).SceneBreaksDialog),
   DiaryDatesDialog: later(async () => (await import('../editor/fixUps/DiaryDatesDialog.tsx')).DiaryDatesDialog),
   SettingsDialog: later(async () => (await import('../settings/SettingsDialog.tsx')).SettingsDialog),

@@ -1,0 +1,181 @@
+import { useCallback, useId, useRef, useState } from 'react';
+import type { CastList } from '../../shared/characters/answers.ts';
+import { visibleSections } from '../../shared/characters/edit.ts';
+import { IMPORTANCE, PROFILES } from '../../shared/characters/entry.ts';
+import type { CharacterEntry } from '../../shared/characters/types.ts';
+import { Check } from '../kit/Check.tsx';
+import { useDialogs } from '../kit/dialogService.ts';
+import { Field, Select, TextField } from '../kit/Field.tsx';
+import { Icon } from '../kit/Icon.tsx';
+import { EntrySection } from './EntrySection.tsx';
+import { hasText, namesIn, sectionsToAdd, textField, withField, withNewSection, withSection } from './entryEdits.ts';
+
+export const importanceLabel = (value: string): string => value.charAt(0).toUpperCase() + value.slice(1);
+
+const IMPORTANCE_CHOICES = IMPORTANCE.map((id) => ({ id, label: importanceLabel(id) }));
+
+interface FieldsProps {
+  entry: CharacterEntry;
+  cast: CastList;
+  onChange: (entry: CharacterEntry) => void;
+}
+
+/** Who someone is, as the header of the entry says it. */
+export function EntryFields({ entry, cast, onChange }: FieldsProps) {
+  const groups = useId();
+  // As they are typed: the header has the lists that they make.
+  const [aliases, setAliases] = useState(() => textField(entry, 'aliases'));
+  const [notLookedFor, setNotLookedFor] = useState(() => textField(entry, 'nomatch'));
+  const importance = textField(entry, 'importance');
+  const isKnown = IMPORTANCE.some((id) => id === importance);
+  const set = (key: string) => (value: string) => onChange(withField(entry, key, value));
+  const field = (key: string, label: string, list?: string) => (
+    <TextField
+      key={key}
+      label={label}
+      list={list}
+      value={textField(entry, key)}
+      onChange={({ target }) => set(key)(target.value)}
+    />
+  );
+  return (
+    <div className="ruled">
+      {field('name', 'Name')}
+      <TextField
+        label={
+          <>
+            Also known as <i>(separate with commas)</i>
+          </>
+        }
+        value={aliases}
+        onChange={({ target }) => {
+          setAliases(target.value);
+          onChange(withField(entry, 'aliases', namesIn(target.value)));
+        }}
+      />
+      <TextField
+        wide
+        label={
+          <>
+            Not looked for in the text <i>(aliases that are also ordinary words)</i>
+          </>
+        }
+        placeholder="e.g. Marsh"
+        value={notLookedFor}
+        onChange={({ target }) => {
+          setNotLookedFor(target.value);
+          const names = namesIn(target.value);
+          onChange(withField(entry, 'nomatch', names.length ? names : ''));
+        }}
+      />
+      <Field label="Importance">
+        <Select
+          value={isKnown ? importance : ''}
+          options={[...(isKnown ? [] : [{ id: '', label: 'Choose…' }]), ...IMPORTANCE_CHOICES]}
+          onChange={set('importance')}
+        />
+      </Field>
+      {field('group', 'Group', groups)}
+      <datalist id={groups}>
+        {[...new Set(cast.characters.map(({ group }) => group))].filter(Boolean).map((group) => (
+          <option key={group} value={group} />
+        ))}
+      </datalist>
+      {PROFILES.filter(({ id }) => cast.settings.profiles[id]).map(({ id, label }) => field(id, label))}
+      <Check
+        checked={textField(entry, 'unnamed') === 'true'}
+        onChange={(isUnnamed) => set('unnamed')(isUnnamed ? 'true' : '')}
+      >
+        Has no name in the story
+      </Check>
+    </div>
+  );
+}
+
+interface SectionsProps extends FieldsProps {
+  /** Nothing of later books is shown; empty for all books. */
+  shownBook: string;
+}
+
+/** What is written about someone, section by section. */
+export function EntrySections({ entry, cast, shownBook, onChange }: SectionsProps) {
+  const dialogs = useDialogs();
+  const books = cast.books.map(({ title }) => title);
+  const latest = useRef({ entry, onChange });
+  latest.current = { entry, onChange };
+
+  const change = useCallback((at: number, body: string) => {
+    const { entry, onChange } = latest.current;
+    onChange(withSection(entry, at, { body }));
+  }, []);
+  const rename = useCallback(
+    async (at: number) => {
+      const { heading } = latest.current.entry.sections[at]!;
+      const question = { title: 'Rename section', label: 'Section name', value: heading, confirmLabel: 'Rename' };
+      const name = await dialogs.prompt(question);
+      const { entry, onChange } = latest.current;
+      if (name && name !== heading && entry.sections[at]?.heading === heading)
+        onChange(withSection(entry, at, { heading: name }));
+    },
+    [dialogs],
+  );
+  const remove = useCallback(
+    async (at: number) => {
+      const section = latest.current.entry.sections[at]!;
+      const isSure =
+        !hasText(section) ||
+        (await dialogs.confirm({
+          title: `Remove "${section.heading}"?`,
+          message: 'Its text will be removed from this entry.',
+          confirmLabel: 'Remove',
+          danger: true,
+        }));
+      const { entry, onChange } = latest.current;
+      if (isSure && entry.sections[at]?.heading === section.heading) onChange(withSection(entry, at, undefined));
+    },
+    [dialogs],
+  );
+  const add = (heading: string | null) => {
+    const { entry } = latest.current;
+    const longer = heading ? withNewSection(entry, heading, books) : entry;
+    if (longer !== entry) latest.current.onChange(longer);
+  };
+  const askForSection = () =>
+    dialogs.prompt({
+      title: 'Add a section',
+      label: 'Section name',
+      placeholder: 'e.g. The knock',
+      confirmLabel: 'Add',
+    });
+
+  return (
+    <>
+      {visibleSections(entry.sections, books, shownBook || undefined).map((section) => {
+        const at = entry.sections.indexOf(section);
+        return (
+          <EntrySection
+            key={`${section.heading} ${at}`}
+            at={at}
+            {...section}
+            onChange={change}
+            onRename={rename}
+            onRemove={remove}
+          />
+        );
+      })}
+      <div className="add">
+        {sectionsToAdd(entry, books).map((heading) => (
+          <AddButton key={heading} label={heading} onClick={() => add(heading)} />
+        ))}
+        <AddButton label="Other section…" onClick={() => void askForSection().then(add)} />
+      </div>
+    </>
+  );
+}
+
+const AddButton = ({ label, onClick }: { label: string; onClick: () => void }) => (
+  <button type="button" className="btn quiet small" onClick={onClick}>
+    <Icon name="plus" />
+    {label}
+  </button>
+);

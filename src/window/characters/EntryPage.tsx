@@ -1,0 +1,168 @@
+import { useState } from 'react';
+import type { CastList, CastMember, EntryFault, ReadEntry } from '../../shared/characters/answers.ts';
+import { entrySummary, parseEntry, serializeEntry } from '../../shared/characters/entry.ts';
+import type { CharacterEntry } from '../../shared/characters/types.ts';
+import { ipcInvoke } from '../app/request.ts';
+import { useShowError } from '../app/useShowError.ts';
+import { useDialogs } from '../kit/dialogService.ts';
+import { Icon } from '../kit/Icon.tsx';
+import { Spinner } from '../kit/Spinner.tsx';
+import { EntryFields, EntrySections, importanceLabel } from './EntryForm.tsx';
+import { textField } from './entryEdits.ts';
+import { EntryFaults, ReadFailure, SaveBanners, SaveState } from './pageParts.tsx';
+import { initialsOf, portraitFor, portraitUrl } from './portraitUrl.ts';
+import { usePageRead } from './usePageRead.ts';
+import { usePageSaving } from './usePageSaving.ts';
+
+interface EntryPageProps {
+  bookId: string;
+  id: string;
+  cast: CastList;
+  /** The title of the book up to which the entry is shown; empty for all. */
+  shownBook: string;
+  revision: number;
+  onSaved: (id: string, said: Partial<CastMember>) => void;
+  onDeleted: () => void;
+}
+
+/** One person of the cast, as a form or as the text of the file. */
+export function EntryPage(props: EntryPageProps) {
+  const { scope } = props.cast;
+  const { read, failure } = usePageRead(() => ipcInvoke('characters:read', scope, props.id));
+  if (failure) return <ReadFailure message={failure} />;
+  return read ? <EntryEditor {...props} read={read} /> : <Spinner size={22} />;
+}
+
+/** A header that cannot be read has no form. */
+const isReadable = ({ header, problems }: CharacterEntry): boolean => header.size > 0 && !problems.length;
+
+interface Shown {
+  entry: CharacterEntry;
+  isText: boolean;
+  /** Grows when the form has to be made anew. */
+  version: number;
+}
+
+function EntryEditor({ read, ...props }: EntryPageProps & { read: ReadEntry }) {
+  const { bookId, id, cast, shownBook, revision, onSaved, onDeleted } = props;
+  const { scope } = cast;
+  const dialogs = useDialogs();
+  const showError = useShowError();
+  const [faults, setFaults] = useState<{ errors: EntryFault[]; warnings: EntryFault[] }>(read);
+  const [{ entry, isText, version }, setShown] = useState<Shown>(() => {
+    const entry = parseEntry(read.text);
+    return { entry, isText: !isReadable(entry), version: 0 };
+  });
+
+  const takeText = (text: string) => {
+    const entry = parseEntry(text);
+    setShown((shown) => ({
+      entry,
+      isText: shown.isText || !isReadable(entry),
+      version: shown.version + 1,
+    }));
+  };
+  const page = usePageSaving({
+    bookId,
+    id,
+    text: read.text,
+    revision,
+    label: () => `the entry of ${textField(entry, 'name') || id}`,
+    write: (typed, options) => ipcInvoke('characters:write', scope, id, typed, options),
+    async read() {
+      const { text, errors, warnings } = await ipcInvoke('characters:read', scope, id);
+      if (page.isClean) setFaults({ errors, warnings });
+      return text;
+    },
+    onTaken: takeText,
+    onSaved({ errors, warnings }, text) {
+      setFaults({ errors, warnings });
+      const { name, aliases, importance, group, unnamed } = entrySummary(parseEntry(text), id);
+      onSaved(id, { name: name || id, aliases, importance, group, unnamed, errors });
+    },
+  });
+  const { text } = page.getView();
+
+  const change = (changed: CharacterEntry) => {
+    setShown((shown) => ({ ...shown, entry: changed }));
+    page.setText(serializeEntry(changed));
+  };
+  const turn = () => {
+    if (!isText) return setShown({ entry, isText: true, version });
+    const parsed = parseEntry(text);
+    if (isReadable(parsed)) return setShown({ entry: parsed, isText: false, version: version + 1 });
+    void dialogs.alert({
+      title: 'Can’t show this as a form',
+      message: 'Its header can’t be read. Fix what is listed above, then try again.',
+    });
+  };
+
+  const shown = isText ? parseEntry(text) : entry;
+  const name = textField(shown, 'name') || id;
+  const facts = [importanceLabel(textField(shown, 'importance')), textField(shown, 'group')].filter(Boolean);
+  const portrait = portraitFor(cast.characters.find((one) => one.id === id)?.portraits ?? [], shownBook);
+
+  const remove = async () => {
+    const isSure = await dialogs.confirm({
+      title: `Delete ${name}?`,
+      message: 'The entry and its portraits go to the Recycle Bin.',
+      confirmLabel: 'Delete',
+      danger: true,
+    });
+    if (!isSure) return;
+    await page.save();
+    page.setGone(true); // what is typed from here on would write the file anew
+    try {
+      await ipcInvoke('characters:delete', scope, id);
+      onDeleted();
+    } catch (error) {
+      page.setGone(false);
+      showError(error);
+    }
+  };
+
+  return (
+    <article className="entry">
+      <header>
+        <SaveState page={page} />
+        <span className="gap" />
+        <button type="button" className="btn quiet small" onClick={turn}>
+          <Icon name={isText ? 'list' : 'file'} />
+          {isText ? 'Edit as form' : 'Edit as text'}
+        </button>
+        <button
+          type="button"
+          className="icon-btn small"
+          title="Delete this character"
+          aria-label="Delete this character"
+          onClick={remove}
+        >
+          <Icon name="trash" />
+        </button>
+      </header>
+      <div className="who">
+        <span className="portrait">
+          {portrait ? <img src={portraitUrl(scope, portrait)} alt="" /> : initialsOf(name)}
+        </span>
+        <div>
+          <h1>{name}</h1>
+          <p className="muted">{facts.join(' · ')}</p>
+          <SaveBanners page={page} onOther={takeText} />
+          <EntryFaults {...faults} />
+          {!isText && <EntryFields key={version} entry={entry} cast={cast} onChange={change} />}
+        </div>
+      </div>
+      {isText ? (
+        <textarea
+          className="file"
+          aria-label="The entry's file"
+          spellCheck={false}
+          value={text}
+          onChange={({ target }) => page.setText(target.value)}
+        />
+      ) : (
+        <EntrySections key={version} entry={entry} cast={cast} shownBook={shownBook} onChange={change} />
+      )}
+    </article>
+  );
+}

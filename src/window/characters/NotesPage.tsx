@@ -1,0 +1,53 @@
+import { NOTES_PAGES } from '../../shared/characters/set.ts';
+import type { SetScope } from '../../shared/characters/types.ts';
+import { ipcInvoke } from '../app/request.ts';
+import { Spinner } from '../kit/Spinner.tsx';
+import { ReadFailure, SaveBanners, SaveState } from './pageParts.tsx';
+import { usePageRead } from './usePageRead.ts';
+import { usePageSaving } from './usePageSaving.ts';
+
+const NOTES_PAGE_HINTS: Record<string, string> = {
+  rulings:
+    'Decisions that stand for the whole set, such as how a title is spelled. The AI consistency check will read this page.',
+  'open-questions': 'Things the story hasn’t settled yet.',
+  pov: 'Whose point of view each book and chapter is in.',
+};
+
+interface NotesPageProps {
+  bookId: string;
+  scope: SetScope;
+  id: string;
+  revision: number;
+}
+
+/** One of the pages with notes on the whole cast. */
+export function NotesPage(props: NotesPageProps) {
+  const { scope, id } = props;
+  const { read, failure } = usePageRead(() => ipcInvoke('characters:notesRead', scope, id));
+  if (failure) return <ReadFailure message={failure} />;
+  return read === undefined ? <Spinner size={22} /> : <NotesEditor {...props} text={read} />;
+}
+
+function NotesEditor({ bookId, scope, id, revision, text }: NotesPageProps & { text: string }) {
+  const label = NOTES_PAGES.find((page) => page.id === id)?.label ?? id;
+  const page = usePageSaving({
+    bookId,
+    id,
+    text,
+    revision,
+    label: () => `the ${label} page`,
+    write: (typed, options) => ipcInvoke('characters:notesWrite', scope, id, typed, options),
+    read: () => ipcInvoke('characters:notesRead', scope, id),
+  });
+  return (
+    <article className="entry">
+      <header>
+        <SaveState page={page} />
+      </header>
+      <h1>{label}</h1>
+      <p className="muted">{NOTES_PAGE_HINTS[id]}</p>
+      <SaveBanners page={page} />
+      <textarea aria-label={label} value={page.getView().text} onChange={({ target }) => page.setText(target.value)} />
+    </article>
+  );
+}

@@ -1,0 +1,148 @@
+import { normalizeMd } from '../../shared/book/markdown/index.ts';
+import { textOf } from '../../shared/book/values.ts';
+import type { GuardedSave } from '../../shared/characters/answers.ts';
+import { settlesInTime, trackSave, type Unsaved } from '../app/flush.ts';
+import { IpcError, messageOf } from '../app/request.ts';
+import { type KeepingTools, UnsavedText } from '../editor/saving/unsavedText.ts';
+import { Viewed } from '../kit/viewed.ts';
+
+/** After the last key. */
+const ENTRY_AUTOSAVE_MS = 900;
+
+export type PageStatus = 'saved' | 'dirty' | 'saving' | 'conflict' | 'error';
+
+interface PageView {
+  /** What the writer sees. */
+  text: string;
+  status: PageStatus;
+  /** Why the last save failed; empty when it did not. */
+  problem: string;
+  /** What another program made of the file, and where the writer's text was kept; empty when it could not be. */
+  conflict: { text: string; kept: string } | undefined;
+}
+
+interface PageOptions<Answer> extends Omit<KeepingTools, 'chapterId' | 'chapterLabel'> {
+  /** The entry or the notes page, and how a sentence names it. */
+  id: string;
+  label: () => string;
+  text: string;
+  write: (text: string, options: GuardedSave) => Promise<Answer>;
+  onSaved?: (answer: Answer, text: string) => void;
+}
+
+/**
+ * Brings the text of one open page of the cast to disk, and never over a text that it has not read. What could not be
+ * saved when the page is left is kept elsewhere, and the writer is told where.
+ */
+export class PageSaving<Answer = unknown> extends Viewed<PageView> {
+  readonly #options: PageOptions<Answer>;
+  readonly #unsaved: UnsavedText;
+  /** The text last read from disk or saved. */
+  #base: string;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  #running: Promise<void> | undefined;
+  /** The text that was last refused, because the file was another one. */
+  #refused: string | undefined;
+  /** The file is being deleted: writing it would bring it back. */
+  #isGone = false;
+
+  constructor(options: PageOptions<Answer>) {
+    super({ text: options.text, status: 'saved', problem: '', conflict: undefined });
+    this.#options = options;
+    this.#base = options.text;
+    this.#unsaved = new UnsavedText({ ...options, chapterId: options.id, chapterLabel: options.label });
+  }
+
+  /** The writer typed. */
+  readonly setText = (text: string): void => {
+    const { conflict } = this.getView();
+    this.show({ text, status: conflict ? 'conflict' : 'dirty' });
+    clearTimeout(this.#timer);
+    if (!conflict) this.#timer = setTimeout(() => void this.save(), ENTRY_AUTOSAVE_MS);
+  };
+
+  /**
+   * Saves what is not saved. A conflict waits for the writer, unless this is their choice, or the last save: that one is
+   * refused, and leaves a copy of the text beside its file.
+   */
+  async save({ overwrite = false, isLast = false } = {}): Promise<void> {
+    clearTimeout(this.#timer);
+    while (this.#running) await this.#running;
+    const { text, conflict } = this.getView();
+    if (this.#isGone) return;
+    if (!overwrite && (text === this.#base || (conflict && (!isLast || text === this.#refused)))) return;
+    this.#running = this.#send(text, overwrite);
+    await this.#running;
+  }
+
+  async #send(text: string, overwrite: boolean): Promise<void> {
+    const { write, onSaved } = this.#options;
+    this.show({ status: 'saving' });
+    try {
+      const answer = await trackSave(write(text, { base: this.#base, ...(overwrite && { overwrite }) }));
+      this.#base = text;
+      this.#unsaved.saved();
+      const status = this.getView().text === text ? 'saved' : 'dirty';
+      this.show({ status, problem: '', conflict: undefined });
+      onSaved?.(answer, text);
+      if (status === 'dirty') this.setText(this.getView().text); // nothing was to be saved while a conflict was open
+    } catch (error) {
+      if (error instanceof IpcError && error.code === 'CHANGED_ON_DISK') {
+        const { text: onDisk, kept } = (error.details ?? {}) as { text?: string; kept?: string };
+        this.#refused = text;
+        this.show({ status: 'conflict', conflict: { text: textOf(onDisk), kept: textOf(kept) } });
+      } else this.show({ status: 'error', problem: messageOf(error) });
+    } finally {
+      this.#running = undefined;
+    }
+  }
+
+  /** Settles a conflict for the writer's text; the other one is kept. */
+  readonly keepMine = (): Promise<void> => this.save({ overwrite: true });
+
+  /** Settles a conflict for the text on disk; the writer's is kept. Answers the text that is now shown. */
+  async useOther(): Promise<string | undefined> {
+    const { conflict, text } = this.getView();
+    if (!conflict || this.#running) return undefined;
+    if (!(await this.#unsaved.keepQuietly(text, 'not-chosen'))) {
+      this.#options.toast('No copy of your text could be kept, so it stays here.', { kind: 'error' });
+      return undefined;
+    }
+    if (this.getView().text !== text) return undefined; // typed meanwhile, so not kept
+    this.#take(conflict.text);
+    return conflict.text;
+  }
+
+  #take(text: string): void {
+    clearTimeout(this.#timer);
+    this.#base = text;
+    this.#unsaved.saved();
+    this.show({ text, status: 'saved', problem: '', conflict: undefined });
+  }
+
+  get isClean(): boolean {
+    return this.getView().status === 'saved';
+  }
+
+  /** Another program may have written the file. Answers whether the page took the text: not over edits of the writer's. */
+  takeFromDisk(text: string): boolean {
+    if (!this.isClean || normalizeMd(text) === normalizeMd(this.#base)) return false;
+    this.#take(text);
+    return true;
+  }
+
+  /** While the file is deleted, and after that, nothing is saved. */
+  setGone(isGone: boolean): void {
+    this.#isGone = isGone;
+  }
+
+  /** Saves what the page holds, or keeps it elsewhere; answers what is not in its file. Safe to call again. */
+  readonly flush = async (): Promise<Unsaved[]> => {
+    // A disk may never answer. The text is kept elsewhere then.
+    await settlesInTime(this.save({ isLast: true }));
+    const { text, conflict } = this.getView();
+    if (this.#isGone || text === this.#base) return [];
+    await this.#unsaved.keepUnsavedText(text, conflict ? 'conflict' : 'failed');
+    return [this.#unsaved.report(text)];
+  };
+}

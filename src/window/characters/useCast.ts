@@ -1,0 +1,45 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import type { CastList, CastMember } from '../../shared/characters/answers.ts';
+import type { SetScope } from '../../shared/characters/types.ts';
+import { ipcInvoke } from '../app/request.ts';
+import { useShowError } from '../app/useShowError.ts';
+
+export const isSameSet = (a: SetScope, b: SetScope): boolean => a.kind === b.kind && a.id === b.id;
+
+/** The cast that a book uses, as it was last read. */
+export function useCast(bookId: string) {
+  const [cast, setCast] = useState<CastList>();
+  const showError = useShowError();
+  const asked = useRef(0);
+
+  /** Answers the cast; nothing when it could not be read, or was asked for again meanwhile. */
+  const reload = useCallback(async (): Promise<CastList | undefined> => {
+    const request = ++asked.current;
+    try {
+      const read = await ipcInvoke('characters:set', await ipcInvoke('characters:scope', bookId));
+      if (request !== asked.current) return undefined;
+      // The same set keeps its scope, and the open page stays as it is.
+      setCast((now) => (now && isSameSet(now.scope, read.scope) ? { ...read, scope: now.scope } : read));
+      return read;
+    } catch (error) {
+      if (request === asked.current) showError(error);
+      return undefined;
+    }
+  }, [bookId, showError]);
+
+  useEffect(() => {
+    void reload();
+    return () => void asked.current++;
+  }, [reload]);
+
+  /** Takes in what a saved entry says of its person. The list is drawn anew only when that is something else. */
+  const noteSaved = useCallback((id: string, said: Partial<CastMember>) => {
+    setCast((now) => {
+      const person = now?.characters.find((character) => character.id === id);
+      if (!now || !person || JSON.stringify({ ...person, ...said }) === JSON.stringify(person)) return now;
+      return { ...now, characters: now.characters.map((one) => (one === person ? { ...one, ...said } : one)) };
+    });
+  }, []);
+
+  return { cast, reload, noteSaved };
+}
