@@ -149,6 +149,14 @@ export class OtherPrograms {
         await writeFile(record, read);
       },
       deletesRecord: () => rm(record),
+      /** To another name, or out of the bookshelf. */
+      movesBook: () =>
+        this.#inTurn(async () => {
+          const place = chance.oneOf([`${book} 2`, join(book, '../../away')]);
+          await rename(book, place);
+          await sleep(chance.wait(8000));
+          await rename(place, book);
+        }),
       addsChapter: () => {
         const word = words.make('theirs');
         return this.#write(`chapters/added-${word}.md`, `# Added\n\nAnd ${word} was new.\n`);

@@ -45,6 +45,7 @@ async function textsIn(folder: string): Promise<Map<string, string>> {
 export class Words {
   readonly #documents: string;
   #made = 0;
+  #torn = 0;
   readonly #due = { mine: new Set<string>(), theirs: new Set<string>() };
   readonly #seenInCopies = new Set<string>();
   /** Where each was when all files were looked at last, for whoever has to find out what happened to it. */
@@ -121,8 +122,8 @@ export class Words {
     const faults: string[] = [];
     for (const word of this.#due.mine) {
       const found = places.get(word) ?? [];
-      if (!found.length && isTorn(word, all)) continue;
-      if (!found.length) faults.push(`${word} is nowhere, last seen ${this.#lastSeen.get(word)}`);
+      if (!found.length && isTorn(word, all)) this.#torn++;
+      else if (!found.length) faults.push(`${word} is nowhere, last seen ${this.#lastSeen.get(word)}`);
       else if (!this.#leftInCopies.has(word) && !found.some((path) => this.#isTold(path)))
         faults.push(`${word} is only in ${found.join(', ')}, of which nobody was told`);
     }
@@ -134,6 +135,6 @@ export class Words {
 
   count(): string {
     const { mine, theirs } = this.#due;
-    return `${this.#made} words, ${mine.size} of the writer's and ${theirs.size} of other programs to be found`;
+    return `${this.#made} words, ${mine.size} of the writer's and ${theirs.size} of other programs to be found (${this.#torn} torn)`;
   }
 }
