@@ -8,16 +8,19 @@ type Side = 'mine' | 'theirs';
 export const wordsIn = (text: string): Set<string> => new Set(text.match(WORD));
 
 /**
- * Whether pages turned in the middle of a word, as when another program takes the chapter away: its pieces stand on
- * different ones, each for itself.
+ * Whether pages turned in the middle of a word, as when another program takes the chapter away: its two or three pieces
+ * stand on different ones, each for itself.
  */
-function isTorn(word: string, text: string, isStart = true): boolean {
-  const before = isStart ? '' : '(?<![a-wyz0-9])';
-  if (!isStart && new RegExp(before + word).test(text)) return true;
-  for (let cut = word.length - 1; cut > 0; cut--)
-    if (new RegExp(`${before}${word.slice(0, cut)}(?![a-z0-9])`).test(text) && isTorn(word.slice(cut), text, false))
-      return true;
-  return false;
+function isTorn(word: string, text: string): boolean {
+  const stands = (piece: string) => new RegExp(`(?<![a-wyz0-9])${piece}(?![a-z0-9])`).test(text);
+  const ends = (piece: string) => new RegExp(`(?<![a-wyz0-9])${piece}`).test(text);
+  const cuts = Array.from(word, (_, at) => at).slice(1);
+  return cuts.some(
+    (first) =>
+      stands(word.slice(0, first)) &&
+      (ends(word.slice(first)) ||
+        cuts.some((second) => second > first + 1 && stands(word.slice(first, second)) && ends(word.slice(second)))),
+  );
 }
 
 /** Where texts lie that are in no book: copies, the recycle bin, and edits that no book could take. */
@@ -52,6 +55,7 @@ export class Words {
   readonly #lastSeen = new Map<string, string>();
   /** The names of the copies that the writer was told of. */
   readonly #told = new Set<string>();
+  /** What was typed for pages that did not come. */
   #heard = '';
   readonly #leftInCopies = new Set<string>();
 
@@ -92,7 +96,7 @@ export class Words {
   }
 
   heard(notice: string): void {
-    this.#heard += `${notice}\n`;
+    if (notice.startsWith('What you typed')) this.#heard += `${notice}\n`;
     for (const [path] of notice.matchAll(/[^/\\]+\.md/g)) this.#told.add(path);
   }
 
@@ -118,11 +122,12 @@ export class Words {
     const places = new Map<string, string[]>();
     for (const [path, text] of texts)
       for (const word of wordsIn(text)) places.set(word, [...(places.get(word) ?? []), path]);
-    const all = [this.#heard, ...texts.values()].join('\n');
+    const written = [...texts].filter(([path]) => path.endsWith('.md')).map(([, text]) => text);
+    const pages = [...written, this.#heard].join('\n');
     const faults: string[] = [];
     for (const word of this.#due.mine) {
       const found = places.get(word) ?? [];
-      if (!found.length && isTorn(word, all)) this.#torn++;
+      if (!found.length && isTorn(word, pages)) this.#torn++;
       else if (!found.length) faults.push(`${word} is nowhere, last seen ${this.#lastSeen.get(word)}`);
       else if (!this.#leftInCopies.has(word) && !found.some((path) => this.#isTold(path)))
         faults.push(`${word} is only in ${found.join(', ')}, of which nobody was told`);
