@@ -1,5 +1,4 @@
 import { updateRequests } from '../../shared/channels/app.ts';
-import { importRequests } from '../../shared/channels/import.ts';
 import type { Program } from '../app/program.ts';
 import { type Handlers, noneBuilt } from '../app/requests.ts';
 import { aiHandlers } from './ai.ts';
@@ -9,6 +8,7 @@ import { characterHandlers, seriesHandlers } from './characters.ts';
 import { cloudHandlers } from './cloud.ts';
 import { exportHandlers } from './export.ts';
 import { importHandlers } from './import.ts';
+import { pdfConversionHandlers } from './pdfConversions.ts';
 import { settingsHandlers } from './settings.ts';
 
 /** What answers every request of the window, by area. */
@@ -19,8 +19,8 @@ export const allHandlers = (program: Program): Handlers => ({
   ...bookHandlers(program),
   ...characterHandlers(program),
   ...seriesHandlers(program),
-  ...noneBuilt(importRequests, 'Reading PDFs'),
   ...importHandlers(program),
+  ...pdfConversionHandlers(program),
   ...exportHandlers(program),
   ...aiHandlers(program),
   ...cloudHandlers(program),

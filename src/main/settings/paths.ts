@@ -22,6 +22,8 @@ export function configDirFor(shelf: string): string {
 export const settingsPath = (shelf: string): string => join(configDirFor(shelf), 'settings.xml');
 /** What runs through the writer's own AI key have read and written so far. */
 export const characterRunsDir = (shelf: string): string => join(configDirFor(shelf), 'character-runs');
+/** PDFs that an AI service reads, or has read in part. */
+export const pdfConversionsDir = (shelf: string): string => join(configDirFor(shelf), 'pdf-conversions');
 export const fontsDir = (shelf: string): string => join(configDirFor(shelf), 'fonts');
 export const computerFile = (): string => join(userData(), 'computer.json');
 

@@ -1,0 +1,135 @@
+import { randomBytes } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ProviderId } from '../../../shared/ai/types.ts';
+import { recordOf, textOf } from '../../../shared/book/values.ts';
+import { PDF_PART_PAGES } from '../../../shared/import/pdfConversion.ts';
+import type { ConversionView } from '../../../shared/import/types.ts';
+import { PDF_PROVIDERS } from '../../ai/providers.ts';
+import { makeFolder, namesIn, readWhole, retry } from '../../disk.ts';
+import { writeFileAtomic } from '../../textFile/index.ts';
+
+/** Pages that are asked for together, counted from 1. */
+export interface ConversionPart {
+  from: number;
+  to: number;
+  /** Its text is saved. */
+  done: boolean;
+}
+
+type Status = ConversionView['status'];
+
+/** One conversion, as it is kept until the writer discards it. */
+export interface ConversionJob {
+  version: 1;
+  id: string;
+  file: string;
+  provider: ProviderId;
+  model: string;
+  pages: number;
+  parts: ConversionPart[];
+  status: Status;
+  usage: { input: number; output: number };
+  started: string;
+  error?: string;
+  output?: string;
+  finished?: string;
+}
+
+const STATUSES: Status[] = ['running', 'stopped', 'failed', 'done'];
+const MOST_PAGES = 100_000;
+const ID = /^[0-9a-f]{12}$/;
+
+export function newJob(of: Pick<ConversionJob, 'file' | 'provider' | 'model' | 'pages'>): ConversionJob {
+  return {
+    version: 1,
+    id: randomBytes(6).toString('hex'),
+    ...of,
+    parts: partsOf(of.pages),
+    status: 'running',
+    usage: { input: 0, output: 0 },
+    started: new Date().toISOString(),
+  };
+}
+
+const partsOf = (pages: number): ConversionPart[] =>
+  Array.from({ length: Math.ceil(pages / PDF_PART_PAGES) }, (_, at) => ({
+    from: at * PDF_PART_PAGES + 1,
+    to: Math.min(pages, (at + 1) * PDF_PART_PAGES),
+    done: false,
+  }));
+
+const countOf = (value: unknown): number => (Number.isSafeInteger(value) && Number(value) > 0 ? Number(value) : 0);
+
+/** A stored job, whoever wrote the file; null for one that cannot be gone on with. */
+function cleanJob(id: string, value: unknown): ConversionJob | null {
+  const raw = recordOf(value);
+  const [file, error, output, finished] = [raw.file, raw.error, raw.output, raw.finished].map(textOf);
+  const provider = PDF_PROVIDERS.find((known) => known === raw.provider);
+  const pages = countOf(raw.pages);
+  if (raw.version !== 1 || !file || !provider || !pages || pages > MOST_PAGES) return null;
+  const usage = recordOf(raw.usage);
+  const parts = Array.isArray(raw.parts) ? raw.parts : [];
+  return {
+    ...{ version: 1, id, file, provider, model: textOf(raw.model), pages },
+    parts: partsOf(pages).map((part, at) => ({ ...part, done: recordOf(parts[at]).done === true })),
+    status: STATUSES.find((status) => status === raw.status) ?? 'stopped',
+    usage: { input: countOf(usage.input), output: countOf(usage.output) },
+    started: textOf(raw.started),
+    ...(error && { error }),
+    ...(output && { output }),
+    ...(finished && { finished }),
+  };
+}
+
+/** The conversions of one bookshelf, each in a folder of its own. */
+export class JobFolder {
+  readonly path: string;
+
+  constructor(path: string) {
+    this.path = path;
+  }
+
+  #file(id: string, name: string): string {
+    return join(this.path, id, name);
+  }
+
+  /** Null for a conversion that is not kept, or cannot be read. */
+  async load(id: string): Promise<ConversionJob | null> {
+    if (!ID.test(id)) return null;
+    try {
+      return cleanJob(id, JSON.parse(await readWhole(this.#file(id, 'job.json'), 'utf8')));
+    } catch {
+      return null;
+    }
+  }
+
+  async save(job: ConversionJob): Promise<void> {
+    await makeFolder(this.path);
+    await makeFolder(join(this.path, job.id));
+    await writeFileAtomic(this.#file(job.id, 'job.json'), JSON.stringify(job, null, 2));
+  }
+
+  /** Newest first. */
+  async list(): Promise<ConversionJob[]> {
+    const jobs = await Promise.all((await namesIn(this.path)).map((name) => this.load(name)));
+    return jobs.filter((job) => job !== null).sort((a, b) => b.started.localeCompare(a.started));
+  }
+
+  async discard(id: string): Promise<void> {
+    if (ID.test(id)) await retry(() => rm(join(this.path, id), { recursive: true, force: true }));
+  }
+
+  #part(id: string, number: number): string {
+    return this.#file(id, `part-${String(number).padStart(3, '0')}.md`);
+  }
+
+  savePart(id: string, number: number, text: string): Promise<void> {
+    return writeFileAtomic(this.#part(id, number), text);
+  }
+
+  /** Undefined for a text that is gone: it has to be asked for again. */
+  loadPart(id: string, number: number): Promise<string | undefined> {
+    return readWhole(this.#part(id, number), 'utf8').catch(() => undefined);
+  }
+}
