@@ -122,7 +122,9 @@ async function measure(what: string, books: Record<string, string>, remarks = 0)
       const text = (side === 'ours' ? root : plain).querySelector<HTMLElement>('.prose')!;
       const middle = text.children[text.children.length >> 1]!;
       text.focus();
-      getSelection()!.collapse(middle.lastChild, 20);
+      const words = document.createTreeWalker(middle, NodeFilter.SHOW_TEXT); // also inside what is highlighted
+      while (words.nextNode());
+      getSelection()!.collapse(words.currentNode, Math.min(20, words.currentNode.textContent!.length));
       middle.scrollIntoView({ block: 'center' });
     }, side);
     await page.keyboard.type('now ');

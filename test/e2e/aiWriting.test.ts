@@ -22,7 +22,7 @@ She held the lamp out over the rail and read the figure, and then, because it co
 `;
 const PUMP = `The pump house was locked. In summer the children used it for a den, and nobody minded.
 
-Nobody had a key. She broke the smallest pane and put her arm through, as she had seen her brother do.
+Nobody had a key. She broke the smallest pane and put her arm through, as she had seen her brother do. The door gave, and a smell of oil and old water came out to meet her.
 `;
 
 const services = await AiServices.start();
@@ -76,7 +76,12 @@ async function reportPdf(paragraphs: readonly string[]): Promise<string> {
 await invoke('settings:save', {
   encryptApiKeys: false,
   providers: { anthropic: { apiKey: keyOf('anthropic'), model: '' }, openai: { apiKey: keyOf('openai'), model: '' } },
-  detectors: { pangram: { apiKey: keyOf('pangram') }, gptzero: { apiKey: keyOf('gptzero') } },
+  detectors: Object.fromEntries(
+    (['pangram', 'originality', 'gptzero', 'copyleaks'] as const).map((id) => [
+      id,
+      { apiKey: keyOf(id), email: 'writer@example.org' },
+    ]),
+  ),
 });
 await invoke('offline:set', 'normal'); // the window reads its settings anew
 
@@ -150,18 +155,21 @@ test('a review goes on while the writer is elsewhere, and is still there after t
   await text().getByText('heard it go over the weir').waitFor();
 });
 
-test('detectors judge the words that they were sent, also when the writer types on', async () => {
+test('all detectors light up the same words, also when the writer types on before them', async () => {
   const { page } = program;
   const flagged = 'In summer the children used it for a den, and nobody minded.';
   services.passages = [flagged];
   await chapter('Pump House').click();
   await text().getByText('The pump house').waitFor();
-  await button('AI check').click();
-  await text().focus();
-  await page.keyboard.press('Control+Home');
-  await page.keyboard.type('Now. ');
-  await text().locator('.pg-hl').first().waitFor();
-  assert.deepEqual(await text().locator('.pg-hl').allInnerTexts(), [flagged]);
+  for (const detector of ['Originality AI', 'GPTZero', 'Copyleaks', 'Pangram']) {
+    await page.getByLabel('AI detector').selectOption(detector);
+    await page.getByTitle(`Check the whole chapter with ${detector}`).click();
+    await text().focus();
+    await page.keyboard.press('Control+Home');
+    await page.keyboard.type('Now. ');
+    await text().locator(`.pg-hl[title^="${detector}"]`).waitFor();
+    assert.deepEqual(await text().locator('.pg-hl').allInnerTexts(), [flagged], detector);
+  }
   await eventually(async () => (await stored('.ai-checks.json')).includes(flagged));
   await checkBothSchemes('.ai-bar');
   await checkBothSchemes('.status');

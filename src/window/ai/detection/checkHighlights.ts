@@ -12,6 +12,7 @@ import {
 } from '../../editor/marks/detections.ts';
 import type { TextLayers } from '../../editor/saving/savingTypes.ts';
 import { Viewed } from '../../kit/viewed.ts';
+import { whenIdle } from '../whenIdle.ts';
 
 export interface DetectionView {
   status: 'idle' | 'running' | 'done';
@@ -52,8 +53,9 @@ export class CheckHighlights extends Viewed<DetectionView> implements WorkingToo
   constructor(chapter: ToolChapter) {
     super({ status: 'idle', lastCheck: undefined, count: 0, hasHuman: false, isImporting: false });
     this.chapter = chapter;
+    const noteCount = whenIdle(() => this.#noteCount());
     chapter.editor.on('transaction', ({ transaction }) => {
-      if (transaction.docChanged || transaction.getMeta(pangramHighlights)) this.#noteCount();
+      if (transaction.docChanged || transaction.getMeta(pangramHighlights)) noteCount();
     });
     this.#stopListening = chapter.session.subscribe(() => this.#follow());
     this.#follow();
@@ -80,7 +82,8 @@ export class CheckHighlights extends Viewed<DetectionView> implements WorkingToo
 
   #showSavedCheck(check: AiCheck): void {
     const { editor } = this.chapter;
-    if (check.passages?.length || this.getView().count) this.#lay(checkDecorations(editor.state.doc, check));
+    const isMarked = highlightsOf(editor.state, pangramHighlights).length > 0;
+    if (check.passages?.length || isMarked) this.#lay(checkDecorations(editor.state.doc, check));
     this.#from = check.date ?? '';
     this.#saved = JSON.stringify(detectionPassages(editor.state));
   }
@@ -90,9 +93,9 @@ export class CheckHighlights extends Viewed<DetectionView> implements WorkingToo
     view.dispatch(withLayer(state, decorations));
   }
 
-  /** With each key, so nothing is told before there are more or fewer. */
   #noteCount(): void {
-    const { state } = this.chapter.editor;
+    const { state, isDestroyed } = this.chapter.editor;
+    if (isDestroyed) return;
     const count = highlightsOf(state, pangramHighlights).length;
     if (count === this.getView().count) return;
     this.show({ count, hasHuman: detectionRanges(state).some(({ label }) => detectionLabel(label) === 'human') });

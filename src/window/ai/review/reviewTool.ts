@@ -18,6 +18,7 @@ import { replaceStructured } from '../../editor/text/replaceStructured.ts';
 import { docTextMap, quoteFinder } from '../../editor/text/textMap.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { answered, tellFailure } from '../failure.ts';
+import { whenIdle } from '../whenIdle.ts';
 import { type ChapterRun, type DoneRun, editorRuns, type Finding, type LoadingRun } from './editorRuns.ts';
 
 const FEWEST_WORDS = 3;
@@ -57,8 +58,9 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
   constructor(chapter: ToolChapter) {
     super({ run: null, live: new Set(), activeId: undefined, asking: undefined });
     this.#chapter = chapter;
+    const noteLive = whenIdle(() => this.#noteLive());
     chapter.editor.on('transaction', ({ transaction }) => {
-      if (transaction.docChanged || transaction.getMeta(editorNotes)) this.#noteLive();
+      if (transaction.docChanged || transaction.getMeta(editorNotes)) noteLive();
     });
     this.#stopListening = editorRuns.subscribe(() => this.#follow());
     this.#follow();
@@ -92,11 +94,11 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     if (before?.status === 'loading') panel.open('ai');
   }
 
-  /** With each key, so nothing is told before a finding has lost its words. */
+  /** An edit takes the highlight of a finding away with its words. */
   #noteLive(): void {
     const { live } = this.getView();
-    const { state } = this.#chapter.editor;
-    if (live.size === highlightsOf(state, editorNotes).length) return;
+    const { state, isDestroyed } = this.#chapter.editor;
+    if (isDestroyed || live.size === highlightsOf(state, editorNotes).length) return;
     this.show({ live: liveFindingIds(state) });
   }
 
