@@ -1,14 +1,9 @@
 import type { ChapterRef } from '../book/markdown/index.ts';
-import type { ReferencePlan } from '../book/references/settings.ts';
 import type { CitationItem, Source } from '../book/types.ts';
 import type { CitationEngine } from './citationEngine.ts';
 import { type CitationRequest, formatCitations } from './formatCitations.ts';
 import { htmlText } from './html.ts';
 import type { ChapterCitations, CitationContext, FormattedCitation, NoteStart } from './types.ts';
-
-/** The references of a chapter without the citations in notes that do not print: these take no part in the others. */
-export const printedRefs = (refs: readonly ChapterRef[], { notes }: Pick<ReferencePlan, 'notes'>): ChapterRef[] =>
-  refs.map((ref) => ('note' in ref && !notes.on ? { ...ref, cites: [] } : ref));
 
 /** All citations, those in notes included, in text order. */
 export const citationsIn = (refs: readonly ChapterRef[]): CitationItem[][] =>

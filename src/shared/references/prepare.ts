@@ -5,12 +5,13 @@ import { allChapters, computeLabels } from '../book/structure/index.ts';
 import type { CitationItem, Manifest, Source } from '../book/types.ts';
 import type { RefOutcome } from './apply.ts';
 import { type BookReferences, bookReferences } from './bookReferences.ts';
-import { citationNotes, printedRefs } from './chapterCitations.ts';
+import { citationNotes } from './chapterCitations.ts';
 import type { CitationEngine } from './citationEngine.ts';
 import { formatInText, listOfNotes } from './formatBook.ts';
 import { htmlRuns } from './html.ts';
 import { backNotes, Numbering, seriesOf } from './numbering.ts';
 import { citationNote, type Formatted, missingRun, noteParagraphs, writtenRun } from './printedNotes.ts';
+import { printedRefs } from './printedRefs.ts';
 import type { FormattedCitation } from './types.ts';
 
 /** The punctuation that moves before the marker of a citation's note, and before a superscript number. */

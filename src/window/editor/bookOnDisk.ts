@@ -5,6 +5,7 @@ import type { Toast } from '../kit/toast.ts';
 import { adoptedNotice, convertedNotice, type Notice, type RecordNews, unsureNotice } from './bookNotices.ts';
 import { BookState } from './bookView.ts';
 import { type BookComments, commentsOf } from './comments/bookComments.ts';
+import { BookCitations } from './references/bookCitations.ts';
 import { chapterLeft, noteLastSave } from './saving/chapterSaving.ts';
 
 export interface DiskTools {
@@ -21,6 +22,8 @@ export class BookOnDisk extends BookState {
   readonly bookId: string;
   /** The writer's comments on the chapters. */
   readonly comments: BookComments;
+  /** Its sources, and the notes and citations of all chapters. */
+  readonly citations: BookCitations;
   protected readonly request: typeof ipcInvoke;
   readonly #toast: Toast;
   /** Requests that answer with the book's record wait for each other, so that an old answer never hides a new one. */
@@ -35,6 +38,7 @@ export class BookOnDisk extends BookState {
     super();
     this.bookId = bookId;
     this.comments = commentsOf({ bookId, request });
+    this.citations = new BookCitations({ bookId, request });
     this.request = request;
     this.#toast = toast;
   }
@@ -123,8 +127,9 @@ export class BookOnDisk extends BookState {
   /** The file of a chapter holds this text now: what is known of it follows. */
   readonly chapterSaved = (chapterId: string, md: string, words: number): void => {
     this.#textChanges.set(chapterId, (this.#textChanges.get(chapterId) ?? 0) + 1);
-    const { book } = this.getView();
+    const { book, chapter } = this.getView();
     if (!book) return;
+    if (chapterId !== chapter?.id) this.citations.noteText(chapterId, md); // the open one's are told when it is left
     const isNews = this.notePictures(chapterId, md);
     const missing = book.missing.filter((id) => id !== chapterId);
     this.showBook({ words: { ...book.words, [chapterId]: words }, missing }, { picturesMayDiffer: isNews });

@@ -4,6 +4,7 @@ import { rephraseTool } from '../ai/rephrase/rephraseTool.ts';
 import { reviewTool } from '../ai/review/reviewTool.ts';
 import type { BookSession } from './bookSession.ts';
 import { commentsTool } from './comments/commentsTool.ts';
+import { referencesTool } from './references/referencesTool.ts';
 import type { TextLayers } from './saving/savingTypes.ts';
 import type { KeepingTools } from './saving/unsavedText.ts';
 import { searchTool } from './search/searchTool.ts';
@@ -37,7 +38,14 @@ export interface ChapterTool<Working extends WorkingTool = WorkingTool> {
 }
 
 /** The tools that stand, in the order in which their marks lie over the text. */
-export const chapterTools: readonly ChapterTool[] = [detectionTool, commentsTool, reviewTool, searchTool, rephraseTool];
+export const chapterTools: readonly ChapterTool[] = [
+  referencesTool,
+  detectionTool,
+  commentsTool,
+  reviewTool,
+  searchTool,
+  rephraseTool,
+];
 
 /** The tools at work on one open chapter. */
 export class ToolsAtWork {

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import { AiBars } from '../ai/AiBars.tsx';
 import { AiDialogs, BarSwitches, DetectionLegend, DetectionVerdict, ReviewMark } from '../ai/aiParts.tsx';
 import { CommentButton, OpenCommentsLink } from './comments/commentParts.tsx';
+import { CiteButton, NoteButton, ReferenceLayers } from './references/referenceParts.tsx';
 import { FindBar, FindButton } from './search/FindBar.tsx';
 
 type Parts<Props = object> = readonly ComponentType<Props>[];
@@ -28,12 +29,12 @@ interface HostedParts {
 }
 
 export const hostedParts: HostedParts = {
-  textTools: [CommentButton],
+  textTools: [CommentButton, CiteButton, NoteButton],
   searchTools: [FindButton],
   barSwitches: [BarSwitches],
   bars: [AiBars, FindBar],
   textStatus: [OpenCommentsLink],
   textJudgement: [DetectionLegend, DetectionVerdict],
   chapterMarks: [ReviewMark],
-  layers: [AiDialogs],
+  layers: [ReferenceLayers, AiDialogs],
 };

@@ -10,8 +10,9 @@ import {
 } from '../../../src/shared/book/references/index.ts';
 import { allChapters } from '../../../src/shared/book/structure/index.ts';
 import type { Manifest, ReferenceFormatId, Run, Source } from '../../../src/shared/book/types.ts';
-import { citationMarkers, printedRefs } from '../../../src/shared/references/chapterCitations.ts';
+import { citationMarkers } from '../../../src/shared/references/chapterCitations.ts';
 import { prepareReferences } from '../../../src/shared/references/prepare.ts';
+import { printedRefs } from '../../../src/shared/references/printedRefs.ts';
 import { engineOf } from './styles.ts';
 
 const sources: Source[] = ['sea', 'salt', 'wind'].map((id, n) => ({

@@ -1,0 +1,184 @@
+import assert from 'node:assert/strict';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { after, before, test } from 'node:test';
+import type { Source } from '../../src/shared/book/types.ts';
+import { checkAccess, showScheme } from './axe.ts';
+import { type Program, startProgram } from './program.ts';
+
+const SMITH = {
+  id: 'smith2010',
+  type: 'book',
+  title: 'The Weir',
+  author: [{ family: 'Smith' }],
+  publisher: 'Tide',
+  issued: { 'date-parts': [[2010]] },
+};
+const JONES = { ...SMITH, id: 'jones', title: 'The Mill', author: [{ family: 'Jones', given: 'Bo' }] };
+const BRENMOOR = { ...SMITH, id: 'brenmoor1697', title: 'Of Weirs', author: [{ family: 'Brenmoor' }] };
+const TEXT = 'The board was set.[^1] It stood [@smith2010, 4].\n\nThe end.\n\n[^1]: Oak, says [@jones].\n';
+
+const book = (title: string, sources: object[], md: string, references = {}) => ({
+  [`${title}/book.json`]: {
+    ...{ id: title.toLowerCase(), title, front: [], back: [], references },
+    body: [{ type: 'chapter', id: 'one', title: 'One', file: 'chapters/one.md' }],
+  },
+  [`${title}/sources.json`]: { version: 1, sources },
+  [`${title}/chapters/one.md`]: md,
+});
+
+let program: Program;
+before(async () => {
+  const references = { citations: true, notes: true, format: 'chicago-author-date' };
+  program = await startProgram({
+    books: { ...book('Salt', [BRENMOOR], 'Salt.\n'), ...book('Weir', [SMITH, JONES], TEXT, references) },
+  });
+  const { page } = program;
+  await page.getByText('Weir').first().click();
+  await page.getByLabel('Chapter text').waitFor();
+  await page.locator('.cite-text').waitFor();
+});
+after(() => program[Symbol.asyncDispose]());
+
+const file = (name: string) => join(program.bookshelf, 'Weir', name);
+const chapter = () => readFileSync(file('chapters/one.md'), 'utf8');
+const sources = (): Source[] => JSON.parse(readFileSync(file('sources.json'), 'utf8')).sources;
+const dialog = () => program.page.getByRole('dialog');
+async function press(...keys: string[]) {
+  for (const key of keys) await program.page.keyboard.press(key);
+}
+async function save() {
+  await press('Control+s');
+  await program.page.getByText(/^Saved/).waitFor();
+}
+const labels = () =>
+  program.page.locator('.cite-text').evaluateAll((all) => all.map((one) => (one as HTMLElement).dataset.label));
+/** The cursor at the end of the second paragraph's words. */
+async function goToEnd() {
+  await program.page.getByLabel('Chapter text').focus();
+  await press('Control+End', 'ArrowLeft');
+}
+
+test('from the keyboard alone, a source of another book and a new one are cited, changed and deleted', async () => {
+  const { page } = program;
+  await goToEnd();
+  await press('Control+Alt+c');
+  await page.getByPlaceholder('Find a source').pressSequentially('of weirs');
+  await page.getByText('Of Weirs (2010) · Salt').waitFor();
+  for (const scheme of ['contrast', 'midnight']) {
+    await showScheme(page, scheme);
+    await checkAccess(page, '.cite-dialog');
+  }
+  await press('Tab', 'Tab', 'Enter');
+  await page.getByLabel('Number', { exact: true }).fill('42');
+  await page.getByRole('button', { name: 'Add a source to this citation' }).press('Enter');
+  await page.getByRole('button', { name: 'New source' }).press('Enter');
+  await page.getByRole('button', { name: 'OK', exact: true }).press('Enter');
+  await page.getByText('A source needs a title').waitFor();
+  await page.getByLabel('Family name').fill('Lanyon');
+  await page.getByLabel('Date', { exact: true }).fill('May 1931');
+  await dialog().getByText('(Brenmoor 2010, 42; Lanyon 1931)').waitFor();
+  await checkAccess(page, '.cite-dialog');
+  await page.getByRole('button', { name: 'OK', exact: true }).press('Enter');
+  await page.locator('.cite-text').nth(1).waitFor();
+  assert.deepEqual(await labels(), ['(Smith 2010, 4)', '(Brenmoor 2010, 42; Lanyon 1931)']);
+  await save();
+  assert.equal(chapter(), TEXT.replace('end.', 'end[@brenmoor1697, p. 42; @lanyon1931].'));
+  assert.deepEqual(
+    sources().map(({ id }) => id),
+    ['smith2010', 'jones', 'brenmoor1697', 'lanyon1931'],
+  );
+
+  await press('ArrowLeft', 'Enter');
+  await dialog().getByText('In References').waitFor();
+  await checkAccess(page, '.ref-pop, .prose');
+  await press('Enter');
+  await page.getByLabel('Words before').fill('see; [also]');
+  await page.getByRole('button', { name: 'OK', exact: true }).press('Enter');
+  await dialog().waitFor({ state: 'detached' });
+  await save();
+  assert.match(chapter(), /end\[see\\; \\\[also\\\] @brenmoor1697/);
+  await press('ArrowLeft');
+  await page.locator('.cite-ref.ProseMirror-selectednode').waitFor();
+  await page.keyboard.type('x'); // takes nothing away
+  await press('Backspace', 'ArrowLeft', 'Enter', 'Tab', 'Enter');
+  await page.getByText('Citation deleted').waitFor();
+  await save();
+  assert.equal(chapter(), TEXT);
+});
+
+test('a note and a citation come, change and go in one step each, and undo leads back to the very file', async () => {
+  const { page } = program;
+  await goToEnd();
+  await press('Control+Alt+n');
+  await page.getByLabel('Note text').pressSequentially('Oak, then *elm*.');
+  await checkAccess(page, '.note-dialog');
+  await press('Control+Enter');
+  await page.keyboard.type('!');
+  await save();
+  const withNote = TEXT.replace('end.', 'end[^2]!.').replace('[@jones].\n', '[@jones].\n\n[^2]: Oak, then *elm*.\n');
+  assert.equal(chapter(), withNote);
+
+  await page.locator('.note-ref').first().click();
+  await dialog().getByText('(Jones 2010)').waitFor();
+  await checkAccess(page, '.ref-pop');
+  await press('Enter');
+  await page.getByLabel('Note text').pressSequentially(' Yes.');
+  await press('Control+Enter');
+  await dialog().waitFor({ state: 'detached' });
+  await save();
+  assert.equal(chapter(), withNote.replace('[@jones].', '[@jones]. Yes.'));
+  await page.locator('.note-ref').last().click();
+  await dialog().getByRole('button', { name: 'Delete' }).click();
+
+  await press('Control+z');
+  assert.equal(await page.locator('.note-ref').count(), 2);
+  await press('Control+z');
+  await save();
+  assert.equal(chapter(), withNote);
+  await press('Control+z', 'Control+z');
+  await save();
+  assert.equal(chapter(), TEXT);
+});
+
+test('what another program does to the sources while the dialog is open is there afterwards, beside the writer’s', async () => {
+  const { page } = program;
+  await page.locator('.cite-ref').first().click();
+  await dialog().getByRole('button', { name: 'Edit' }).click();
+  await page.getByLabel('Title', { exact: true }).fill('The Old Weir');
+  await page.getByRole('button', { name: 'Add a source to this citation' }).click();
+  await page.getByRole('button', { name: 'New source' }).click();
+  await page.getByLabel('Family name').fill('Varnock');
+  const others = sources()
+    .filter(({ id }) => id !== 'lanyon1931')
+    .map((source) => (source.id === 'brenmoor1697' ? { ...source, publisher: 'Marchbank' } : source));
+  const theirs = { ...SMITH, id: 'varnock', author: [{ family: 'Varnock' }], title: 'Another work' };
+  writeFileSync(file('sources.json'), JSON.stringify({ version: 1, sources: [...others, theirs] }));
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
+  await dialog().waitFor({ state: 'detached' });
+  const found = Object.fromEntries(sources().map(({ id, title, publisher }) => [id, `${title} ${publisher}`]));
+  assert.deepEqual(found, {
+    smith2010: 'The Old Weir Tide',
+    jones: 'The Mill Tide',
+    brenmoor1697: 'Of Weirs Marchbank',
+    varnock: 'Another work Tide',
+    varnockb: 'undefined undefined',
+  });
+  await save();
+  assert.match(chapter(), /\[@smith2010, 4; @varnockb\]/);
+});
+
+test('a note for a text that another program has changed is refused, and can be copied', async () => {
+  const { page } = program;
+  await goToEnd();
+  await press('Control+Alt+n');
+  await page.getByLabel('Note text').pressSequentially('Do not lose me.');
+  const changed = chapter().replace('The end.', 'The very end.');
+  writeFileSync(file('chapters/one.md'), changed);
+  await page.getByText('The very end.').waitFor();
+  await press('Control+Enter');
+  await page.getByText('The chapter changed while you wrote the note').waitFor();
+  assert.equal(await page.getByLabel('Note text').textContent(), 'Do not lose me.');
+  await dialog().getByRole('button', { name: 'Cancel' }).click();
+  assert.equal(chapter(), changed);
+});
