@@ -152,6 +152,29 @@ test('of several analyses, the last one asked for counts', async (t) => {
   assert.equal(made.ok && made.data?.importedPictures, 2);
 });
 
+test('a PDF is analysed by the pages that the window has read', async (t) => {
+  const { program, folder } = await withManuscript(t);
+  const file = join(folder, 'sea.pdf');
+  const page = (s: string) =>
+    JSON.stringify([{ w: 400, h: 600, images: 0, items: [{ s, x: 50, y: 500, w: 90, h: 10, f: 'r' }] }]);
+  const analyze = async () => {
+    const reply = await program.ask('import:analyze', file, { pdf: {} });
+    return reply.ok ? reply.data?.totalWords : reply.error.message;
+  };
+  await program.ask('import:pdfPages', file, 0, page('One that was given up'));
+  await program.ask('import:pdfPages', file, 0, page('It was late.'));
+  await program.ask('import:pdfPages', file, 1, page('It was dark.'));
+  assert.equal(await analyze(), 6);
+  assert.equal(await analyze(), 'The PDF was not read.');
+  const addresses = await Promise.all(
+    ['sea.PDF', 'sea.pdf.txt'].map((name) => program.ask('import:readPdf', join(folder, name))),
+  );
+  assert.deepEqual(
+    addresses.map((reply) => reply.ok || reply.error.message),
+    [true, 'Not a PDF file.'],
+  );
+});
+
 test('what cannot be imported is refused in words', async (t) => {
   const { program, folder } = await withManuscript(t);
   const cases: [file: string, message: RegExp][] = [

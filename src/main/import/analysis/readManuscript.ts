@@ -1,6 +1,6 @@
 import { dirname, extname } from 'node:path';
 import type { ImportParagraph, ImportPicture, ReaderResult } from '../../../shared/import/paragraphs.ts';
-import type { PdfStats, PdfTextPages } from '../../../shared/import/types.ts';
+import type { PdfPage, PdfStats, PdfTextPages } from '../../../shared/import/types.ts';
 import { fileSize, readWhole } from '../../disk.ts';
 import { decodeText } from '../../textFile/index.ts';
 import type { EpubManuscript } from '../readers/epub/index.ts';
@@ -58,6 +58,13 @@ const READERS: Record<string, Reader> = {
   '.odt': async (file) => {
     const { readOdt } = await import('../readers/odt/index.ts');
     return fromWordProcessor(await readOdt(await bytesOf(file)));
+  },
+  '.pdf': async (_file, { pdf }) => {
+    const { pdfToParas } = await import('../../../shared/import/pdf/index.ts');
+    const pages = pdf?.pieces.flatMap((piece): PdfPage[] => JSON.parse(piece));
+    if (!pdf || !pages?.length) throw new Error('The PDF was not read.');
+    const { paras, stats } = pdfToParas({ pages, fonts: pdf.fonts });
+    return { paras, pdf: stats };
   },
   '.epub': async (file) => {
     const { readEpub } = await import('../readers/epub/index.ts');

@@ -120,12 +120,22 @@ function chapterHeadings(
   return { strategy: 'chapter-headings', confidence: 'high', starts, level: level ?? 1 };
 }
 
-/** The level that most numbered chapter headings have, the higher one of two; none when they have no style. */
+/**
+ * The level that most numbered chapter headings have, the higher one of two. When they have no style, that of the titles
+ * below them counts; none without such titles.
+ */
 function chapterLevel({ paras, classes }: Manuscript): number | undefined {
-  const counts = new Map<number, number>();
-  for (const [at, { level }] of paras.entries())
-    if (level && classes[at]!.type === 'chapter') counts.set(level, (counts.get(level) ?? 0) + 1);
-  return [...counts].sort(([a, often], [b, oftener]) => oftener - often || a - b)[0]?.[0];
+  const chapters = [...classes.keys()].filter((at) => classes[at]!.type === 'chapter');
+  const usual = (levels: readonly (number | null | undefined)[]) => {
+    const counts = new Map<number, number>();
+    for (const level of levels) if (level) counts.set(level, (counts.get(level) ?? 0) + 1);
+    return [...counts].sort(([a, often], [b, oftener]) => oftener - often || a - b)[0]?.[0];
+  };
+  const isTitle = (at: number) => classes[at]?.type === 'heading';
+  return (
+    usual(chapters.map((at) => paras[at]!.level)) ??
+    usual(chapters.map((at) => (isTitle(at + 1) ? paras[at + 1]!.level : null)))
+  );
 }
 
 /** Whether the paragraphs from one on have so many words, up to the first at which the text ends. */
