@@ -1,19 +1,25 @@
 import type { appRequests } from '../../shared/channels/app.ts';
+import { POLICY_VERSION } from '../../shared/privacyPolicy.ts';
 import { appInfo } from '../app/info.ts';
 import { openLink, type Program } from '../app/program.ts';
-import { type Handlers, notBuilt } from '../app/requests.ts';
+import { releaseNotes } from '../app/releaseNotes.ts';
+import type { Handlers } from '../app/requests.ts';
 import { settleVersion } from '../app/whatsNew.ts';
 
 /** The program itself, and what it hands to the system. */
 export const appHandlers = (program: Program): Handlers<keyof typeof appRequests> => ({
   'app:info': () => appInfo(program),
-  'app:releaseNotes': notBuilt('The list of release notes'),
+  'app:releaseNotes': () => releaseNotes(''),
   'app:whatsNew': () => program.whatsNew,
   async 'app:whatsNew:ack'() {
     await settleVersion(program);
     return true;
   },
-  'app:privacy:ack': notBuilt('The privacy policy'),
+  async 'app:privacy:ack'() {
+    program.settings.privacyNotice = POLICY_VERSION;
+    await program.stores.saveSettings(program.settings);
+    return true;
+  },
   'app:menuState'({ view, dialog }) {
     program.menu = { view: view === 'book' || view === 'characters' ? view : 'shelf', dialog: Boolean(dialog) };
     return program.menu;

@@ -55,6 +55,13 @@ interface Screens {
 /** The screens that stand. Nothing in the window offers one that does not. */
 export const screens: Partial<Screens> = {
   CharactersScreen: later(async () => (await import('../characters/CharactersScreen.tsx')).CharactersScreen),
+  AboutDialog: later(async () => (await import('../about/AboutBox.tsx')).AboutDialog),
+  ReleaseNotesDialog: later(async () => (await import('../about/ReleaseNotesDialog.tsx')).ReleaseNotesDialog),
+  PrivacyPolicyDialog: later(async () => (await import('../about/PrivacyPolicyDialog.tsx')).PrivacyPolicyDialog),
+  TermsDialog: later(async () => (await import('../about/TermsDialog.tsx')).TermsDialog),
+  WhatsNewDialog: later(async () => (await import('../about/WhatsNewDialog.tsx')).WhatsNewDialog),
+  PrivacyNoticeBanner: later(async () => (await import('../about/PrivacyNoticeBanner.tsx')).PrivacyNoticeBanner),
+  OfflineBadge: later(async () => (await import('../settings/OfflineBadge.tsx')).OfflineBadge),
   SceneBreaksDialog: later(async () => (await import('../editor/fixUps/SceneBreaksDialog.tsx')).SceneBreaksDialog),
   DiaryDatesDialog: later(async () => (await import('../editor/fixUps/DiaryDatesDialog.tsx')).DiaryDatesDialog),
   SettingsDialog: later(async () => (await import('../settings/SettingsDialog.tsx')).SettingsDialog),

@@ -27,5 +27,7 @@ export const tabBodies: Partial<Record<SettingsTabId, ComponentType>> = {
   detectors: DetectorsTab,
   fonts: later(async () => (await import('./FontsTab.tsx')).FontsTab),
   security: SecurityTab,
+  offline: later(async () => (await import('./OfflineSettingsTab.tsx')).OfflineSettingsTab),
+  about: later(async () => (await import('../about/AboutBox.tsx')).AboutBox),
   cloud: later(async () => (await import('../cloud/CloudSettingsTab.tsx')).CloudSettingsTab),
 };

@@ -1,0 +1,57 @@
+import { isRecord } from '../../shared/book/values.ts';
+import { RELEASE_NOTES } from '../../shared/releaseNotes/index.ts';
+import type { ReleaseNote, ReleaseNotesResult } from '../../shared/update/types.ts';
+import { messageOf } from '../libraryError.ts';
+
+const LIMIT_MS = 8000;
+/** All that is read of a list fits in; a longer one is no list of ours. */
+const MOST_BYTES = 50 * 1024 * 1024;
+const MOST_VERSIONS = 200;
+const MOST_ITEMS = 100;
+
+/** The notes of every version as the update folder at `base` has them, else those of this copy. It never fails. */
+export async function releaseNotes(base: string): Promise<ReleaseNotesResult> {
+  const page = base.startsWith('https://') ? `${base}/release-notes.html` : '';
+  try {
+    if (!base) throw new Error('no update address');
+    const reply = await fetch(`${base}/release-notes.json?t=${Date.now()}`, {
+      cache: 'no-store',
+      redirect: 'error',
+      signal: AbortSignal.timeout(LIMIT_MS),
+    });
+    if (!reply.ok) throw new Error(`HTTP ${reply.status}`);
+    const versions = cleanNotes(JSON.parse(await readText(reply)));
+    if (!versions.length) throw new Error('empty');
+    return { ok: true, versions, page };
+  } catch (error) {
+    return { ok: false, versions: [...RELEASE_NOTES], page, message: messageOf(error) };
+  }
+}
+
+async function readText({ body }: Response): Promise<string> {
+  const decoder = new TextDecoder();
+  let text = '';
+  let size = 0;
+  for await (const part of body ?? []) {
+    size += part.length;
+    if (size > MOST_BYTES) throw new Error('too long');
+    text += decoder.decode(part, { stream: true });
+  }
+  return text + decoder.decode();
+}
+
+const textOf = (value: unknown, length: number): string => (typeof value === 'string' ? value.slice(0, length) : '');
+
+/** What a server says is foreign: every text and list has an end. */
+function cleanNotes(data: unknown): ReleaseNote[] {
+  const versions = isRecord(data) && Array.isArray(data.versions) ? data.versions.slice(0, MOST_VERSIONS) : [];
+  return versions.filter(isRecord).flatMap(({ version, title, date, items }) => {
+    const note = {
+      version: textOf(version, 40),
+      title: textOf(title, 300),
+      date: textOf(date, 40),
+      items: (Array.isArray(items) ? items.slice(0, MOST_ITEMS) : []).map((item) => textOf(item, 2000)).filter(Boolean),
+    };
+    return note.version ? [note] : [];
+  });
+}
