@@ -55,6 +55,10 @@ const READERS: Record<string, Reader> = {
     const { readDocx } = await import('../readers/docx/index.ts');
     return fromWordProcessor(await readDocx(await bytesOf(file)));
   },
+  '.doc': async (file) => {
+    const { readDoc } = await import('../readers/doc/index.ts');
+    return fromWordProcessor(readDoc(await bytesOf(file)));
+  },
   '.odt': async (file) => {
     const { readOdt } = await import('../readers/odt/index.ts');
     return fromWordProcessor(await readOdt(await bytesOf(file)));

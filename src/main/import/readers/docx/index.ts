@@ -1,5 +1,6 @@
 import {
   type ImportParagraph,
+  type ImportRun,
   isAll,
   paragraphOf,
   pictureParagraph,
@@ -28,6 +29,7 @@ export async function readDocx(bytes: Buffer): Promise<ReaderResult & Required<P
 
   const reader = new BodyReader(styleTable(styles ? xmlTree(styles) : undefined), targets);
   reader.readBlocks(body);
+  reader.end();
   const core = await archive.read('docProps/core.xml');
   const properties = core ? xmlText(core) : '';
   return {
@@ -61,6 +63,8 @@ class BodyReader {
   readonly #targets: ReadonlyMap<string, string>;
   /** A page has ended, and the next text begins a new one. */
   #isBreakWaiting = false;
+  /** The large first letter of the next paragraph, which Word keeps in one of its own. */
+  #dropCap: readonly ImportRun[] = [];
 
   constructor(styleOf: (id: string | undefined) => ResolvedStyle, targets: ReadonlyMap<string, string>) {
     this.#styleOf = styleOf;
@@ -74,22 +78,31 @@ class BodyReader {
     }
   }
 
+  /** A large letter that nothing follows stays by itself. */
+  end(): void {
+    if (this.#dropCap.length) this.paras.push(paragraphOf(this.#dropCap));
+  }
+
   #readParagraph(node: XmlNode): void {
     const properties = childOf(node, 'w:pPr');
     const style = this.#styleOf(valOf(properties, 'w:pStyle') ?? 'Normal');
     const content = readInline(node, style.italic && style.level === null, this.#styleOf);
     for (const picture of content.pictures) this.#addPicture(picture);
+    const runs = [...this.#dropCap, ...content.runs];
+    const isDropCap = /^(?:drop|margin)$/.test(childOf(properties, 'w:framePr')?.attributes['w:dropCap'] ?? '');
+    this.#dropCap = isDropCap ? runs : [];
+    if (isDropCap) return;
 
     const opensPage = isOn(properties, 'w:pageBreakBefore') || style.pageBreakBefore || content.breakBefore;
     const endsPage = content.breakAfter || childOf(properties, 'w:sectPr') !== undefined;
-    const para = paragraphOf(content.runs, {
+    const para = paragraphOf(runs, {
       level: style.level,
       styleName: style.name,
       center: isCentered(properties) ?? style.center,
       pageBreakBefore: opensPage || this.#isBreakWaiting,
       ...(style.name.toLowerCase() === 'caption' && { isCaption: true }),
       ...(/^toc\s*\d$/i.test(style.name) && { tocEntry: true }),
-      ...((style.italic || isAll(content.runs, 'i')) && { italic: true }),
+      ...((style.italic || isAll(runs, 'i')) && { italic: true }),
     });
     if (para.text.trim()) {
       this.paras.push(para);

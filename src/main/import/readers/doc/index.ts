@@ -1,0 +1,96 @@
+import {
+  addText,
+  type ImportParagraph,
+  type ImportRun,
+  paragraphOf,
+  type ReaderResult,
+} from '../../../../shared/import/paragraphs.ts';
+import { type CharacterLook, characterLooks, type Looks, type ParagraphLook, paragraphLooks } from './properties.ts';
+import { type DocStyle, stylesOf } from './styles.ts';
+import { piecesOf } from './text.ts';
+import { openWordFile } from './wordFile.ts';
+
+export { DocError } from './wordFile.ts';
+
+/** Reads a document of Word 97 to 2003: its main text with headings and looks, but without pictures and notes. */
+export function readDoc(bytes: Buffer): ReaderResult {
+  const file = openWordFile(bytes);
+  const characters = characterLooks(file.document, file.characters);
+  const reader = new TextReader(stylesOf(file.styles), paragraphLooks(file.document, file.paragraphs));
+  let last = 0;
+  for (const { text, start, width } of piecesOf(file))
+    for (let at = 0; at < text.length; at++) {
+      last = start + at * width;
+      reader.read(text.charAt(at), last, characters);
+    }
+  reader.endParagraph(last, true);
+  return { paras: reader.paras, coreTitle: '', coreAuthor: '' };
+}
+
+/** The characters that control the text. */
+const FIELD_BEGIN = '\x13';
+const FIELD_RESULT = '\x14';
+const FIELD_END = '\x15';
+const PARAGRAPH_END = '\r';
+const CELL_END = '\x07';
+const PAGE_BREAK = '\f';
+const LINE_BREAK = '\v';
+const SIGNS: Record<string, string> = { '\t': ' ', '\x1e': '-' };
+
+class TextReader {
+  readonly paras: ImportParagraph[] = [];
+  readonly #styles: readonly (DocStyle | undefined)[];
+  readonly #paragraphs: Looks<ParagraphLook>;
+  #runs: ImportRun[] = [];
+  /** The fields around the place that is read: whether their result has begun. */
+  #fields: boolean[] = [];
+  /** A page has ended, and the next text begins a new one. */
+  #isBreakWaiting = false;
+
+  constructor(styles: readonly (DocStyle | undefined)[], paragraphs: Looks<ParagraphLook>) {
+    this.#styles = styles;
+    this.#paragraphs = paragraphs;
+  }
+
+  read(character: string, position: number, characters: Looks<CharacterLook>): void {
+    if (character === FIELD_BEGIN) this.#fields.push(false);
+    else if (character === FIELD_RESULT) this.#fields.splice(-1, 1, true);
+    else if (character === FIELD_END) this.#fields.pop();
+    else if (character === PARAGRAPH_END || character === CELL_END) this.endParagraph(position);
+    else this.#readText(character, position, characters(position));
+  }
+
+  #readText(character: string, position: number, look: CharacterLook): void {
+    if (look.isGone) return;
+    if (character === PAGE_BREAK) {
+      if (this.#runs.some(({ text }) => text?.trim())) this.endParagraph(position);
+      this.#isBreakWaiting = true;
+    } else if (this.#fields.includes(false)) return;
+    else if (character === LINE_BREAK) this.#runs.push({ br: true });
+    else addText(this.#runs, character < ' ' ? (SIGNS[character] ?? '') : character, look);
+  }
+
+  endParagraph(position: number, isLast = false): void {
+    const { center, pageBreakBefore, outline, isDropCap, istd } = this.#paragraphs(position);
+    if (isDropCap && !isLast) return;
+    const { name = '', sti = 0 } = this.#styles[istd] ?? {};
+    const para = paragraphOf(this.#runs, {
+      level: outline ?? levelOf(sti),
+      styleName: name,
+      center,
+      pageBreakBefore: pageBreakBefore || this.#isBreakWaiting,
+      ...(sti >= 19 && sti <= 27 && { tocEntry: true }),
+    });
+    this.#runs = [];
+    if (para.text.trim()) {
+      this.paras.push(para);
+      this.#isBreakWaiting = false;
+    } else this.#isBreakWaiting ||= pageBreakBefore;
+  }
+}
+
+/** Word's own headings and its title, by their numbers. */
+function levelOf(sti: number): number | null {
+  if (sti === 62) return 0;
+  return sti >= 1 && sti <= 9 ? sti : null;
+}
