@@ -9,4 +9,5 @@ export { scriptedDesktop } from './scriptedDesktop.ts';
 export type { Protection } from './secrets.ts';
 export type { Serve } from './server.ts';
 export { Shell } from './shell.ts';
+export { signerOf, userCountry } from './system.ts';
 export { ShellWindow } from './window.ts';

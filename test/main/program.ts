@@ -8,6 +8,7 @@ import { Library } from '../../src/main/library/index.ts';
 import { allHandlers } from '../../src/main/requests/index.ts';
 import { userData } from '../../src/main/settings/paths.ts';
 import { SettingsStores } from '../../src/main/settings/stores.ts';
+import { createUpdater } from '../../src/main/updater/index.ts';
 import type { Channel, ChannelArgs, ChannelResult, IpcReply } from '../../src/shared/channels/index.ts';
 import { type ShellWindow, scriptedDesktop } from '../../src/shell/index.ts';
 import { newComputer, protectionOf } from './computer.ts';
@@ -25,12 +26,14 @@ export async function newProgram(t: TestContext, handlers: Partial<Handlers> = {
   const log: string[] = [];
   const note = (text: string) => async () => void log.push(text);
   const send = (event: string, payload?: unknown) => void log.push(`${event} ${JSON.stringify(payload) ?? ''}`.trim());
+  const loaded = await stores.loadSettings();
   const program: TestProgram = {
     version: '1.2.3',
     browser: { product: 'Browser/1', engine: 'Engine/1' },
     desktop: scriptedDesktop(join(userData(), 'desktop'), true),
     stores,
-    ...(await stores.loadSettings()),
+    ...loaded,
+    updater: createUpdater({ version: '1.2.3', stores, settings: loaded.settings }),
     library: new Library({ getRoot: () => program.settings.libraryPath, userData }),
     watcher: { start: note('watch'), stop: note('stop watching') },
     window: { send } as unknown as ShellWindow,

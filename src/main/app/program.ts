@@ -6,6 +6,7 @@ import type { Desktop, Shell, ShellWindow } from '../../shell/index.ts';
 import type { CloudSync } from '../cloud/cloudSync.ts';
 import type { Library } from '../library/index.ts';
 import type { SettingsStores } from '../settings/stores.ts';
+import type { Updater } from '../updater/index.ts';
 import type { Closing } from './closing.ts';
 
 /** Long work that a change of the Offline mode or of the bookshelf ends. */
@@ -25,6 +26,7 @@ export interface Program {
   /** The bookshelf is read once while the browser starts, so that the page's first question is answered quickly. */
   firstLook?: Promise<unknown>;
   readonly watcher: { start(): Promise<void>; stop(): Promise<void> };
+  readonly updater: Updater;
   /** In force. Opening another bookshelf puts its record here; nothing else replaces it. */
   settings: Settings;
   /** Set while another bookshelf opens, or the open one comes back: one at a time. */

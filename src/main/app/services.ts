@@ -6,6 +6,7 @@ import { pictureCodec } from '../library/pictures/pictureCodec.ts';
 import { allHandlers } from '../requests/index.ts';
 import { userData } from '../settings/paths.ts';
 import { startShelf } from '../shelf/lifecycle.ts';
+import { checkAtStartup, createUpdater, timeIn } from '../updater/index.ts';
 import { LibraryWatcher } from '../watcher/index.ts';
 import { relay } from './changes.ts';
 import type { Program } from './program.ts';
@@ -34,6 +35,8 @@ export async function startServices(base: ProgramBase, shown: Promise<unknown> =
   await startShelf(program);
   program.firstLook = program.library.listBooks().catch(() => {});
   void shown.then(() => warmUp(program));
+  const delay = timeIn(process.env.MARROWLEAF_UPDATE_DELAY_MS);
+  void shown.then(() => checkAtStartup(program.updater, () => program.settings, { delay }));
   const { writing } = program;
   return {
     program,
@@ -68,6 +71,7 @@ function makeProgram(base: ProgramBase, shown: Promise<unknown>): Program {
   const program: Program = Object.assign(base, {
     library,
     watcher,
+    updater: createUpdater(base),
     menu: { view: 'shelf', dialog: false } as const,
     async makeCloud() {
       await shown; // what it loads would hold up the window

@@ -1,5 +1,5 @@
-import packageJson from '../../../package.json' with { type: 'json' };
 import { GOOGLE_CLIENT_ID, GOOGLE_CLIENT_SECRET } from '../../shared/googleClient.ts';
+import { isInstalled } from '../app/build.ts';
 
 /** What cloud sync is built with. */
 export interface CloudSetup {
@@ -12,8 +12,6 @@ export interface CloudSetup {
 }
 
 /** An installed copy takes no other servers: whoever can set its environment could read the books. */
-const isInstalled = 'googleClient' in packageJson;
-
 export function cloudSetup(env = process.env, installed = isInstalled): CloudSetup {
   const { MARROWLEAF_GOOGLE_CLIENT_ID: id, MARROWLEAF_GOOGLE_CLIENT_SECRET: secret } = env;
   const own = { clientId: GOOGLE_CLIENT_ID, clientSecret: GOOGLE_CLIENT_SECRET };

@@ -1,6 +1,5 @@
-import { updateRequests } from '../../shared/channels/app.ts';
 import type { Program } from '../app/program.ts';
-import { type Handlers, noneBuilt } from '../app/requests.ts';
+import type { Handlers } from '../app/requests.ts';
 import { aiHandlers } from './ai.ts';
 import { appHandlers } from './app.ts';
 import { bookHandlers } from './books.ts';
@@ -10,12 +9,13 @@ import { exportHandlers } from './export.ts';
 import { importHandlers } from './import.ts';
 import { pdfConversionHandlers } from './pdfConversions.ts';
 import { settingsHandlers } from './settings.ts';
+import { updateHandlers } from './update.ts';
 
 /** What answers every request of the window, by area. */
 export const allHandlers = (program: Program): Handlers => ({
   ...appHandlers(program),
   ...settingsHandlers(program),
-  ...noneBuilt(updateRequests, 'Updating'),
+  ...updateHandlers(program),
   ...bookHandlers(program),
   ...characterHandlers(program),
   ...seriesHandlers(program),

@@ -30,4 +30,5 @@ export const tabBodies: Partial<Record<SettingsTabId, ComponentType>> = {
   offline: later(async () => (await import('./OfflineSettingsTab.tsx')).OfflineSettingsTab),
   about: later(async () => (await import('../about/AboutBox.tsx')).AboutBox),
   cloud: later(async () => (await import('../cloud/CloudSettingsTab.tsx')).CloudSettingsTab),
+  updates: later(async () => (await import('./UpdatesTab.tsx')).UpdatesTab),
 };
