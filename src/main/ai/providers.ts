@@ -39,6 +39,3 @@ export const PROVIDERS: Record<ProviderId, ProviderInfo> = {
     console: 'https://platform.deepseek.com/api_keys',
   },
 };
-
-/** Those that read a PDF file directly. */
-export const PDF_PROVIDERS: ProviderId[] = ['anthropic', 'openai', 'google'];

@@ -1,4 +1,9 @@
+import type { ProviderId } from '../ai/types.ts';
+
 /** How an AI service is asked to read the pages of a PDF, and how its replies become one text. */
+
+/** The services that read a PDF file directly. */
+export const PDF_PROVIDERS: ProviderId[] = ['anthropic', 'openai', 'google'];
 
 /** Pages that are sent at once. */
 export const PDF_PART_PAGES = 10;

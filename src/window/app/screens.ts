@@ -66,6 +66,7 @@ export const screens: Partial<Screens> = {
   DiaryDatesDialog: later(async () => (await import('../editor/fixUps/DiaryDatesDialog.tsx')).DiaryDatesDialog),
   SettingsDialog: later(async () => (await import('../settings/SettingsDialog.tsx')).SettingsDialog),
   ImportDialog: later(async () => (await import('../import/ImportDialog.tsx')).ImportDialog),
+  PdfConversionBar: later(async () => (await import('../import/PdfConversionBar.tsx')).PdfConversionBar),
   ReplaceManuscriptDialog: later(
     async () => (await import('../import/ReplaceManuscriptDialog.tsx')).ReplaceManuscriptDialog,
   ),

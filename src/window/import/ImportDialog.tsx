@@ -10,7 +10,10 @@ import { ConflictDialog } from './ConflictDialog.tsx';
 import { ImportProgressDialog } from './ImportProgressDialog.tsx';
 import { ImportReview } from './ImportReview.tsx';
 import { Importing, type ImportView } from './importing.ts';
+import { PdfConvertDialog } from './PdfConvertDialog.tsx';
 import { useImportReview } from './useImportReview.ts';
+import { useManuscriptAnalysis } from './useManuscriptAnalysis.tsx';
+import { usePdfAiConversion } from './usePdfAiConversion.ts';
 
 export interface ImportDialogProps {
   /** Without one the dialog asks for it. */
@@ -23,6 +26,7 @@ export interface ImportDialogProps {
 export function ImportDialog(props: ImportDialogProps) {
   const { file, onClose } = props;
   const toast = useToast();
+  const { analyze, dialog, reading } = useManuscriptAnalysis();
   const latest = useRef(props);
   useEffect(() => {
     latest.current = props;
@@ -30,8 +34,7 @@ export function ImportDialog(props: ImportDialogProps) {
   const [importing] = useState(
     () =>
       new Importing({
-        ...{ toast, request: ipcInvoke },
-        analyze: async (path) => ({ analysis: await ipcInvoke('import:analyze', path) }),
+        ...{ toast, analyze, request: ipcInvoke },
         onClose: () => latest.current.onClose(),
         onImported: (book) => latest.current.onImported(book),
       }),
@@ -43,7 +46,9 @@ export function ImportDialog(props: ImportDialogProps) {
   const view = useSyncExternalStore(importing.subscribe, importing.getView);
   const { step, title, conflict, error } = view;
 
-  if (step === 'picking' || step === 'analyzing') return <ImportProgressDialog step={step} onClose={onClose} />;
+  if (dialog) return dialog;
+  if (step === 'picking' || step === 'analyzing')
+    return <ImportProgressDialog step={step} reading={reading} onClose={onClose} />;
   return (
     <>
       <ReviewWindow importing={importing} view={view} onClose={onClose} />
@@ -69,10 +74,13 @@ interface ReviewWindowProps {
 
 function ReviewWindow({ importing, view, onClose }: ReviewWindowProps) {
   const review = useImportReview(importing.review);
+  const { providers } = usePdfAiConversion();
+  const [isConverting, setConverting] = useState(false);
+  const { sourcePath, sourceName, cover, pdf } = review.analysis!;
   const isBusy = view.step === 'importing';
   return (
     <Modal
-      title={`Import “${review.analysis!.sourceName}”`}
+      title={`Import “${sourceName}”`}
       width={1020}
       className="import"
       closeOnOverlay={false}
@@ -90,8 +98,24 @@ function ReviewWindow({ importing, view, onClose }: ReviewWindowProps) {
         </>
       }
     >
-      <BookFields view={view} cover={review.analysis!.cover} onEdit={importing.edit} />
+      <BookFields view={view} cover={cover} onEdit={importing.edit} />
       <ImportReview reviewing={importing.review} review={review} />
+      {pdf && providers.length > 0 && (
+        <p className="small muted">
+          Not right? An AI service can read the PDF instead, scans and layout included:{' '}
+          <button type="button" className="link" onClick={() => setConverting(true)}>
+            Convert it with AI…
+          </button>
+        </p>
+      )}
+      {isConverting && (
+        <PdfConvertDialog
+          file={sourcePath}
+          pages={pdf?.pages ?? 1}
+          onClose={() => setConverting(false)}
+          onStarted={onClose}
+        />
+      )}
       <p className="error" role="alert">
         {!view.conflict && view.error}
       </p>

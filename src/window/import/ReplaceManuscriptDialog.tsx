@@ -13,6 +13,7 @@ import { ImportProgressDialog } from './ImportProgressDialog.tsx';
 import { ImportReview } from './ImportReview.tsx';
 import { Replacing, type ReplacingView } from './replacing.ts';
 import { useImportReview } from './useImportReview.ts';
+import { useManuscriptAnalysis } from './useManuscriptAnalysis.tsx';
 
 export interface ReplaceManuscriptDialogProps {
   book: BookSummary;
@@ -31,6 +32,7 @@ export function ReplaceManuscriptDialog(props: ReplaceManuscriptDialogProps) {
   const { book, onClose } = props;
   const { openBook } = useApp();
   const toast = useToast();
+  const { analyze, dialog, reading } = useManuscriptAnalysis();
   const latest = useRef(props);
   useEffect(() => {
     latest.current = props;
@@ -39,8 +41,7 @@ export function ReplaceManuscriptDialog(props: ReplaceManuscriptDialogProps) {
   const [replacing] = useState(
     () =>
       new Replacing({
-        ...{ book, today, toast, openBook, request: ipcInvoke },
-        analyze: async (file) => ({ analysis: await ipcInvoke('import:analyze', file) }),
+        ...{ book, today, toast, openBook, analyze, request: ipcInvoke },
         onClose: () => latest.current.onClose(),
         onReplaced: (replaced) => latest.current.onReplaced(replaced),
       }),
@@ -52,6 +53,7 @@ export function ReplaceManuscriptDialog(props: ReplaceManuscriptDialogProps) {
   const view = useSyncExternalStore(replacing.subscribe, replacing.getView);
   const { analysis } = replacing.review.getView();
 
+  if (dialog) return dialog;
   switch (view.step) {
     case 'compare':
       return (
@@ -101,7 +103,7 @@ export function ReplaceManuscriptDialog(props: ReplaceManuscriptDialogProps) {
         )
       );
     default:
-      return <ImportProgressDialog title={TITLE} step={view.step} onClose={onClose} />;
+      return <ImportProgressDialog title={TITLE} step={view.step} reading={reading} onClose={onClose} />;
   }
 }
 

@@ -1,9 +1,10 @@
-import type { ImportAnalysis, ImportedBook, ImportRequest } from '../../shared/import/types.ts';
+import type { ImportedBook, ImportRequest } from '../../shared/import/types.ts';
 import { trackSave } from '../app/flush.ts';
 import { countOf } from '../app/format.ts';
 import { type ipcInvoke, messageOf } from '../app/request.ts';
 import type { Toast } from '../kit/toast.ts';
 import { Viewed } from '../kit/viewed.ts';
+import type { AnalysisResult } from './analyzeManuscript.ts';
 import { Reviewing } from './reviewing.ts';
 import { importedCount } from './reviewRows.ts';
 
@@ -26,9 +27,6 @@ export interface ImportView {
   conflict?: ImportConflict | undefined;
   error: string;
 }
-
-/** What became of a manuscript that was to be read. */
-export type AnalysisResult = { analysis: ImportAnalysis } | { cancelled: true };
 
 interface ImportTools {
   request: typeof ipcInvoke;

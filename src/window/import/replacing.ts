@@ -13,7 +13,7 @@ import type { DetailsDialogState } from '../details/detailsState.ts';
 import type { Proceed } from '../details/openDetails.ts';
 import type { Toast } from '../kit/toast.ts';
 import { Viewed } from '../kit/viewed.ts';
-import type { AnalysisResult } from './importing.ts';
+import type { AnalysisResult } from './analyzeManuscript.ts';
 import { Reviewing } from './reviewing.ts';
 import { countSections, importedCount } from './reviewRows.ts';
 

@@ -13,8 +13,9 @@ import {
   pickDefaultModel,
 } from '../../../src/main/ai/client/index.ts';
 import { runDetector } from '../../../src/main/ai/detectors/index.ts';
-import { PDF_PROVIDERS, PROVIDERS } from '../../../src/main/ai/providers.ts';
+import { PROVIDERS } from '../../../src/main/ai/providers.ts';
 import type { DetectorId, ProviderId } from '../../../src/shared/ai/types.ts';
+import { PDF_PROVIDERS } from '../../../src/shared/import/pdfConversion.ts';
 import { AiServices, type Fault, keyOf } from '../../ai/services.ts';
 
 const services = await AiServices.start();

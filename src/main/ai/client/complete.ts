@@ -1,5 +1,6 @@
 import type { ProviderId } from '../../../shared/ai/types.ts';
-import { PDF_PROVIDERS, PROVIDERS } from '../providers.ts';
+import { PDF_PROVIDERS } from '../../../shared/import/pdfConversion.ts';
+import { PROVIDERS } from '../providers.ts';
 import { AiError, nameOf } from './aiError.ts';
 import { askAnthropic } from './anthropic.ts';
 import type { Answer, Ask, PdfPartResult, PdfQuestion, Question } from './asking.ts';

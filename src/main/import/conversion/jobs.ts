@@ -3,9 +3,8 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProviderId } from '../../../shared/ai/types.ts';
 import { recordOf, textOf } from '../../../shared/book/values.ts';
-import { PDF_PART_PAGES } from '../../../shared/import/pdfConversion.ts';
+import { PDF_PART_PAGES, PDF_PROVIDERS } from '../../../shared/import/pdfConversion.ts';
 import type { ConversionView } from '../../../shared/import/types.ts';
-import { PDF_PROVIDERS } from '../../ai/providers.ts';
 import { makeFolder, namesIn, readWhole, retry } from '../../disk.ts';
 import { writeFileAtomic } from '../../textFile/index.ts';
 
