@@ -85,8 +85,8 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
       return chapter;
     },
     'chapter:write': (id, chapterId, md, options) => library.writeChapter(id, chapterId, md, saveOptions(options)),
-    'chapter:keepVersion': (id, chapterId, text, reason, names) =>
-      library.keepEditorText(id, chapterId, text ?? '', reason ?? '', names),
+    'chapter:keepVersion': (id, chapterId, text, reason, about) =>
+      library.keepEditorText(id, chapterId, text ?? '', reason ?? '', about),
     async 'keptEdits:list'(id) {
       await program.firstLook;
       return library.keptEdits(id);

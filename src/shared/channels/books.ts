@@ -23,6 +23,7 @@ import type {
   DateConversionOptions,
   DateEntrySummary,
   KeptEdits,
+  KeptTextInfo,
   NameStatus,
   NewBook,
   OpenedBook,
@@ -71,13 +72,7 @@ export const bookRequests = {
    * window next opens, by the names given here.
    */
   'chapter:keepVersion': request<
-    (
-      id: string,
-      chapterId: string,
-      text: string,
-      reason: string,
-      names?: Partial<Pick<KeptEdits, 'book' | 'chapter'>>,
-    ) => string
+    (id: string, chapterId: string, text: string, reason: string, about?: KeptTextInfo) => string
   >({ keepsText: true }),
   /** The unsaved text to tell of as a book opens; without an id, that of books that cannot be opened. */
   'keptEdits:list': request<(id?: string) => KeptEdits[]>(),

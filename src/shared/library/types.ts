@@ -116,6 +116,12 @@ export interface KeptEdits {
   file?: string;
 }
 
+/** What the program is told of a text that it is to keep. */
+export interface KeptTextInfo extends Partial<Pick<KeptEdits, 'book' | 'chapter'>> {
+  /** The writer has gone on from this text, so that no copy of it is needed any more. */
+  from?: string | undefined;
+}
+
 /** A chapter whose file was in an older text format. */
 export interface ForeignText {
   id: string;

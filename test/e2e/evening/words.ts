@@ -51,6 +51,8 @@ export class Words {
   #torn = 0;
   readonly #due = { mine: new Set<string>(), theirs: new Set<string>() };
   readonly #seenInCopies = new Set<string>();
+  /** Once a word was saved, nobody has to be told of its copies. */
+  readonly #seenInBook = new Set<string>();
   /** Where each was when all files were looked at last, for whoever has to find out what happened to it. */
   readonly #lastSeen = new Map<string, string>();
   /** The names of the copies that the writer was told of. */
@@ -107,9 +109,13 @@ export class Words {
     for (const [path, text] of await textsIn(this.#documents))
       for (const word of wordsIn(text)) {
         seen.set(word, [...(seen.get(word) ?? []), path]);
-        if (COPIES.test(path)) this.#seenInCopies.add(word);
+        (COPIES.test(path) ? this.#seenInCopies : this.#seenInBook).add(word);
       }
     for (const [word, paths] of seen) this.#lastSeen.set(word, `${time} in ${paths.join(', ')}`);
+  }
+
+  #isKnown(word: string): boolean {
+    return this.#seenInBook.has(word) || this.#leftInCopies.has(word);
   }
 
   #isTold(path: string): boolean {
@@ -129,7 +135,7 @@ export class Words {
       const found = places.get(word) ?? [];
       if (!found.length && isTorn(word, pages)) this.#torn++;
       else if (!found.length) faults.push(`${word} is nowhere, last seen ${this.#lastSeen.get(word)}`);
-      else if (!this.#leftInCopies.has(word) && !found.some((path) => this.#isTold(path)))
+      else if (!this.#isKnown(word) && !found.some((path) => this.#isTold(path)))
         faults.push(`${word} is only in ${found.join(', ')}, of which nobody was told`);
     }
     for (const word of this.#due.theirs)

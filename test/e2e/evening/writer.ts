@@ -225,7 +225,7 @@ export class Writer {
     const { chance, words, tell } = this.#in;
     if (this.#isOutside) await this.#clickText();
     const typed = Array.from({ length: 1 + chance.below(4) }, () => words.make('mine'));
-    tell(`  ${typed.join(' ')}`);
+    tell(`  ${typed.join(' ')} (${await this.#page.evaluate(() => document.activeElement?.className)})`);
     words.written(typed);
     this.#typedLast = typed;
     await this.#page.keyboard.type(` ${typed.join(' ')}${chance.oneOf(['', '.', '\n'])}`);

@@ -33,6 +33,8 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
     /** The request that gets lost, or else its answer: the first one made is 1. */
     lost: undefined as { place: number; isAnswer: boolean } | undefined,
     requests: 0,
+    /** The answer to the newest request. */
+    asked: undefined as Promise<unknown> | undefined,
     /** What a save waits for before it reaches the main process. */
     gate: Promise.resolve() as Promise<unknown>,
     type(text: string) {
@@ -54,7 +56,9 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
     if (failing.has(channel)) throw new IpcError({ code: 'IO', message: 'The disk is full' });
     const lost = ++stage.requests === stage.lost?.place && stage.lost;
     if (lost && !lost.isAnswer) throw new IpcError({ code: 'IPC', message: 'Lost' });
-    const reply = await program.ask(channel, ...args);
+    const asked = program.ask(channel, ...args);
+    stage.asked = asked;
+    const reply = await asked;
     if (lost) throw new IpcError({ code: 'IPC', message: 'Lost' });
     if (!reply.ok) throw new IpcError(reply.error);
     return reply.data;
@@ -190,6 +194,28 @@ test('a text that only its notice still holds is offered until it is copied', as
 
   chapter.failing.clear();
   await chapter.saving.flush();
+});
+
+test('of what cannot be saved for long there is one copy, without a word, until it can', async (t) => {
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  const chapter = await openChapter(t, 'Before.\n');
+  await writeFile(chapter.file, 'THEIRS.\n');
+  const writeOn = async (text: string) => {
+    chapter.type(text);
+    await chapter.saving.saveChapter();
+    t.mock.timers.tick(60_000);
+    while (!(await chapter.versions()).includes(`unsaved: ${text}`)) await new Promise(setImmediate);
+    await chapter.asked;
+    await new Promise(setImmediate); // until the answer is heard
+  };
+  chapter.type('MINE.\n');
+  await chapter.saving.saveChapter();
+  await writeOn('MINE, for a minute.\n');
+  await writeOn('MINE, for two minutes.\n');
+  assert.deepEqual(await chapter.versions(), ['not-saved: MINE.\n', 'unsaved: MINE, for two minutes.\n']);
+  assert.deepEqual(chapter.told, []);
+  await chapter.saving.resolveDiskConflict(false);
+  assert.equal(await chapter.onDisk(), 'MINE, for two minutes.\n');
 });
 
 test('a chapter whose file was deleted keeps its text, and the next save writes the file', async (t) => {

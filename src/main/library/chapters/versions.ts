@@ -23,7 +23,8 @@ const WRITER_COPY_DAYS = 30;
 /** The reason for a copy of what the writer had saved, and then left or lost to another program. */
 export const SAVED = 'saved';
 
-const SAVED_RE = /--saved(?:-\d+)?\.md$/;
+/** What the writer had saved, or could not save yet: a later copy of the same text takes its place. */
+const SAVED_RE = /--(?:un)?saved(?:-\d+)?\.md$/;
 const REPLACED_RE = /--replaced(?:-\d+)?\.md$/;
 const UNLABELLED_ORIGINAL_RE = /--original(?:-\d+)?\.md$/;
 

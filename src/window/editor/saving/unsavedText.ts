@@ -25,6 +25,8 @@ export class UnsavedText {
   #kept: { text: string; path: string } | undefined;
   /** The copy that the writer is told of when the window next opens, unless the text is saved before. */
   #noted: string | undefined;
+  /** The copy in case of a crash, of which the writer is told after one. */
+  #meanwhile: { text: string; path: string } | undefined;
   /** Ends when what the writer was told holds no more. */
   #told = new AbortController();
   #toldPlace = new AbortController();
@@ -75,6 +77,24 @@ export class UnsavedText {
     this.#toldPlace.abort();
     this.#forget(this.#noted);
     this.#noted = undefined;
+    this.#forgetMeanwhile();
+  }
+
+  /** Copies a text that could not be saved for a while, in place of the copy before, without a word. */
+  async keepMeanwhile(text: string): Promise<void> {
+    if (this.isKept(text) || text === this.#meanwhile?.text) return;
+    const saves = this.#saves;
+    const path = await this.#makeCopy(text);
+    if (!path) return;
+    if (saves !== this.#saves) return this.#forget(path);
+    this.#forgetMeanwhile(path);
+    this.#meanwhile = { text, path };
+    toldOfCopies.add(path);
+  }
+
+  #forgetMeanwhile(next = ''): void {
+    if (this.#meanwhile?.path !== next) this.#forget(this.#meanwhile?.path);
+    this.#meanwhile = undefined;
   }
 
   #forget(path: string | undefined): void {
@@ -122,6 +142,7 @@ export class UnsavedText {
     this.#noted = path || older;
     if (!path) return this.#keepOnClipboard(text, notSaved);
     if (older !== path) this.#forget(older);
+    this.#forgetMeanwhile(path);
     toldOfCopies.add(path);
     if (wasKept) return true;
 
@@ -151,7 +172,7 @@ export class UnsavedText {
   /** Answers the path of the copy, or the empty text when there is none, or none in time. */
   async #makeCopy(text: string): Promise<string> {
     const { request, bookId, chapterId, chapterLabel, bookTitle = '' } = this.#tools;
-    const names = { book: bookTitle, chapter: chapterLabel() };
+    const names = { book: bookTitle, chapter: chapterLabel(), from: this.#meanwhile?.text };
     let path = '';
     const copy = request('chapter:keepVersion', bookId, chapterId, text, 'unsaved', names).then((made) => {
       path = made;
