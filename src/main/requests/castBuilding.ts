@@ -16,9 +16,8 @@ import { LibraryError, messageOf } from '../libraryError.ts';
 import { characterRunsDir, downloadsDir } from '../settings/paths.ts';
 import { writeFileAtomic } from '../textFile/index.ts';
 
-/** One request of a run, which may send a long chapter, in milliseconds. */
+/** The least that a long chapter and a picture are waited for, in milliseconds. */
 const LEAST_FOR_A_RUN = 240_000;
-
 const LEAST_FOR_A_PORTRAIT = 180_000;
 const LARGEST_PICTURE = 40 * 1024 * 1024;
 
@@ -27,6 +26,7 @@ const REPLY_TYPES = [
   { name: 'Zip, Markdown or text', extensions: ['zip', 'md', 'markdown', 'txt'] },
   { name: 'All files', extensions: ['*'] },
 ];
+
 type BuildingChannel = Extract<
   keyof typeof characterRequests,
   `characters:${'ai' | 'run' | 'portrait'}${string}` | `characters:${'imageModels' | 'prompts' | 'openPrompts'}`

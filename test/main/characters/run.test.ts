@@ -173,13 +173,16 @@ test('in a series a copied book is read for itself, and a person of the cast get
     { id: 'one', title: 'One' },
     { id: 'two', title: 'Two' },
   ];
-  const { run, runs, asked } = await shelfWithRuns(t, files, { books });
+  const { library, run, runs, asked } = await shelfWithRuns(t, files, { books });
   const first = await run(SERIES, 'one', 'two');
   assert.equal(first.asked.filter((subject) => subject.startsWith('Chapter')).length, 18);
   const anna = asked.find(({ user }) => user.startsWith('Write the entry for ANNA'))!;
   assert.match(anna.user, /\nid: a\n[\s\S]*only those sections[\s\S]*\(Two, ch\. 1\) Quirks: Anna hums\./);
   assert.deepEqual((await run(SERIES, 'one', 'two')).asked, []);
-  assert.ok((await runs.plan(SERIES)).people.some(({ name }) => name === 'Zora'));
+  const { token, people } = await runs.plan(SERIES);
+  assert.ok(people.some(({ name }) => name === 'Zora'));
+  await library.characters.aiImportCommit(token);
+  assert.deepEqual((await run(SERIES, 'one', 'two')).asked, [], 'what was imported is not paid for again');
 });
 
 test('no id of a series leads a run out of its folder', async (t) => {

@@ -2,7 +2,6 @@ import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { parseBundle, type ReplyFile } from '../../../shared/characters/reply/index.ts';
 import { readWhole } from '../../disk.ts';
-import { openArchive } from '../../import/readers/archive.ts';
 import { codeOf, LibraryError } from '../../libraryError.ts';
 import { decodeText } from '../../textFile/index.ts';
 
@@ -47,6 +46,7 @@ const isText = (path: string): boolean =>
 export async function readZip(bytes: Buffer): Promise<ReplyFile[]> {
   const tooLarge = () =>
     new LibraryError('TOO_LARGE', 'This zip holds far more than a set of characters would, so it was not read.');
+  const { openArchive } = await import('../../import/readers/archive.ts'); // most starts of the program need none
   const zip = await openArchive(bytes, { file: MAX_ZIP_ENTRY, all: MAX_REPLY }).catch(() => {
     throw new LibraryError('BAD_ZIP', 'This zip file could not be opened.');
   });

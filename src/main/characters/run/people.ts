@@ -61,5 +61,8 @@ export function entryJobs(run: Run, chapters: RunChapter[], current: SetEntry[],
   });
 }
 
-/** Tells whether a job is still the one that an entry was written for. */
-export const hashOf = (job: EntryJob): string => sha1(JSON.stringify(job));
+/**
+ * Tells whether a job is still the one that an entry was written for. What the cast decides does not count: once the writer
+ * has imported an entry, the next run would pay for it again.
+ */
+export const hashOf = (job: EntryJob): string => sha1(JSON.stringify({ ...job, importance: '', existing: false }));

@@ -40,14 +40,16 @@ function firstCharOf(text: string, start: number): number {
   return at;
 }
 
-/** The name between the equals signs of a mark line, or nothing for any other line. */
-function markedName(line: string): string | undefined {
-  if (line.length > MARK_MAX) return undefined;
-  const text = line.replace(/^[ \t]+/, '').trimEnd();
-  let [from, to] = [0, text.length];
-  while (text[from] === '=') from++;
+/** The name between the equals signs of the line from `start` to `end`, or nothing for any other line. */
+function markedName(text: string, start: number, end: number): string | undefined {
+  if (end - start > MARK_MAX) return undefined;
+  const first = firstCharOf(text, start);
+  let last = end;
+  while (last > first && isBlank(text[last - 1])) last--;
+  let [from, to] = [first, last];
+  while (from < last && text[from] === '=') from++;
   while (to > from && text[to - 1] === '=') to--;
-  return from >= 3 && text.length - to >= 3 ? text.slice(from, to).trim() : undefined;
+  return from - first >= 3 && last - to >= 3 ? text.slice(from, to).trim() : undefined;
 }
 
 /** Whether a header opens behind the line that ends at `lineEnd`. */
@@ -78,7 +80,7 @@ export function looksLikeBundle(reply: string): boolean {
   let isReply = false;
   eachLineWith(text, '=-', (start, end) => {
     if (text.startsWith('---', start)) isReply = !text.slice(start + 3, end).trim() && opensHeader(text, end);
-    else if (end - start <= MARK_MAX) isReply = PLAIN_NAME.test(markedName(text.slice(start, end)) ?? '');
+    else isReply = PLAIN_NAME.test(markedName(text, start, end) ?? '');
     return isReply;
   });
   return isReply;
@@ -92,8 +94,8 @@ export function parseBundle(reply: string): ReplyFile[] {
   const files: ReplyFile[] = [];
   let open: { path: string; from: number } | undefined;
   const close = (at: number) => {
-    const body = open && text.slice(open.from, at);
-    if (open && body?.trim()) files.push({ path: open.path, text: tidied(body) });
+    const body = open && open.from < at ? text.slice(open.from, at).trim() : '';
+    if (open && body) files.push({ path: open.path, text: `${body}\n` });
     open = undefined;
   };
   eachLineWith(text, '=`~', (start, end) => {
@@ -104,8 +106,7 @@ export function parseBundle(reply: string): ReplyFile[] {
       else open.from = end + 1;
       return;
     }
-    if (end - start > MARK_MAX) return;
-    const name = markedName(text.slice(start, end))?.replace(EMPHASIS_AROUND, '').trim() ?? '';
+    const name = markedName(text, start, end)?.replace(EMPHASIS_AROUND, '').trim() ?? '';
     const closes = CLOSING_NAME.test(name);
     if (!closes && !FILE_NAME.test(name)) return;
     close(start);
