@@ -64,6 +64,11 @@ test('nothing is installed over a chapter that cannot be written; once it can, t
   await installed().waitFor();
 });
 
+test('the notes of all versions are asked of the same server', async () => {
+  await page.evaluate(`bookApi.invoke('app:releaseNotes')`);
+  assert.ok(server.asked.some((path) => path.startsWith('/win/release-notes.json?t=')));
+});
+
 test('Settings tells of the checks and hands an update on without saving anything', async () => {
   await page.keyboard.press('Escape');
   await page.keyboard.press('Control+,');

@@ -9,7 +9,7 @@ import { settleVersion } from '../app/whatsNew.ts';
 /** The program itself, and what it hands to the system. */
 export const appHandlers = (program: Program): Handlers<keyof typeof appRequests> => ({
   'app:info': () => appInfo(program),
-  'app:releaseNotes': () => releaseNotes(''),
+  'app:releaseNotes': () => releaseNotes(program.updater.active ? program.updater.home().url : ''),
   'app:whatsNew': () => program.whatsNew,
   async 'app:whatsNew:ack'() {
     await settleVersion(program);
