@@ -235,6 +235,26 @@ test('a window that is closed while it opens stays closed', async (t) => {
   assert.deepEqual([shown.isClosed, starts], [true, 1]);
 });
 
+test('a window can be made to the measure of its page, and takes the place of one that closes meanwhile', async (t) => {
+  const other = await Shell.create({
+    profile: join(folder, 'measured'),
+    serve,
+    flags: ['--enable-automation'], // puts a bar above every page
+    allowed: /^https:\/\/program\.invalid\//,
+    onLink: () => {},
+  });
+  t.after(() => other.quit());
+  const first = await other.open({ url: PAGE, width: 560, height: 360, frameOnTop: true });
+  assert.deepEqual(await first.evaluate('[innerWidth, innerHeight, outerHeight > 360]'), [560, 360, true]);
+  const moved = once(first, 'moved');
+  await first.evaluate('{ location.hash = "next"; }');
+  assert.deepEqual(await moved, [`${PAGE}#next`]);
+  void first.close();
+  await sleep(5); // by now it opens no window any more
+  const second = await other.open({ url: PAGE, width: 400, height: 300 });
+  assert.equal(await second.evaluate('document.title'), 'Page');
+});
+
 test('a window whose close nobody has begun to hold closes when it is asked to', async () => {
   const early = await shell.open({ url: PAGE, width: 400, height: 300, holdClose: true });
   await early.askToClose();
