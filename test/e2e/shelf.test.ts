@@ -28,7 +28,7 @@ test('the page can do nothing but ask, and see the pictures of books', async () 
   assert.deepEqual(await ask('Object.keys(bookApi).sort()'), ['flushed', 'invoke', 'on', 'pathForFile']);
   assert.equal(await ask('bookApi.invoke("book:burn")'), 'Blocked channel book:burn');
   assert.equal(await ask('bookApi.on("app:flushed", () => {})'), 'Blocked event app:flushed');
-  for (const address of ['https://example.org/', 'https://studio.invalid/index.html', 'bookcover://book/x/1'])
+  for (const address of ['https://example.org/', 'https://preview.invalid/index.html', 'bookcover://book/x/1'])
     assert.equal(await ask(`fetch("${address}")`), 'Failed to fetch', address);
 
   const widthOf = (address: string) =>

@@ -15,6 +15,7 @@ import { ChapterPanel } from './sidePanel/panelState.ts';
 import { blankLines, outerEdge } from './text/blankLines.ts';
 import { editorKeys } from './text/editorKeys.ts';
 import { parseChapter } from './text/fromMarkdown.ts';
+import { noticeCursor } from './text/noticeCursor.ts';
 import { chapterHtml } from './text/pastedHtml.ts';
 import { sceneBreak } from './text/sceneBreak.ts';
 import { editorExtensions } from './text/schema.ts';
@@ -151,6 +152,7 @@ export function liveText(editor: Editor): LiveText {
     },
     replaceWith(md) {
       const next = parseChapter(editor.schema, md);
+      noticeCursor();
       const { doc, selection } = editor.state;
       const change = differenceOf(doc, next);
       if (!change) return;

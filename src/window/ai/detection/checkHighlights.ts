@@ -11,6 +11,7 @@ import {
   pangramHighlights,
 } from '../../editor/marks/detections.ts';
 import type { TextLayers } from '../../editor/saving/savingTypes.ts';
+import { noticeCursor } from '../../editor/text/noticeCursor.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { whenIdle } from '../whenIdle.ts';
 
@@ -89,6 +90,7 @@ export class CheckHighlights extends Viewed<DetectionView> implements WorkingToo
   }
 
   #lay(decorations: readonly Decoration[]): void {
+    noticeCursor();
     const { state, view } = this.chapter.editor;
     view.dispatch(withLayer(state, decorations));
   }

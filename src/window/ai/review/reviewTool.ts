@@ -14,6 +14,7 @@ import {
   liveFindingIds,
 } from '../../editor/marks/findings.ts';
 import type { TextLayers } from '../../editor/saving/savingTypes.ts';
+import { noticeCursor } from '../../editor/text/noticeCursor.ts';
 import { replaceStructured } from '../../editor/text/replaceStructured.ts';
 import { docTextMap, quoteFinder } from '../../editor/text/textMap.ts';
 import { Viewed } from '../../kit/viewed.ts';
@@ -103,6 +104,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
   }
 
   #lay(decorations: readonly Decoration[]): void {
+    noticeCursor();
     const { state, view } = this.#chapter.editor;
     view.dispatch(changeLayer(state.tr, editorNotes, { type: 'set', decorations }));
     this.show({ live: liveFindingIds(this.#chapter.editor.state) });

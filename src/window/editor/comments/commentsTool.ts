@@ -7,6 +7,7 @@ import type { ChapterTool, ToolChapter, WorkingTool } from '../chapterTools.ts';
 import { anchorOf, findAnchors } from '../marks/anchors.ts';
 import { changeLayer, highlightsOf } from '../marks/decorationLayer.ts';
 import type { TextLayers } from '../saving/savingTypes.ts';
+import { noticeCursor } from '../text/noticeCursor.ts';
 import type { ChapterComments } from './chapterComments.ts';
 import { byAge, type ChapterComment, newComment } from './comment.ts';
 import { commentDecoration, commentRanges, stickyNotes, stickyNotesLayer } from './commentLayer.ts';
@@ -71,6 +72,7 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
    * have taken a part of a passage away for a moment, so there the words have to agree.
    */
   layCommentHighlights({ isReloaded = false } = {}): void {
+    noticeCursor();
     const { list, activeId } = this.getView();
     const { state, view } = this.#editor;
     this.#drawn = drawnOf(list);

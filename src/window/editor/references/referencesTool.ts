@@ -8,6 +8,7 @@ import { messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { documentRefs } from '../../references/documentRefs.ts';
 import type { ChapterTool, ToolChapter, WorkingTool } from '../chapterTools.ts';
+import { noticeCursor } from '../text/noticeCursor.ts';
 import type { ToFormat } from './chapterFormatting.ts';
 import { type ChapterPlace, chapterPlace } from './chapterPlace.ts';
 import { citationTip } from './citationTip.ts';
@@ -128,6 +129,7 @@ export class OpenReferences extends Viewed<ReferencesView> implements WorkingToo
 
   /** Has all markers drawn anew. It is no edit, and nothing to undo. */
   drawMarkers(): void {
+    noticeCursor();
     const { state, view } = this.#editor;
     if (refNumbers.getState(state)?.find(undefined, undefined).length)
       view.dispatch(state.tr.setMeta(refNumbers, true).setMeta('addToHistory', false));

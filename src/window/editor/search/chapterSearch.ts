@@ -3,6 +3,7 @@ import { TextSelection } from '@tiptap/pm/state';
 import { messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import type { ToolChapter, WorkingTool } from '../chapterTools.ts';
+import { noticeCursor } from '../text/noticeCursor.ts';
 import { blockTextOf } from '../text/textMap.ts';
 import { searchBook } from './bookSearch.ts';
 import { expressions } from './expressions.ts';
@@ -84,6 +85,7 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
           const place = places.get(block.node);
           return place ? { block: place, matches: matches[at]! } : [];
         });
+        noticeCursor();
         this.#editor.view.dispatch(changeSearch(this.#editor.state.tr, { found }));
       }
     } catch (error) {
