@@ -6,7 +6,7 @@ import { after, test } from 'node:test';
 import PDFDocument from 'pdfkit';
 import sharp from 'sharp';
 import { AiServices, keyOf } from '../ai/services.ts';
-import { checkAccess, showScheme } from './axe.ts';
+import { checkBothSchemes } from './axe.ts';
 import { startProgram } from './program.ts';
 
 const picture = await sharp({ create: { width: 60, height: 40, channels: 3, background: '#468' } })
@@ -45,12 +45,6 @@ const invoke = (channel: string, ...args: unknown[]) =>
 async function eventually(holds: () => Promise<boolean>) {
   for (const late = performance.now() + 15_000; !(await holds()); await program.page.waitForTimeout(50))
     assert.ok(performance.now() < late, holds.toString());
-}
-async function checkBothSchemes(selector: string) {
-  for (const scheme of ['lamplight', 'marrowleaf']) {
-    await showScheme(program.page, scheme);
-    await checkAccess(program.page, selector);
-  }
 }
 const openBook = () => program.page.getByRole('article', { name: 'Weir' }).locator('.stand').click();
 
@@ -98,7 +92,7 @@ test('a passage in other words keeps its note, citation and picture, and one und
   await dialog('Rephrase').getByText('All night the river talked.').waitFor();
   const asked = JSON.stringify(services.requests.at(-1)!.body);
   assert.doesNotMatch(asked, /\[\^|@lanyon|gauge\.png/);
-  await checkBothSchemes('.modal');
+  await checkBothSchemes(program.page, '.modal');
   await button('Replace').press('Enter');
   await dialog('Rephrase').waitFor({ state: 'detached' });
   await page.keyboard.press('Control+s');
@@ -130,7 +124,7 @@ test('a review goes on while the writer is elsewhere, and is still there after t
   };
   await button('AI Editor').click();
   await dialog('AI Editor').waitFor();
-  await checkBothSchemes('.modal');
+  await checkBothSchemes(program.page, '.modal');
   await button('Check chapter').press('Enter');
   await page.getByText('Reviewing with').waitFor();
   await chapter('Pump House').click();
@@ -150,7 +144,7 @@ test('a review goes on while the writer is elsewhere, and is still there after t
   await openBook();
   await chapter('Gauge').click();
   await text().locator('.ed-note').first().waitFor();
-  await checkBothSchemes('.side');
+  await checkBothSchemes(program.page, '.side');
   await button('Apply').click();
   await text().getByText('heard it go over the weir').waitFor();
 });
@@ -171,8 +165,8 @@ test('all detectors light up the same words, also when the writer types on befor
     assert.deepEqual(await text().locator('.pg-hl').allInnerTexts(), [flagged], detector);
   }
   await eventually(async () => (await stored('.ai-checks.json')).includes(flagged));
-  await checkBothSchemes('.ai-bar');
-  await checkBothSchemes('.status');
+  await checkBothSchemes(program.page, '.ai-bar');
+  await checkBothSchemes(program.page, '.status');
 });
 
 test('a report on the very text of the chapter lights up its passages; a letter less, and it is refused', async () => {
@@ -186,7 +180,7 @@ test('a report on the very text of the chapter lights up its passages; a letter 
   };
   await choose(...paragraphs.map((words) => words.replace('smallest', 'smallst')));
   await report.getByText('She broke the smallst pane').waitFor();
-  await checkBothSchemes('.modal');
+  await checkBothSchemes(program.page, '.modal');
   await choose(...paragraphs);
   await report.waitFor({ state: 'detached' });
   await text().locator('.pg-human').first().waitFor();

@@ -25,3 +25,11 @@ export async function checkAccess(page: Page, selector: string, rules?: string[]
     .flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html.slice(0, 200)}\n${node.failureSummary}`));
   assert.deepEqual(findings, []);
 }
+
+/** The same in a dark colour scheme and in a light one. */
+export async function checkBothSchemes(page: Page, selector: string): Promise<void> {
+  for (const scheme of ['lamplight', 'marrowleaf']) {
+    await showScheme(page, scheme);
+    await checkAccess(page, selector);
+  }
+}

@@ -2,7 +2,7 @@ import { notAChapterFile } from '../book/agentFiles.ts';
 import { cleanNumbering } from '../book/series.ts';
 import { copyRecord, listOf, recordOf, textOf } from '../book/values.ts';
 import { PORTRAIT_STYLES, PROFILES, parseEntry } from './entry.ts';
-import type { Profiles, SeriesBook, SeriesManifest, SetSettings } from './types.ts';
+import type { Profiles, SeriesBook, SeriesManifest, SetScope, SetSettings } from './types.ts';
 
 export type { SeriesManifest, SetScope, SetSettings } from './types.ts';
 
@@ -19,6 +19,8 @@ export const NOTES_PAGES = [
   { id: 'open-questions', file: 'open-questions.md', label: 'Open questions' },
   { id: 'pov', file: 'pov.md', label: 'POV' },
 ] as const;
+
+export const isSameSet = (a: SetScope, b: SetScope): boolean => a.kind === b.kind && a.id === b.id;
 
 const MAX_IGNORED = 2000;
 const MAX_IGNORED_LENGTH = 80;

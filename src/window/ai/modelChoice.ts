@@ -55,11 +55,15 @@ interface Option<Id extends string> {
   disabled?: boolean;
 }
 
-export const providerOptions = (providers: readonly ProviderChoice[]): Option<ProviderId>[] =>
+export const providerOptions = <Id extends ProviderId>(
+  providers: readonly (ProviderChoice & { id: Id })[],
+): Option<Id>[] =>
   providers.map(({ id, name, ready }) => ({ id, label: ready ? name : `${name} — no key`, disabled: !ready }));
 
+export const modelLabel = ({ id, name }: AiModel): string => (name === id ? id : `${name} — ${id}`);
+
 export function modelOptions({ model, models, loading }: ModelChoiceView): Option<string>[] {
-  const listed = models.map(({ id, name }) => ({ id, label: name === id ? id : `${name} — ${id}` }));
+  const listed = models.map((one) => ({ id: one.id, label: modelLabel(one) }));
   if (!model) return [{ id: '', label: loading ? 'Loading models…' : 'Provider default' }, ...listed];
   if (models.some(({ id }) => id === model)) return listed;
   return [{ id: model, label: models.length ? `${model} (not in list)` : model }, ...listed];

@@ -9,10 +9,7 @@ import { Field, Select, TextField } from '../kit/Field.tsx';
 import { Icon } from '../kit/Icon.tsx';
 import { EntrySection } from './EntrySection.tsx';
 import { hasText, namesIn, sectionsToAdd, textField, withField, withNewSection, withSection } from './entryEdits.ts';
-
-export const importanceLabel = (value: string): string => value.charAt(0).toUpperCase() + value.slice(1);
-
-const IMPORTANCE_CHOICES = IMPORTANCE.map((id) => ({ id, label: importanceLabel(id) }));
+import { IMPORTANCE_CHOICES } from './ImportanceChoice.tsx';
 
 interface FieldsProps {
   entry: CharacterEntry;

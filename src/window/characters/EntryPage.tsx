@@ -1,14 +1,17 @@
 import { useState } from 'react';
 import type { CastList, CastMember, EntryFault, ReadEntry } from '../../shared/characters/answers.ts';
 import { entrySummary, parseEntry, serializeEntry } from '../../shared/characters/entry.ts';
+import { STYLE_KEY } from '../../shared/characters/portraits.ts';
 import type { CharacterEntry } from '../../shared/characters/types.ts';
+import { later } from '../app/later.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { useShowError } from '../app/useShowError.ts';
 import { useDialogs } from '../kit/dialogService.ts';
 import { Icon } from '../kit/Icon.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
-import { EntryFields, EntrySections, importanceLabel } from './EntryForm.tsx';
-import { textField } from './entryEdits.ts';
+import { EntryFields, EntrySections } from './EntryForm.tsx';
+import { textField, withField } from './entryEdits.ts';
+import { importanceLabel } from './ImportanceChoice.tsx';
 import { EntryFaults, ReadFailure, SaveBanners, SaveState } from './pageParts.tsx';
 import { initialsOf, portraitFor, portraitUrl } from './portraitUrl.ts';
 import { usePageRead } from './usePageRead.ts';
@@ -23,7 +26,11 @@ interface EntryPageProps {
   revision: number;
   onSaved: (id: string, said: Partial<CastMember>) => void;
   onDeleted: () => void;
+  /** The portraits on disk are other ones. */
+  onPortraits: () => Promise<void>;
 }
+
+const PortraitsDialog = later(async () => (await import('./portraits/PortraitsDialog.tsx')).PortraitsDialog);
 
 /** One person of the cast, as a form or as the text of the file. */
 export function EntryPage(props: EntryPageProps) {
@@ -44,7 +51,7 @@ interface Shown {
 }
 
 function EntryEditor({ read, ...props }: EntryPageProps & { read: ReadEntry }) {
-  const { bookId, id, cast, shownBook, revision, onSaved, onDeleted } = props;
+  const { bookId, id, cast, shownBook, revision, onSaved, onDeleted, onPortraits } = props;
   const { scope } = cast;
   const dialogs = useDialogs();
   const showError = useShowError();
@@ -53,6 +60,8 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ReadEntry }) {
     const entry = parseEntry(read.text);
     return { entry, isText: !isReadable(entry), version: 0 };
   });
+
+  const [showsPortraits, setShowsPortraits] = useState(false);
 
   const takeText = (text: string) => {
     const entry = parseEntry(text);
@@ -141,9 +150,15 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ReadEntry }) {
         </button>
       </header>
       <div className="who">
-        <span className="portrait">
+        <button
+          type="button"
+          className="portrait"
+          title="Portraits"
+          aria-label="Portraits"
+          onClick={() => setShowsPortraits(true)}
+        >
           {portrait ? <img src={portraitUrl(scope, portrait)} alt="" /> : initialsOf(name)}
-        </span>
+        </button>
         <div>
           <h1>{name}</h1>
           <p className="muted">{facts.join(' · ')}</p>
@@ -162,6 +177,17 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ReadEntry }) {
         />
       ) : (
         <EntrySections key={version} entry={entry} cast={cast} shownBook={shownBook} onChange={change} />
+      )}
+      {showsPortraits && (
+        <PortraitsDialog
+          {...{ scope, id }}
+          set={cast}
+          entry={shown}
+          startBook={shownBook}
+          onStyle={isText ? undefined : (style) => change(withField(entry, STYLE_KEY, style))}
+          onClose={() => setShowsPortraits(false)}
+          onChanged={onPortraits}
+        />
       )}
     </article>
   );

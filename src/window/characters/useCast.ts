@@ -1,10 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { CastList, CastMember } from '../../shared/characters/answers.ts';
-import type { SetScope } from '../../shared/characters/types.ts';
+import { isSameSet } from '../../shared/characters/set.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { useShowError } from '../app/useShowError.ts';
-
-export const isSameSet = (a: SetScope, b: SetScope): boolean => a.kind === b.kind && a.id === b.id;
 
 /** The cast that a book uses, as it was last read. */
 export function useCast(bookId: string) {

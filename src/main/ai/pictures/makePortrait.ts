@@ -1,7 +1,8 @@
+import type { ImageProvider } from '../../../shared/ai/imageModels.ts';
 import { oneLine } from '../../../shared/book/values.ts';
 import { type PictureKind, pictureKind } from '../../library/pictures/pictureKind.ts';
 import { AiError, fetchFile, fetchJson, hostOf, type Json, keyHeaders } from '../client/index.ts';
-import { makesPictures, noKey, type PictureProvider, pictureProviderName } from './models.ts';
+import { makesPictures, noKey, pictureProviderName } from './models.ts';
 
 /** A picture as it is sent or comes. */
 export interface Picture {
@@ -43,7 +44,7 @@ const refusal = (name: string, reason = '') =>
 
 const inWords = (reason: unknown) => String(reason).toLowerCase().replaceAll('_', ' ');
 
-const SERVICES: Record<PictureProvider, (post: Post, order: Order) => Promise<Made>> = {
+const SERVICES: Record<ImageProvider, (post: Post, order: Order) => Promise<Made>> = {
   async openai(post, { model, prompt, reference, name }) {
     const fields = { model, prompt, size: SIZE, quality: QUALITY };
     const reply = reference

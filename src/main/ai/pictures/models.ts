@@ -1,23 +1,11 @@
+import { IMAGE_PROVIDERS, type ImageProvider, PREFERRED_IMAGE_MODELS } from '../../../shared/ai/imageModels.ts';
 import type { AiModel, AiResult, ProviderId } from '../../../shared/ai/types.ts';
 import { listOf, recordOf, textOf } from '../../../shared/book/values.ts';
 import { AiError, errorResult, fetchJson, hostOf, keyHeaders } from '../client/index.ts';
 import { PROVIDERS } from '../providers.ts';
 
-export type PictureProvider = Extract<ProviderId, 'openai' | 'google' | 'xai'>;
-
-/** The providers that make portraits, each with the models to begin with, the best first. */
-const PREFERRED: Record<PictureProvider, string[]> = {
-  openai: ['gpt-image-2.5-flare', 'gpt-image-2', 'gpt-image-1.5', 'gpt-image-1'],
-  google: [
-    'gemini-nano-banana-2.1',
-    'gemini-3.1-flash-image',
-    'gemini-3.1-flash-image-preview',
-    'gemini-2.5-flash-image',
-  ],
-  xai: ['grok-imagine-image-2.0', 'grok-imagine-image', 'grok-2-image-1212'],
-};
-
-export const makesPictures = (provider: string): provider is PictureProvider => Object.hasOwn(PREFERRED, provider);
+export const makesPictures = (provider: string): provider is ImageProvider =>
+  IMAGE_PROVIDERS.some((id) => id === provider);
 
 /** How messages call a provider. */
 export const pictureProviderName = (provider: string): string =>
@@ -39,10 +27,10 @@ function byVersion(a: string, b: string): number {
 }
 
 /** The model to begin with among those of a key; empty for none. */
-export function pickPictureModel(provider: PictureProvider, ids: string[]): string {
+export function pickPictureModel(provider: ImageProvider, ids: string[]): string {
   const newest = ids.toSorted(byVersion);
   return (
-    PREFERRED[provider].find((id) => ids.includes(id)) ??
+    PREFERRED_IMAGE_MODELS[provider].find((id) => ids.includes(id)) ??
     newest.find((id) => !/mini|lite|preview|exp|latest/i.test(id)) ??
     newest[0] ??
     ''
@@ -58,7 +46,7 @@ const idsOf = (list: unknown): string[] =>
     .filter(Boolean);
 const named = (id: string): AiModel => ({ id, name: id });
 
-const LISTS: Record<PictureProvider, (get: Get) => Promise<AiModel[]>> = {
+const LISTS: Record<ImageProvider, (get: Get) => Promise<AiModel[]>> = {
   async openai(get) {
     const ids = idsOf((await get('/v1/models')).data);
     return ids.filter((id) => /^(?:gpt|chatgpt)-image/.test(id)).map(named);

@@ -2,6 +2,7 @@ import type { ProviderId } from '../../../shared/ai/types.ts';
 import type { AiImportPlan, RunEstimate, RunProgress } from '../../../shared/characters/answers.ts';
 import { nameKey } from '../../../shared/characters/entry.ts';
 import { type EntryJob, readPrompt, writePrompt } from '../../../shared/characters/prompts/index.ts';
+import { isSameSet } from '../../../shared/characters/set.ts';
 import type { SetScope } from '../../../shared/characters/types.ts';
 import { AiError, complete } from '../../ai/client/index.ts';
 import { PROVIDERS } from '../../ai/providers.ts';
@@ -55,8 +56,6 @@ interface ActiveRun {
   stop: AbortController;
   progress: Progress;
 }
-
-const isSameSet = (a: SetScope, b: SetScope) => a.kind === b.kind && a.id === b.id;
 
 /**
  * Builds casts with the writer's own key. A run reads the chapters one by one and takes notes, then writes an entry for
