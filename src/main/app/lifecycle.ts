@@ -21,10 +21,10 @@ import { defaultSettings } from '../settings/record.ts';
 import { SettingsStores } from '../settings/stores.ts';
 import { Closing } from './closing.ts';
 import { carryOut } from './menu.ts';
+import { openWindows } from './opening.ts';
 import { openLink, type Program, stopAiWork } from './program.ts';
 import { ALLOWED_ADDRESSES, serveFiles } from './schemes.ts';
-import type { ProgramBase, Services } from './services.ts';
-import { createWindow } from './window.ts';
+import type { ProgramBase, Services, Start } from './services.ts';
 
 /** How long the end of the program waits for changes of books, and for settings, to reach the disk. */
 const LIBRARY_LIMIT = 60_000;
@@ -42,10 +42,13 @@ export async function run(): Promise<void> {
   const services = Promise.withResolvers<Services>();
   const shell = await makeShell(base, services.promise);
   // The browser takes longest to start. The services load meanwhile, and requests wait for them.
-  const opening = createWindow(base.settings, shell);
-  services.resolve(loadServices(base, opening));
-  const window = await opening;
-  onSecondStart = () => void window.focus().catch(() => {});
+  const check = Promise.withResolvers<void>();
+  const opening = openWindows(base, shell, { services: services.promise, check: check.promise });
+  const { splash } = opening;
+  onSecondStart = () => void splash?.focus();
+  services.resolve(loadServices(base, { shown: opening.window, splash, onCheck: check.resolve }));
+  const window = await opening.window;
+  onSecondStart = () => void (splash?.focus() || window.focus().catch(() => {}));
   let isWantedAgain = false;
   const closed = (window.isClosed ? Promise.resolve() : once(window, 'closed')).then(() => {
     onSecondStart = () => {
@@ -123,8 +126,8 @@ async function loadBase(): Promise<ProgramBase> {
   return { version: packageJson.version, browser: { product: '', engine: '' }, desktop, stores, ...loaded };
 }
 
-const loadServices = async (base: ProgramBase, shown: Promise<unknown>) =>
-  (await import('./services.ts')).startServices(base, shown);
+const loadServices = async (base: ProgramBase, start: Start) =>
+  (await import('./services.ts')).startServices(base, start);
 
 /** After the last window: nothing that was asked for before is cut off. False when some of it hangs. */
 async function end(program: Program, written: Promise<unknown>): Promise<boolean> {

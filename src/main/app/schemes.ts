@@ -12,6 +12,13 @@ const PAGES = join(import.meta.dirname, '../../../build/window');
 /** The window that shows a print PDF has an origin of its own, which holds nothing but its page and the document. */
 export const PREVIEW_ORIGIN = 'https://preview.invalid';
 const PREVIEW_PAGE = join(import.meta.dirname, '../../../build/preview');
+/**
+ * The start-up screen, a page in one file. The browser remembers for each origin how far the writer has zoomed in, and this
+ * page must fit its window.
+ */
+export const SPLASH_ORIGIN = 'https://start.invalid';
+const SPLASH_PAGE = join(import.meta.dirname, '../../../build/splash/index.html');
+
 /** The PDFs that are shown, by the ids in their addresses. */
 export const previewDocuments = new Map<string, string>();
 
@@ -23,9 +30,15 @@ function previewFile(pathname: string): string {
   return join(PREVIEW_PAGE, name!);
 }
 
+/** The file behind an address of a page's own. */
+function ownFile({ origin, pathname }: URL, parts: string[]): string | undefined {
+  if (origin === SPLASH_ORIGIN) return SPLASH_PAGE;
+  return origin === PREVIEW_ORIGIN ? previewFile(pathname) : pageFile(parts);
+}
+
 /** The only addresses that a page may load. */
 export const ALLOWED_ADDRESSES =
-  /^(https:\/\/(studio|preview)\.invalid\/|(bookcover|bookimg):\/\/book\/|charimg:\/\/set\/)/;
+  /^(https:\/\/(studio|preview|start)\.invalid\/|(bookcover|bookimg):\/\/book\/|charimg:\/\/set\/)/;
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html',
@@ -80,13 +93,12 @@ const pageFile = (parts: string[]): string | undefined =>
 export function serveFiles(library: Promise<Library>): Serve {
   return async ({ url }) => {
     try {
-      const { protocol, origin, pathname, searchParams } = new URL(url);
-      const parts = pathname.split('/').filter(Boolean);
+      const address = new URL(url);
+      const { protocol, searchParams } = address;
+      const parts = address.pathname.split('/').filter(Boolean);
       const file =
         protocol === 'https:'
-          ? origin === PREVIEW_ORIGIN
-            ? previewFile(pathname)
-            : pageFile(parts)
+          ? ownFile(address, parts)
           : await PICTURES[protocol]!(await library, ...parts.map(decodeURIComponent));
       const height = Number(searchParams.get('height'));
       const copy = height > 0 && (await shrinking(async () => smallCopy(await library, file!, height)));

@@ -23,20 +23,31 @@ export interface Services {
   written(): Promise<unknown>;
 }
 
-/**
- * Makes everything that works on books, and opens the bookshelf. The program runs on without what does not start. `shown`
- * is complete when the window is there.
- */
-export async function startServices(base: ProgramBase, shown: Promise<unknown> = Promise.resolve()): Promise<Services> {
+/** What the services hear of the start, and what they tell it. */
+export interface Start {
+  /** Complete when the main window is there. */
+  shown: Promise<unknown>;
+  /** The start-up screen, which tells how the check for updates goes: then it begins at once. */
+  splash?: { setStatus(text: string): void } | undefined;
+  /** Gets the check for updates, which ends by itself. */
+  onCheck?(check: Promise<void>): void;
+}
+
+/** Makes everything that works on books, and opens the bookshelf. The program runs on without what does not start. */
+export async function startServices(
+  base: ProgramBase,
+  { shown, splash, onCheck }: Start = { shown: Promise.resolve() },
+): Promise<Services> {
   const program = makeProgram(base, shown);
   const handlers = checkHandlers(allHandlers(program));
   noteVersionAtStartup(program);
+  // The bookshelf's drive may not answer, and holds up no update.
+  const check = checkForUpdates(program, { shown, splash });
+  onCheck?.(check);
   await moveOldSyncState(program.settings.libraryPath).catch(() => {});
   await startShelf(program);
   program.firstLook = program.library.listBooks().catch(() => {});
   void shown.then(() => warmUp(program));
-  const delay = timeIn(process.env.MARROWLEAF_UPDATE_DELAY_MS);
-  void shown.then(() => checkAtStartup(program.updater, () => program.settings, { delay }));
   const { writing } = program;
   return {
     program,
@@ -54,6 +65,15 @@ export async function startServices(base: ProgramBase, shown: Promise<unknown> =
       await program.library.ownTexts.keepAll();
     },
   };
+}
+
+/** The start-up screen has the computer almost for itself; without it, the bookshelf comes first. */
+const SPLASH_DELAY = 400;
+
+async function checkForUpdates(program: Program, { shown, splash }: Start): Promise<void> {
+  const delay = timeIn(process.env.MARROWLEAF_UPDATE_DELAY_MS) ?? (splash && SPLASH_DELAY);
+  if (!splash) await shown;
+  await checkAtStartup(program.updater, () => program.settings, { delay, onStatus: (text) => splash?.setStatus(text) });
 }
 
 function makeProgram(base: ProgramBase, shown: Promise<unknown>): Program {
