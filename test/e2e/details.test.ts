@@ -130,6 +130,7 @@ test('a cover is stored at once and leaves the form alone', async () => {
   assert.equal(await field('Subtitle').inputValue(), 'Half typed');
   await button('Remove').click();
   await button('Add cover…').waitFor();
+  await button('Cancel').click(); // or what was half typed would wait for the next dialog
 });
 
 test('everything can be done from the keyboard, and the focus goes back to where it was', async () => {
