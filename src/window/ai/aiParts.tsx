@@ -2,6 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { aiAllowed } from '../../shared/offline.ts';
 import { useApp } from '../app/context.ts';
 import { later } from '../app/later.ts';
+import { useWritingCast } from '../editor/cast/useWritingCast.ts';
 import { useChapter } from '../editor/chapterContext.ts';
 import type { PanelTab } from '../editor/sidePanel/panelTabs.ts';
 import { Icon } from '../kit/Icon.tsx';
@@ -111,21 +112,32 @@ export function ReviewMark({ bookId, chapterId }: { bookId: string; chapterId: s
 }
 
 const RephraseDialog = later(async () => (await import('./rephrase/RephraseDialog.tsx')).RephraseDialog);
+const UpdateEntryDialog = later(async () => (await import('../editor/cast/UpdateEntryDialog.tsx')).UpdateEntryDialog);
 const AiEditorDialog = later(async () => (await import('./review/AiEditorDialog.tsx')).AiEditorDialog);
 const PangramImportDialog = later(async () => (await import('./report/PangramImportDialog.tsx')).PangramImportDialog);
 
 export function AiDialogs() {
   const { offers } = useAi();
-  const { toolOf, chapterLabel = '' } = useChapter();
+  const { toolOf, session, chapterLabel = '' } = useChapter();
+  const cast = useWritingCast(session, false);
   const { detection, isImporting } = useDetection();
   const rephrasing = toolOf(rephraseTool);
   const review = toolOf(reviewTool);
   const { rephrase } = useSyncExternalStore(rephrasing.subscribe, rephrasing.getView);
   const asking = useSyncExternalStore(review.subscribe, () => review.getView().asking);
+  const updating = useSyncExternalStore(review.subscribe, () => review.getView().updating);
   return (
     <>
       {rephrase && offers.rephrase && <RephraseDialog rephrasing={rephrasing} state={rephrase} />}
       {asking && offers.editor && <AiEditorDialog review={review} only={asking.only} />}
+      {updating && cast && (
+        <UpdateEntryDialog
+          cast={cast}
+          issue={updating}
+          onClose={review.stopUpdating}
+          onDone={() => review.finishEntryUpdate(updating)}
+        />
+      )}
       {isImporting && offers.detection && (
         <PangramImportDialog
           chapterLabel={chapterLabel}

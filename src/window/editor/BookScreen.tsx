@@ -15,6 +15,7 @@ import { useToast } from '../kit/toast.ts';
 import { BookBar, type BookDialog } from './BookBar.tsx';
 import { BookSession } from './bookSession.ts';
 import { ChapterEditor } from './ChapterEditor.tsx';
+import { useWritingCast } from './cast/useWritingCast.ts';
 import { DatesHint } from './DatesHint.tsx';
 import { EmptyPage } from './EmptyPage.tsx';
 import { figureInfo } from './pictures/figureInfo.ts';
@@ -39,6 +40,7 @@ export function BookScreen({ bookId, requested }: BookScreenProps) {
   const [dialog, setDialog] = useState<BookDialog>();
   useSession(session, requested);
   useKeptEdits(bookId);
+  useWritingCast(session, view.isOpen);
 
   useIpcEvent('book:changed', (change) => void session.takeChange(change, { isEditingDetails: dialog === 'details' }));
   useIpcEvent('menu:command', (command) => {

@@ -4,6 +4,7 @@ import { type ipcInvoke, messageOf } from '../app/request.ts';
 import type { Toast } from '../kit/toast.ts';
 import { adoptedNotice, convertedNotice, type Notice, type RecordNews, unsureNotice } from './bookNotices.ts';
 import { BookState } from './bookView.ts';
+import { BookCast } from './cast/bookCast.ts';
 import { type BookComments, commentsOf } from './comments/bookComments.ts';
 import { BookCitations } from './references/bookCitations.ts';
 import { chapterLeft, noteLastSave } from './saving/chapterSaving.ts';
@@ -24,6 +25,8 @@ export class BookOnDisk extends BookState {
   readonly comments: BookComments;
   /** Its sources, and the notes and citations of all chapters. */
   readonly citations: BookCitations;
+  /** The people in it. */
+  readonly cast: BookCast;
   protected readonly request: typeof ipcInvoke;
   readonly #toast: Toast;
   /** Requests that answer with the book's record wait for each other, so that an old answer never hides a new one. */
@@ -39,6 +42,7 @@ export class BookOnDisk extends BookState {
     this.bookId = bookId;
     this.comments = commentsOf({ bookId, request });
     this.citations = new BookCitations({ bookId, request });
+    this.cast = new BookCast({ bookId, request });
     this.request = request;
     this.#toast = toast;
   }

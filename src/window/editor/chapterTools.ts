@@ -3,6 +3,7 @@ import { detectionTool } from '../ai/detection/detectionTool.ts';
 import { rephraseTool } from '../ai/rephrase/rephraseTool.ts';
 import { reviewTool } from '../ai/review/reviewTool.ts';
 import type { BookSession } from './bookSession.ts';
+import { castTool } from './cast/castTool.ts';
 import { commentsTool } from './comments/commentsTool.ts';
 import { referencesTool } from './references/referencesTool.ts';
 import type { TextLayers } from './saving/savingTypes.ts';
@@ -44,6 +45,7 @@ export const chapterTools: readonly ChapterTool[] = [
   commentsTool,
   reviewTool,
   searchTool,
+  castTool,
   rephraseTool,
 ];
 

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import { AiBars } from '../ai/AiBars.tsx';
 import { AiDialogs, BarSwitches, DetectionLegend, DetectionVerdict, ReviewMark } from '../ai/aiParts.tsx';
+import { NameCard } from './cast/castParts.tsx';
 import { CommentButton, OpenCommentsLink } from './comments/commentParts.tsx';
 import { CiteButton, NoteButton, ReferenceLayers } from './references/referenceParts.tsx';
 import { FindBar, FindButton } from './search/FindBar.tsx';
@@ -36,5 +37,5 @@ export const hostedParts: HostedParts = {
   textStatus: [OpenCommentsLink],
   textJudgement: [DetectionLegend, DetectionVerdict],
   chapterMarks: [ReviewMark],
-  layers: [ReferenceLayers, AiDialogs],
+  layers: [ReferenceLayers, NameCard, AiDialogs],
 };

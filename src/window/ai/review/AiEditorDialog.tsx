@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { EditorCheckId } from '../../../shared/ai/types.ts';
 import { useApp } from '../../app/context.ts';
+import { useWritingCast } from '../../editor/cast/useWritingCast.ts';
 import { useChapter } from '../../editor/chapterContext.ts';
 import { AI_PROSE_CHECKS, CORRECTNESS_CHECKS } from '../../editor/marks/findings.ts';
 import { Check } from '../../kit/Check.tsx';
@@ -10,7 +11,6 @@ import { ModelPicker } from '../ModelPicker.tsx';
 import { useAi } from '../useAi.ts';
 import { useModelChoice } from '../useModelChoice.ts';
 import type { ChapterReview } from './reviewTool.ts';
-import { useCastNames } from './useCastNames.ts';
 
 interface AiEditorDialogProps {
   review: ChapterReview;
@@ -25,9 +25,9 @@ const CHARACTERS =
 /** What the AI is to look for, in how much of the chapter, and who is asked. */
 export function AiEditorDialog({ review, only }: AiEditorDialogProps) {
   const { bundle, openBook } = useApp();
-  const { bookId, editor } = useChapter();
+  const { session, editor } = useChapter();
   const { settings, providers, provider, save } = useAi();
-  const hasCast = useCastNames(bookId).size > 0;
+  const hasCast = !!useWritingCast(session, false)?.characters.length;
   const hasSelection = !editor.state.selection.empty;
   const [chosen, setChosen] = useState<readonly string[]>(only ?? settings.editorChecks);
   const [scope, setScope] = useState(!only && hasSelection ? settings.editorScope : 'chapter');

@@ -1,6 +1,7 @@
 import { useState, useSyncExternalStore } from 'react';
 import { useApp } from '../../app/context.ts';
 import { shortDateText } from '../../app/format.ts';
+import { useWritingCast } from '../../editor/cast/useWritingCast.ts';
 import { useChapter } from '../../editor/chapterContext.ts';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Icon } from '../../kit/Icon.tsx';
@@ -12,7 +13,6 @@ import { Facts } from './Facts.tsx';
 import { FindingCard } from './FindingCard.tsx';
 import { openFindings, reviewTool } from './reviewTool.ts';
 import { useAskForReview } from './useAskForReview.ts';
-import { useCastNames } from './useCastNames.ts';
 
 /** What the AI Editor has to say of the open chapter. */
 export function AiEditorPanel() {
@@ -44,11 +44,11 @@ const UnderWay = ({ run: { providerName, model } }: { run: LoadingRun }) => (
 );
 
 function Review({ run }: { run: DoneRun }) {
-  const { bookId, toolOf } = useChapter();
+  const { session, toolOf } = useChapter();
   const review = toolOf(reviewTool);
   const { live, activeId } = useSyncExternalStore(review.subscribe, review.getView);
   const { editorChecks } = useApp().bundle;
-  const names = useCastNames(bookId);
+  const cast = useWritingCast(session, false);
   const [category, setCategory] = useState<string>();
   const [showsDone, setShowsDone] = useState(false);
 
@@ -64,14 +64,14 @@ function Review({ run }: { run: DoneRun }) {
       review={review}
       issue={issue}
       label={editorChecks.find(({ id }) => id === issue.category)?.label ?? issue.category}
-      person={names.get(issue.character ?? '')}
+      person={cast?.byId.get(issue.character ?? '')?.name}
       isLive={live.has(issue.id)}
       isActive={activeId === issue.id}
     />
   );
   return (
     <>
-      <RunLine run={run} hasCast={names.size > 0} />
+      <RunLine run={run} hasCast={!!cast?.characters.length} />
       {run.truncated && (
         <div className="banner warn">
           <Icon name="alert" />

@@ -59,6 +59,11 @@ export function FindingCard({ review, issue, label, person, isLive, isActive }: 
               {person ? 'Fix the text' : 'Apply'}
             </button>
           )}
+          {isOpen && person && issue.entryText && (
+            <button type="button" className="link" onClick={() => review.updateEntry(issue)}>
+              Update the entry…
+            </button>
+          )}
           <button type="button" className="link" onClick={() => review.resolveFinding(issue, isOpen)}>
             {isOpen ? 'Resolve' : 'Reopen'}
           </button>

@@ -42,6 +42,8 @@ interface ReviewView {
   activeId: string | undefined;
   /** What the dialog that asks for a review begins with; it is open as long as this is set. */
   asking: { only?: readonly string[] } | undefined;
+  /** The finding that is to change somebody's entry; its dialog is open as long as this is set. */
+  updating: Finding | undefined;
 }
 
 const isOpen = ({ applied, dismissed }: Finding): boolean => !applied && !dismissed;
@@ -57,7 +59,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
   #isClosed = false;
 
   constructor(chapter: ToolChapter) {
-    super({ run: null, live: new Set(), activeId: undefined, asking: undefined });
+    super({ run: null, live: new Set(), activeId: undefined, asking: undefined, updating: undefined });
     this.#chapter = chapter;
     const noteLive = whenIdle(() => this.#noteLive());
     chapter.editor.on('transaction', ({ transaction }) => {
@@ -242,6 +244,22 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     const { run } = this.getView();
     if (dismissed) view.dispatch(changeLayer(state.tr, editorNotes, { type: 'remove', ids: [id] }));
     else if (run?.status === 'done') this.#locateFindings(run);
+  }
+
+  /** The chapter is right, and the entry of the person is to say the same. */
+  readonly updateEntry = (finding: Finding): void => this.show({ updating: finding });
+
+  readonly stopUpdating = (): void => this.show({ updating: undefined });
+
+  /** The entry says it now. */
+  finishEntryUpdate({ id, character = '' }: Finding): void {
+    const { editor, session, toast } = this.#chapter;
+    this.stopUpdating();
+    editor.view.dispatch(changeLayer(editor.state.tr, editorNotes, { type: 'remove', ids: [id] }));
+    this.#change(id, { dismissed: true, entryUpdated: true });
+    const name = session.cast.getView().cast?.byId.get(character)?.name ?? 'The';
+    void session.cast.reload();
+    toast(`${name} entry was updated.`, { kind: 'success' });
   }
 
   deleteEditorRun(): void {

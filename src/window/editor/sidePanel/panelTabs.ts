@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import { reviewTab } from '../../ai/aiParts.tsx';
 import type { IconName } from '../../kit/icons.ts';
+import { castTab } from '../cast/castParts.tsx';
 import { commentsTab } from '../comments/commentParts.tsx';
 import type { PanelTabId } from './panelState.ts';
 
@@ -30,4 +31,4 @@ export interface PanelTab {
 }
 
 /** The tabs that stand, in the order of `PANEL_TABS`. */
-export const panelTabs: readonly PanelTab[] = [commentsTab, reviewTab];
+export const panelTabs: readonly PanelTab[] = [commentsTab, reviewTab, castTab];

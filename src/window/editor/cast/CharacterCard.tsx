@@ -1,0 +1,56 @@
+import './cast.css';
+import { useEscape } from '../../kit/escape.ts';
+import { Icon } from '../../kit/Icon.tsx';
+import type { LoadedCast } from './bookCast.ts';
+import type { NameBox, ShownCard } from './nameCards.ts';
+import { cardFacts } from './personFacts.ts';
+import { CardFacts, CardHeader } from './personParts.tsx';
+
+const MOST_PEOPLE = 3;
+/** Room that is kept for a card, in pixels. */
+const WIDTH = 356;
+const HEIGHT = 340;
+
+interface CharacterCardProps {
+  cast: LoadedCast;
+  card: ShownCard;
+  onOpen: (id: string) => void;
+  onEnter: () => void;
+  onLeave: () => void;
+  onClose: () => void;
+}
+
+/** Below the name where there is room, or where there is none above it either. */
+function cardPosition({ left, top, bottom }: NameBox) {
+  const x = Math.max(8, Math.min(left, innerWidth - WIDTH));
+  const isBelow = bottom + HEIGHT < innerHeight || top < HEIGHT;
+  return isBelow ? { left: x, top: bottom + 6 } : { left: x, bottom: innerHeight - top + 6 };
+}
+
+/** Who stands behind a name of the text that the pointer is on. */
+export function CharacterCard({ cast, card, onOpen, onEnter, onLeave, onClose }: CharacterCardProps) {
+  useEscape(true, onClose);
+  const people = card.ids.flatMap((id) => cast.byId.get(id) ?? []).slice(0, MOST_PEOPLE);
+  if (!people.length) return null;
+  return (
+    <div
+      className="pop card"
+      role="dialog"
+      aria-label={people.map(({ name }) => name).join(', ')}
+      style={cardPosition(card.at)}
+      onMouseEnter={onEnter}
+      onMouseLeave={onLeave}
+    >
+      {people.map((person) => (
+        <div key={person.id} className="body person">
+          <CardHeader cast={cast} person={person} />
+          <CardFacts facts={cardFacts(cast, person)} />
+          <button type="button" className="link" onClick={() => onOpen(person.id)}>
+            Open entry
+            <Icon name="chevronRight" size={14} />
+          </button>
+        </div>
+      ))}
+    </div>
+  );
+}
