@@ -21,15 +21,17 @@ const TEXT = 'The board was set.[^1] It stood [@smith2010, 4].\n\nThe end.\n\n[^
 const book = (title: string, sources: object[], md: string, references = {}) => ({
   [`${title}/book.json`]: {
     ...{ id: title.toLowerCase(), title, front: [], back: [], references },
-    body: [{ type: 'chapter', id: 'one', title: 'One', file: 'chapters/one.md' }],
+    body: ['One', 'Two'].map((title) => ({ type: 'chapter', id: title, title, file: `chapters/${title}.md` })),
   },
   [`${title}/sources.json`]: { version: 1, sources },
-  [`${title}/chapters/one.md`]: md,
+  [`${title}/chapters/One.md`]: md,
+  [`${title}/chapters/Two.md`]: 'And on.[^1]\n\n[^1]: More.\n',
 });
 
 let program: Program;
 before(async () => {
-  const references = { citations: true, notes: true, format: 'chicago-author-date' };
+  const notes = { notes: true, noteNumbering: 'book', noteMarkers: 'letters' };
+  const references = { citations: true, format: 'chicago-author-date', ...notes };
   program = await startProgram({
     books: { ...book('Salt', [BRENMOOR], 'Salt.\n'), ...book('Weir', [SMITH, JONES], TEXT, references) },
   });
@@ -41,7 +43,7 @@ before(async () => {
 after(() => program[Symbol.asyncDispose]());
 
 const file = (name: string) => join(program.bookshelf, 'Weir', name);
-const chapter = () => readFileSync(file('chapters/one.md'), 'utf8');
+const chapter = () => readFileSync(file('chapters/One.md'), 'utf8');
 const sources = (): Source[] => JSON.parse(readFileSync(file('sources.json'), 'utf8')).sources;
 const dialog = () => program.page.getByRole('dialog');
 async function press(...keys: string[]) {
@@ -174,11 +176,18 @@ test('a note for a text that another program has changed is refused, and can be 
   await press('Control+Alt+n');
   await page.getByLabel('Note text').pressSequentially('Do not lose me.');
   const changed = chapter().replace('The end.', 'The very end.');
-  writeFileSync(file('chapters/one.md'), changed);
+  writeFileSync(file('chapters/One.md'), changed);
   await page.getByText('The very end.').waitFor();
   await press('Control+Enter');
   await page.getByText('The chapter changed while you wrote the note').waitFor();
   assert.equal(await page.getByLabel('Note text').textContent(), 'Do not lose me.');
   await dialog().getByRole('button', { name: 'Cancel' }).click();
   assert.equal(chapter(), changed);
+});
+
+test('the next chapter goes on with the notes of the one before', async () => {
+  const { page } = program;
+  await page.locator('.rail').getByText('Two').click();
+  await page.getByText('And on.').waitFor();
+  assert.equal(await page.locator('.note-ref').getAttribute('data-marker'), 'b');
 });

@@ -24,6 +24,8 @@ export interface ToolChapter extends KeepingTools {
 export interface WorkingTool {
   /** What it lays over the text, when that is stored beside it. */
   layers?: TextLayers;
+  /** All tools are at work: from now on, what they added to the editor finds them. */
+  start?(): void;
   /** The chapter is left; the editor is still there to read. */
   close?(): void;
 }
@@ -64,6 +66,7 @@ export class ToolsAtWork {
 
   open(chapter: ToolChapter): void {
     for (const tool of this.#tools) this.#working.set(tool, tool.open(chapter));
+    for (const working of this.#working.values()) working.start?.();
   }
 
   toolOf<Working extends WorkingTool>(tool: ChapterTool<Working>): Working {

@@ -94,6 +94,9 @@ export class OpenReferences extends Viewed<ReferencesView> implements WorkingToo
       if (this.getView().shown) this.hide();
       if (touchesReferences(transaction)) this.#followText();
     });
+  }
+
+  start(): void {
     this.#followRecord();
     this.#followText();
   }
