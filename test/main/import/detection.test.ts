@@ -78,6 +78,13 @@ const CHAPTERS: [what: string, lines: string[], sections: string[], strategy: st
     'medium',
   ],
   [
+    'titles below numbers, of which one could be the name of back matter',
+    ['# I', '# The Storm', '50w', '# II', '# The Calm', '50w', '# III', '# Home', '50w', '# IV', '# Postscript', '50w'],
+    ['chapter 1 The Storm (50)', 'chapter 2 The Calm (50)', 'chapter 3 Home (50)', 'chapter 4 Postscript (50)'],
+    'styled-headings',
+    'high',
+  ],
+  [
     'numbers alone',
     ['1', '50w', '2', '|The Calm', '50w', '3', '50w'],
     ['chapter 1 (50)', 'chapter 2 The Calm (50)', 'chapter 3 (50)'],

@@ -158,15 +158,17 @@ function holdsWords(
  * part, a heading can as well open a text before the first chapter.
  */
 function titlesBelow({ paras, classes }: Manuscript, starts: ReadonlySet<number>): Set<number> {
-  const isTitle = (at: number): boolean => {
+  const isTitle = (type: ParagraphClass['type'], at: number): boolean => {
     const above = classes[at - 1];
-    if (!above || !starts.has(at - 1) || classes[at]!.type !== 'heading') return false;
+    if (!above || !starts.has(at - 1) || classes[at]!.type !== type) return false;
     if (numberHeading(paras[at]!.text) !== null) return false;
-    if (above.type === 'part') return !above.rest && classes[at + 1]?.type === 'chapter';
+    if (above.type === 'part') return type === 'heading' && !above.rest && classes[at + 1]?.type === 'chapter';
     if (above.type === 'chapter') return !above.rest;
     return above.type === 'number' || (above.type === 'heading' && numberHeading(paras[at - 1]!.text) !== null);
   };
-  return placesOf(paras, (_, at) => isTitle(at));
+  const titles = placesOf(paras, (_, at) => isTitle('heading', at));
+  // In a book whose chapters are titled so, "Postscript" is a title like the others.
+  return titles.size < 3 ? titles : placesOf(paras, (_, at) => titles.has(at) || isTitle('matter', at));
 }
 
 /** Pages before the first section that have a title and a text of their own, such as a note on the translation. */
