@@ -60,6 +60,8 @@ export interface ReaderResult {
   coreTitle: string;
   coreAuthor: string;
   images?: ImportPicture[];
+  /** How many footnotes and endnotes the document has. Their texts are not read. */
+  notes?: number;
 }
 
 /** Adds text to the runs of a paragraph under way. Text in the look of the last run goes on in it. */
@@ -98,5 +100,12 @@ const bare = (text: string, fields: Partial<ImportParagraph>): ImportParagraph =
 });
 
 export const sceneParagraph = (): ImportParagraph => bare('* * *', { scene: true });
+
+/** Adds the scene break that a drawn line or some space is. Below a heading, or before all text, it is an ornament. */
+export function addScene(paras: ImportParagraph[]): void {
+  const above = paras.at(-1);
+  if (above && above.level === null && !above.scene) paras.push(sceneParagraph());
+}
+
 export const pictureParagraph = (figure: ImportFigure, fields: Partial<ImportParagraph> = {}): ImportParagraph =>
   bare('', { ...fields, figure });

@@ -9,7 +9,8 @@ import { sectionsToStructure } from '../../../src/main/import/commit/sectionsToS
 import { imageSize } from '../../../src/shared/book/images/index.ts';
 import type { ReviewedSection, SectionKind } from '../../../src/shared/import/types.ts';
 import { bookshelf } from '../library/shelf.ts';
-import { epub } from './packed.ts';
+import { docx, epub, packed } from './packed.ts';
+import { compoundFile, wordStreams } from './wordDocument.ts';
 
 test("a file's name gives a title", () => {
   const cases = [
@@ -62,6 +63,27 @@ test('the review says what was not taken over', async (t) => {
   );
   assert.match(await warnings('b.epub'), /Left out: the e-book's cover \(/);
   await assert.rejects(analyzeFile(at('c.epub')), { message: /^This e-book has no text to import/ });
+});
+
+test('the review says how many notes are left out, whatever the format', async (t) => {
+  const manuscripts = {
+    'a.md': 'The sea.[^1] The sand.[^b]\n\n[^1]: Salt.\n\n[^b]: Dry.',
+    'b.docx': await docx(
+      '<w:p><w:r><w:t>The sea.</w:t><w:footnoteReference w:id="2"/></w:r><w:r><w:endnoteReference w:id="2"/></w:r></w:p>',
+    ),
+    'c.odt': await packed({
+      'content.xml':
+        '<office:document-content><office:body><office:text><text:p>The sea.<text:note/><text:span><text:note/></text:span></text:p></office:text></office:body></office:document-content>',
+    }),
+    'd.doc': compoundFile(wordStreams([{ text: 'The sea.\x02 The sand.\x02\r' }])),
+  };
+  const { at } = await bookshelf(t, manuscripts);
+  for (const name of Object.keys(manuscripts))
+    assert.match(
+      (await analyzeFile(at(name))).warnings.join('\n'),
+      /^2 footnotes and endnotes aren’t imported\./m,
+      name,
+    );
 });
 
 test('the reviewed sections become the tree of a book, merged text where it was read', () => {

@@ -62,6 +62,12 @@ test('a Word document keeps its text with bold, italic and struck words, and los
   for (const [what, content, md] of cases) assert.equal(texts((await read(p(content))).paras).join('|'), md, what);
   const table = `<w:tbl><w:tr><w:tc>${p(run('a'))}</w:tc><w:tc>${p(run('b'))}</w:tc></w:tr><w:sdt><w:sdtContent><w:tr><w:tc>${p(run('c'))}</w:tc></w:tr></w:sdtContent></w:sdt></w:tbl>`;
   assert.deepEqual(texts((await read(table)).paras), ['a', 'b', 'c']);
+  const line = p('<w:r><w:pict><v:rect o:hr="t"/></w:pict></w:r>');
+  const broken = await read(line + p(run('a')) + line + p(run('b')));
+  assert.deepEqual(
+    broken.paras.map(({ text }) => text),
+    ['a', '* * *', 'b'],
+  );
   const dropCap = p(run('T'), '<w:framePr w:dropCap="drop"/>');
   assert.deepEqual(texts((await read(`${dropCap}${p(run('he sea'))}${dropCap}`)).paras), ['The sea', 'T']);
 });

@@ -13,6 +13,7 @@ const text = (attributes: string) => `<style:text-properties ${attributes}/>`;
 const STYLES = `<office:document-styles><office:styles>
   ${style('Title', '', 'paragraph', '', 'style:display-name="Title"')}
   ${style('Heading_20_3', '', 'paragraph', '', 'style:display-name="Heading 3"')}
+  ${style('Horizontal_20_Line', '', 'paragraph', '', 'style:display-name="Horizontal Line"')}
   ${style('Outlined', '', 'paragraph', '', 'style:default-outline-level="1"')}
   ${style('Opens', 'Opens', 'paragraph', paragraph('fo:break-before="page"'))}
 </office:styles></office:document-styles>`;
@@ -47,6 +48,8 @@ test('an OpenDocument text keeps its text and looks, and loses notes, frames and
       'a b   c d\\\ne',
     ],
     ['a size that nobody believes', p('a<text:s text:c="9e99"/>b<text:s text:c="x"/>'), `a${' '.repeat(1000)}b`],
+    ['blanks that hold words together', p('«\u202fa\u00a0!'), '«\u202fa\u00a0!'],
+    ['a drawn line', p('a') + p('', 'Horizontal_20_Line') + p('b'), 'a|***|b'],
     [
       'notes and frames',
       p(
@@ -68,7 +71,7 @@ test('an OpenDocument text keeps its text and looks, and loses notes, frames and
   ];
   for (const [what, body, md] of cases) {
     const { paras } = await readOdt(await odt(body));
-    assert.equal(paras.map(({ runs }) => runsToMd(runs)).join('|'), md, what);
+    assert.equal(paras.map(({ runs, scene }) => (scene ? '***' : runsToMd(runs))).join('|'), md, what);
   }
 });
 

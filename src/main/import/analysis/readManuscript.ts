@@ -14,6 +14,8 @@ export interface Manuscript {
   /** Whom the file itself names as its author. */
   author?: string;
   missed?: MissedPictures;
+  /** Footnotes and endnotes that were left out. */
+  notes?: number;
   epub?: EpubManuscript;
   pdf?: PdfStats;
 }

@@ -2,7 +2,7 @@ import { APP_NAME } from '../../../shared/brand.ts';
 import type { Manuscript } from './readManuscript.ts';
 
 /** What the writer has to know of a manuscript besides its chapters. */
-export function readingWarnings({ pdf, missed, epub, paras, images = [] }: Manuscript): string[] {
+export function readingWarnings({ pdf, missed, epub, paras, images = [], notes = 0 }: Manuscript): string[] {
   const there = new Set(images.map(({ id }) => id));
   const unread = new Set(paras.flatMap(({ figure }) => (figure && !there.has(figure.imageId) ? figure.imageId : [])))
     .size;
@@ -12,6 +12,7 @@ export function readingWarnings({ pdf, missed, epub, paras, images = [] }: Manus
     missed && missed.gone > 0 && goneWarning(missed.gone),
     missed && missed.web > 0 && webWarning(missed.web),
     unread > 0 && unreadWarning(unread),
+    notes > 0 && notesWarning(notes),
     epub &&
       epub.leftOut.length > 0 &&
       `Left out: the e-book's ${inWords(epub.leftOut)} (${APP_NAME} makes its own when you export).`,
@@ -33,6 +34,11 @@ const unreadWarning = (count: number): string =>
   count === 1
     ? '1 picture of the document couldn’t be read, so it isn’t imported.'
     : `${count.toLocaleString()} pictures of the document couldn’t be read, so they aren’t imported.`;
+
+const notesWarning = (count: number): string =>
+  count === 1
+    ? '1 footnote or endnote isn’t imported. Add it in the editor where it belongs.'
+    : `${count.toLocaleString()} footnotes and endnotes aren’t imported. Add them in the editor where they belong.`;
 
 /** "cover, title page and contents" */
 const inWords = (list: readonly string[]): string =>

@@ -25,8 +25,10 @@ export interface MarkdownManuscript {
   paras: ImportParagraph[];
   images: ImportPicture[];
   missed: MissedPictures;
+  notes: number;
 }
 
+const NOTE_TEXT = /^\[\^[^\]\s]+\]:/gm;
 /** Of all pictures that one file names. */
 const MAX_ALL = 1024 * 1024 * 1024;
 
@@ -71,7 +73,7 @@ export async function markdownToParas(text: string, folder: string): Promise<Mar
       pageBreakBefore = false;
     }
   }
-  return { paras: italicCaptionsOf(paras), images, missed };
+  return { paras: italicCaptionsOf(paras), images, missed, notes: source.match(NOTE_TEXT)?.length ?? 0 };
 }
 
 /** Settings of another program at the top are no text of the book, and would read as a heading. */

@@ -24,7 +24,7 @@ export function readDoc(bytes: Buffer): ReaderResult {
       reader.read(text.charAt(at), last, characters);
     }
   reader.endParagraph(last, true);
-  return { paras: reader.paras, coreTitle: '', coreAuthor: '' };
+  return { paras: reader.paras, coreTitle: '', coreAuthor: '', notes: reader.notes };
 }
 
 /** The characters that control the text. */
@@ -35,10 +35,12 @@ const PARAGRAPH_END = '\r';
 const CELL_END = '\x07';
 const PAGE_BREAK = '\f';
 const LINE_BREAK = '\v';
+const NOTE = '\x02';
 const SIGNS: Record<string, string> = { '\t': ' ', '\x1e': '-' };
 
 class TextReader {
   readonly paras: ImportParagraph[] = [];
+  notes = 0;
   readonly #styles: readonly (DocStyle | undefined)[];
   readonly #paragraphs: Looks<ParagraphLook>;
   #runs: ImportRun[] = [];
@@ -66,6 +68,7 @@ class TextReader {
       if (this.#runs.some(({ text }) => text?.trim())) this.endParagraph(position);
       this.#isBreakWaiting = true;
     } else if (this.#fields.includes(false)) return;
+    else if (character === NOTE) this.notes++;
     else if (character === LINE_BREAK) this.#runs.push({ br: true });
     else addText(this.#runs, character < ' ' ? (SIGNS[character] ?? '') : character, look);
   }

@@ -1,4 +1,5 @@
 import {
+  addScene,
   type ImportParagraph,
   type ImportRun,
   isAll,
@@ -9,10 +10,10 @@ import {
 import { openArchive } from '../archive.ts';
 import { PackagePictures } from '../packagePictures.ts';
 import { propertyOf } from '../properties.ts';
-import { childOf, elementsOf, type XmlNode, xmlText, xmlTree } from '../xmlTree.ts';
+import { childOf, descendantsOf, elementsOf, type XmlNode, xmlText, xmlTree } from '../xmlTree.ts';
 import { withCaptions } from './captions.ts';
 import { readInline } from './paragraph.ts';
-import { pictureTargets, readDrawing, readPict } from './pictures.ts';
+import { isLine, pictureTargets, readDrawing, readPict } from './pictures.ts';
 import { isCentered, isOn, type ResolvedStyle, styleTable, valOf } from './styles.ts';
 
 /** Reads a Word document: its text with headings, looks and pictures, but without notes, comments and page heads. */
@@ -30,12 +31,14 @@ export async function readDocx(bytes: Buffer): Promise<ReaderResult & Required<P
   const reader = new BodyReader(styleTable(styles ? xmlTree(styles) : undefined), targets);
   reader.readBlocks(body);
   reader.end();
+  const notes = ['w:footnoteReference', 'w:endnoteReference'].flatMap((name) => [...descendantsOf(body, name)]);
   const core = await archive.read('docProps/core.xml');
   const properties = core ? xmlText(core) : '';
   return {
     paras: withCaptions(reader.paras),
     coreTitle: propertyOf(properties, 'dc:title'),
     coreAuthor: propertyOf(properties, 'dc:creator'),
+    notes: notes.length,
     images: await reader.pictures.load(archive, reader.paras),
   };
 }
@@ -87,7 +90,9 @@ class BodyReader {
     const properties = childOf(node, 'w:pPr');
     const style = this.#styleOf(valOf(properties, 'w:pStyle') ?? 'Normal');
     const content = readInline(node, style.italic && style.level === null, this.#styleOf);
-    for (const picture of content.pictures) this.#addPicture(picture);
+    for (const picture of content.pictures)
+      if (isLine(picture)) addScene(this.paras);
+      else this.#addPicture(picture);
     const runs = [...this.#dropCap, ...content.runs];
     const isDropCap = /^(?:drop|margin)$/.test(childOf(properties, 'w:framePr')?.attributes['w:dropCap'] ?? '');
     this.#dropCap = isDropCap ? runs : [];

@@ -39,6 +39,9 @@ export function readDrawing(drawing: XmlNode): PlacedPicture | null {
   };
 }
 
+/** Whether a drawing is the line that Word puts across the page. */
+export const isLine = (pict: XmlNode): boolean => descendantOf(pict, 'v:rect')?.attributes['o:hr'] === 't';
+
 /** Reads a picture of older versions. */
 export function readPict(pict: XmlNode): PlacedPicture | null {
   const image = descendantOf(pict, 'v:imagedata')?.attributes;

@@ -1,12 +1,12 @@
 import { countWords } from '../../../../shared/book/markdown/index.ts';
 import { oneLine } from '../../../../shared/book/values.ts';
 import {
+  addScene,
   addText,
   type ImportParagraph,
   type ImportRun,
   paragraphOf,
   pictureParagraph,
-  sceneParagraph,
 } from '../../../../shared/import/paragraphs.ts';
 import { childOf, elementsOf, type XmlNode } from '../xmlTree.ts';
 import type { StyleSheet } from './looks.ts';
@@ -85,8 +85,10 @@ class ContentReader {
 
     const place = placeIn(node, around, look);
     if (name === 'br') this.#breakLine();
-    else if (name === 'hr') this.#addScene();
-    else if (name === 'img' || name === 'image') this.#addPicture(node, place);
+    else if (name === 'hr') {
+      this.#endParagraph();
+      addScene(this.#paras);
+    } else if (name === 'img' || name === 'image') this.#addPicture(node, place);
     else if (name === 'a' && isInBook(attributes.href)) this.#readLink(node, place, /\bnoteref\b/.test(purpose));
     else if (!BLOCKS.has(name)) this.read(node, place);
     else {
@@ -139,13 +141,6 @@ class ContentReader {
     }
     this.#runs = [];
     this.#place = undefined;
-  }
-
-  /** A line right below a heading, or before all text, is an ornament. */
-  #addScene(): void {
-    this.#endParagraph();
-    const above = this.#paras.at(-1);
-    if (above && above.level === null && !above.scene) this.#paras.push(sceneParagraph());
   }
 
   /** A picture inside a paragraph goes before it. That of a single letter is the first one of a chapter. */

@@ -1,5 +1,6 @@
 import { clamp } from '../../../../shared/book/values.ts';
 import {
+  addScene,
   addText,
   type ImportParagraph,
   type ImportRun,
@@ -34,6 +35,7 @@ export async function readOdt(bytes: Buffer): Promise<ReaderResult> {
     paras: reader.paras,
     coreTitle: propertyOf(properties, 'dc:title'),
     coreAuthor: propertyOf(properties, 'dc:creator', 'meta:initial-creator'),
+    notes: reader.notes,
   };
 }
 
@@ -52,11 +54,14 @@ const INLINE_CONTAINERS = new Set(
   ),
 );
 
+/** What XML takes for white space. Other blanks, such as the one before a French question mark, are text. */
+const BLANKS = /[ \t\r\n]+/g;
 /** More spaces in a row are no text. */
 const MAX_SPACES = 1000;
 
 class BodyReader {
   readonly paras: ImportParagraph[] = [];
+  notes = 0;
   readonly #styles: StyleTable;
   /** A page has ended, and the next text begins a new one. */
   #isBreakWaiting = false;
@@ -90,17 +95,21 @@ class BodyReader {
     if (para.text.trim()) {
       this.paras.push(para);
       this.#isBreakWaiting = style.breakAfter;
-    } else this.#isBreakWaiting ||= style.breakBefore || style.breakAfter;
+    } else {
+      if (style.display === 'Horizontal Line') addScene(this.paras);
+      this.#isBreakWaiting ||= style.breakBefore || style.breakAfter;
+    }
   }
 
   #readInline(parent: XmlNode, marks: RunMarks, runs: ImportRun[]): void {
     for (const node of parent.children) {
-      if (typeof node === 'string') addText(runs, node.replace(/\s+/g, ' '), marks);
+      if (typeof node === 'string') addText(runs, node.replace(BLANKS, ' '), marks);
       else if (node.name === 'text:span') this.#readInline(node, this.#marksOf(node, marks), runs);
       else if (node.name === 'text:s')
         addText(runs, ' '.repeat(clamp(Number(node.attributes['text:c'] ?? 1) || 0, 0, MAX_SPACES)), marks);
       else if (node.name === 'text:tab') addText(runs, ' ', marks);
       else if (node.name === 'text:line-break') runs.push({ br: true });
+      else if (node.name === 'text:note') this.notes++;
       else if (INLINE_CONTAINERS.has(node.name)) this.#readInline(node, marks, runs);
     }
   }
