@@ -80,6 +80,11 @@ test('what lies on a line becomes its text', () => {
       'CHAPTER 10',
     ],
     [
+      'a word beside some letters',
+      [item('I'), item('a', { indent: 9 }), item('b', { indent: 18 }), item('remember', { indent: 27 })],
+      'I a b remember',
+    ],
+    [
       'a raised number',
       [item('sea'), { ...item('12', { indent: 15, h: 6 }), y: 4 }, item(' rose', { indent: 21 })],
       'sea¹² rose',
@@ -116,7 +121,18 @@ test('lines are put together to paragraphs', () => {
       ],
       [`${'a'.repeat(56)} harbour, a well-made ship ${'a'.repeat(30)} well-made ${'a'.repeat(49)} Mid-West`],
     ],
+    [
+      'hyphens of a book that breaks no words',
+      [page('fish hen sand rock wave'.split(' ').flatMap((word) => [`${'a'.repeat(50)} ${word}-`, 'like it']))],
+      [
+        'fish hen sand rock wave'
+          .split(' ')
+          .map((word) => `${'a'.repeat(50)} ${word}-like it`)
+          .join(' '),
+      ],
+    ],
     ['a dash', [page([`${'a'.repeat(59)}—`, 'then silence'])], [`${'a'.repeat(59)}—then silence`]],
+    ['who said it', [page([`${'a'.repeat(58)}.”`, '—Ann'])], [`${'a'.repeat(58)}.” —Ann`]],
     ['a page in between', [page(prose(30)), page(['They rested.', ...prose(29)])], ['…They rested.', '…']],
   ];
   for (const [what, pages, paras] of cases) assert.deepEqual(read(pages), paras, what);
@@ -173,6 +189,8 @@ test('an opening in small capitals is read as ordinary text', () => {
     read([filled(['One', { h: 18 }], text, ['He sailed to London, and saw Ann and the Thames.', { gap: 20 }])])[1];
   assert.equal(opening('“WHEN ANN CAME TO LONDON, I was'), '“When Ann came to London, I was');
   assert.equal(opening('A MAN came'), 'A man came');
+  assert.equal(opening('IT WAS LATE. SHE TOLD Ben'), 'It was late. She told Ben');
+  assert.equal(opening('HMS Beagle sailed'), 'HMS Beagle sailed');
   assert.equal(opening('I Am here'), 'I Am here');
 });
 

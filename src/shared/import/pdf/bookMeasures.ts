@@ -24,6 +24,8 @@ export interface BookMeasures {
   boldLevel: number;
   /** Words that have a hyphen inside a line, in small letters. */
   hyphenated: ReadonlySet<string>;
+  /** Words are broken at the ends of lines. Where they are not, a hyphen there is the word's own. */
+  breaksWords: boolean;
 }
 
 /** The type size in which most of the text is set. */
@@ -81,7 +83,23 @@ export function measureBook(pages: readonly (readonly PdfLine[])[], body: number
     hyphenated: new Set(
       lines.flatMap(({ text }) => text.match(/\p{L}+-\p{L}+/gu) ?? []).map((word) => word.toLowerCase()),
     ),
+    breaksWords: breaksWords(pages),
   };
+}
+
+/** Of the words that a book breaks, many stand whole elsewhere; of those like "lemon-yellow" hardly any without a hyphen. */
+function breaksWords(pages: readonly (readonly PdfLine[])[]): boolean {
+  const broken = pages.flatMap((page) =>
+    page.flatMap(({ text }, at) => {
+      const [, head] = /(\p{L}+)-$/u.exec(text.slice(-50)) ?? [];
+      const [tail] = /^\p{Ll}+/u.exec(page[at + 1]?.text ?? '') ?? [];
+      return head && tail ? head.toLowerCase() + tail : [];
+    }),
+  );
+  const unmet = new Set(broken);
+  for (const { text } of pages.flat()) for (const [word] of text.toLowerCase().matchAll(/\p{L}+/gu)) unmet.delete(word);
+  const met = broken.filter((word) => !unmet.has(word)).length;
+  return broken.length < 5 || met >= broken.length * 0.25;
 }
 
 const toHalf = (size: number): number => Math.round(size * 2) / 2;

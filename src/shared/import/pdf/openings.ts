@@ -3,7 +3,8 @@ import type { ImportParagraph } from '../paragraphs.ts';
 /** Chapters often open with some words in small capitals, which a PDF has as capitals. */
 
 const NAMES = /(?<=[\p{Ll},;] )(\p{Lu}\p{Ll}+)/gu;
-const OPENING = /^([“‘"']?)((?:[\p{Lu}'’,;:.!?-]+\s+){0,6}[\p{Lu}'’-]*\p{Lu}[\p{Lu}'’,;:-]*)(?=\s+\p{Ll})/u;
+const OPENING =
+  /^([“‘"'(]*)((?:[\p{Lu}'’,;:.!?-]+\s+){0,6}[\p{Lu}'’-]*\p{Lu}[\p{Lu}'’,;:.!?-]*)(?=\s+(\p{Lu}?)\p{Ll})/u;
 /** No opening is longer. */
 const LONGEST = 200;
 
@@ -15,8 +16,9 @@ export function withPlainOpenings(paras: readonly ImportParagraph[]): ImportPara
     const opens = para.pageBreakBefore || (above && (above.level !== null || above.scene || above.center));
     const [first, ...rest] = para.runs;
     if (para.level !== null || !first?.text || !opens) return para;
-    const [whole = '', quote = '', words = ''] = OPENING.exec(first.text.slice(0, LONGEST)) ?? [];
-    if (!/\p{Lu}{2}/u.test(words)) return para;
+    const [whole = '', quote = '', words = '', capital] = OPENING.exec(first.text.slice(0, LONGEST)) ?? [];
+    // One word before a name can be part of it, as in "HMS Beagle".
+    if (!/\p{Lu}{2}/u.test(words) || (capital && !/\s/.test(words))) return para;
     const text = quote + plainWords(words, names) + first.text.slice(whole.length);
     return { ...para, runs: [{ ...first, text }, ...rest] };
   });
@@ -33,12 +35,12 @@ function namesIn(paras: readonly ImportParagraph[]): ReadonlySet<string> {
 }
 
 function plainWords(words: string, names: ReadonlySet<string>): string {
-  let isFirst = true;
+  let opensSentence = true;
   return words.replace(/\S+/g, (word) => {
     const lower = word.toLowerCase();
     const bare = lower.replace(/['’]s(?=\P{L}*$)/u, '').replace(/^\P{L}+|\P{L}+$/gu, '');
-    const keepsCapital = isFirst || /^I(?:['’]|\P{L}*$)/u.test(word) || names.has(bare);
-    isFirst = false;
+    const keepsCapital = opensSentence || /^I(?:['’]|\P{L}*$)/u.test(word) || names.has(bare);
+    opensSentence = /[.!?]$/.test(word);
     return keepsCapital ? word.charAt(0) + lower.slice(1) : lower;
   });
 }

@@ -114,7 +114,7 @@ function lineOf(row: Row, fonts: PdfTextPages['fonts']): PdfLine {
   const pieces = all.filter((piece) => !isBlank(piece));
   const gapBefore = (at: number) => pieces[at]!.x - endOf(pieces[at - 1]!);
   const letters = pieces.filter(({ s }) => s.trim().length === 1).length;
-  const isSpaced = pieces.length >= 4 && letters >= 0.6 * pieces.length;
+  const isSpaced = pieces.length >= 4 && letters >= 0.6 * pieces.reduce((sum, { s }) => sum + s.trim().length, 0);
   const gaps = pieces.flatMap((_, at) => (at && gapBefore(at) >= 0 ? gapBefore(at) : []));
   const letterGap = isSpaced ? median(gaps) : 0;
   const hasSpreadWord = pieces.some(({ s }) => SPREAD_WORD.test(s) && SPACED_LETTERS.test(s));

@@ -1,5 +1,5 @@
 import type { TextRun } from '../../book/types.ts';
-import { addText, type ImportParagraph, isAll, paragraphOf, sceneParagraph } from '../paragraphs.ts';
+import { addScene, addText, type ImportParagraph, isAll, paragraphOf, sceneParagraph } from '../paragraphs.ts';
 import type { BookMeasures } from './bookMeasures.ts';
 import { type PdfLine, trimRuns } from './pageLines.ts';
 
@@ -10,7 +10,7 @@ const EAST_ASIAN = '[\\p{sc=Han}\\p{sc=Hiragana}\\p{sc=Katakana}\\u3000-\\u303F\
 const WRITTEN_ON = [
   [new RegExp(`${EAST_ASIAN}$`, 'u'), new RegExp(`^${EAST_ASIAN}`, 'u')],
   [/\S—$/, /^\S/],
-  [/\S$/, /^—\S/],
+  [/[^\s.”"’]$|[^.]["”’]$/, /^—\S/], // after the end of a sentence, a dash leads to who said it
 ] as const;
 
 /** Lines of one heading are no further apart, in sizes of their type. On a baseline grid they can be this far. */
@@ -143,8 +143,7 @@ export class ParagraphBuilder {
     }
     if (this.#isSceneBreak(page, measured)) {
       this.#flush();
-      const last = this.#paras.at(-1);
-      if (last && !last.scene && last.level === null) this.#paras.push(sceneParagraph());
+      addScene(this.#paras);
     }
     const runsOn = this.#runsOn(measured);
     const isBullet = BULLET_RE.test(line.text);
@@ -232,7 +231,8 @@ export class ParagraphBuilder {
     const [tail = ''] = /^\p{L}+/u.exec(line.text) ?? [];
     const isBroken = hyphen !== undefined && tail !== '';
     if (isBroken && last) {
-      const hasHyphen = /^\p{Lu}/u.test(tail) || this.#book.hyphenated.has(`${head}-${tail}`.toLowerCase());
+      const { breaksWords, hyphenated } = this.#book;
+      const hasHyphen = !breaksWords || /^\p{Lu}/u.test(tail) || hyphenated.has(`${head}-${tail}`.toLowerCase());
       if (hyphen !== '-' || !hasHyphen) last.text = last.text.slice(0, -1);
     }
     const isClosed = isBroken || WRITTEN_ON.some(([end, start]) => end.test(text) && start.test(line.text));
