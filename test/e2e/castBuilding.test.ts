@@ -8,6 +8,7 @@ import { AiServices, keyOf } from '../ai/services.ts';
 import { person } from '../main/characters/cast.ts';
 import { castAnswer, NAMES, nineChapters, subjectOf } from '../main/characters/castWriter.ts';
 import { checkBothSchemes } from './axe.ts';
+import { press, tabTo } from './keyboard.ts';
 import { startProgram } from './program.ts';
 
 const services = await AiServices.start();
@@ -201,4 +202,48 @@ test('each service draws a portrait, which is kept when the writer says so', asy
   await portraits.getByRole('button', { name: 'Close' }).last().click();
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor();
   assert.match(await readFile(join(folder, 'characters/anna.md'), 'utf8'), /^portrait-style: comic$/m);
+});
+
+test('somebody is added, written about and deleted from the keyboard alone', async () => {
+  const { page } = program;
+  const { keyboard } = page;
+  const file = join(folder, 'characters/mrs-tolley.md');
+  const answer = async (question: string, words = '') => {
+    await dialog(question).waitFor();
+    await checkBothSchemes(page, '.modal');
+    if (words) await keyboard.type(words);
+    await keyboard.press('Enter');
+    await dialog(question).waitFor({ state: 'detached' });
+  };
+  const saved = () => page.getByRole('status').getByText('Saved', { exact: true }).waitFor();
+
+  await press(page, 'New');
+  await answer('New character', 'Mrs Tolley');
+  await page.getByRole('heading', { name: 'Mrs Tolley' }).waitFor();
+  await tabTo(page, 'Group');
+  await keyboard.type('The parish');
+  await tabTo(page, 'Quirks');
+  await keyboard.type('Keeps the keys.');
+  await press(page, 'Other section…');
+  await answer('Add a section', 'The knock');
+  await tabTo(page, 'The knock');
+  await keyboard.type('Twice, then once.');
+  await saved();
+  await checkBothSchemes(page, '.cast-screen');
+
+  await press(page, 'Edit as text');
+  await tabTo(page, "The entry's file");
+  await keyboard.press('Control+End');
+  await keyboard.type('Nobody answers.');
+  await press(page, 'Edit as form');
+  await saved();
+  const text = await readFile(file, 'utf8');
+  assert.match(text, /^group: The parish$/m);
+  assert.match(text, /## Quirks\n\nKeeps the keys\.\n/);
+  assert.match(text, /## The knock\n\nTwice, then once\.\s+Nobody answers\.\n$/);
+
+  await press(page, 'Delete this character');
+  await answer('Delete Mrs Tolley?');
+  await page.getByText('Choose a character from the list.').waitFor();
+  await assert.rejects(readFile(file));
 });

@@ -2,10 +2,10 @@ import assert from 'node:assert/strict';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import type { Page } from 'playwright-core';
 import { startGoogle } from '../cloud/google.ts';
 import { computer, settle } from '../main/cloud/computers.ts';
 import { checkAccess } from './axe.ts';
+import { focused, press, tabTo } from './keyboard.ts';
 import { startProgram } from './program.ts';
 
 const PASSWORD = 'the heron stands';
@@ -116,23 +116,3 @@ test('two computers, one bookshelf', async (t) => {
     while (!(await laptop.shelf())[ONE]!.includes('At last.')) await laptop.cloud.sync();
   });
 });
-
-/** What the focus is on, by its name. */
-const focused = (page: Page) =>
-  page.evaluate(() => {
-    const element = document.activeElement as HTMLInputElement;
-    return element.ariaLabel || element.labels?.[0]?.textContent?.trim() || element.textContent;
-  });
-
-async function tabTo(page: Page, name: string): Promise<void> {
-  for (let stops = 0; (await focused(page)) !== name; stops++) {
-    assert.ok(stops < 60, `Tab does not lead to “${name}”.`);
-    await page.keyboard.press('Tab');
-  }
-}
-
-async function press(page: Page, name: string): Promise<void> {
-  await page.getByRole('button', { name, exact: true, disabled: false }).last().waitFor();
-  await tabTo(page, name);
-  await page.keyboard.press('Enter');
-}

@@ -150,14 +150,12 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ReadEntry }) {
         </button>
       </header>
       <div className="who">
-        <button
-          type="button"
-          className="portrait"
-          title="Portraits"
-          aria-label="Portraits"
-          onClick={() => setShowsPortraits(true)}
-        >
-          {portrait ? <img src={portraitUrl(scope, portrait)} alt="" /> : initialsOf(name)}
+        <button type="button" className="portrait" title="Portraits" onClick={() => setShowsPortraits(true)}>
+          {portrait ? (
+            <img src={portraitUrl(scope, portrait)} alt="" />
+          ) : (
+            <span aria-hidden="true">{initialsOf(name)}</span>
+          )}
         </button>
         <div>
           <h1>{name}</h1>
