@@ -53,12 +53,11 @@ async function write(
       `${what} could not be read, so it was not saved (${reasonOf(error)}). If another program has the file open, close it and try again.`,
     );
   });
-  const requireCopy = (copy: string) => {
+  const requireCopy = (copy: string, subject = what.toLowerCase(), outcome = 'saved') => {
     if (copy) return;
-    const lower = what.toLowerCase();
     throw new LibraryError(
       'IO',
-      `A copy of ${lower} as it was could not be kept in the .versions folder, so it was not saved.`,
+      `A copy of ${subject} as it was could not be kept in the .versions folder, so it was not ${outcome}.`,
     );
   };
 
@@ -70,8 +69,11 @@ async function write(
       details: { text: disk.text, kept },
     });
   }
-  if ((isChanged || keepReplaced) && disk?.text.trim())
-    requireCopy(await keepVersion(dir, name, disk.text, 'replaced'));
+  if ((isChanged || keepReplaced) && disk?.text.trim()) {
+    const copy = await keepVersion(dir, name, disk.text, 'replaced');
+    if (isChanged) requireCopy(copy);
+    else requireCopy(copy, 'the entry', 'changed');
+  }
   if (disk?.bytes.length && !isPlainUtf8(disk))
     requireCopy(await keepOriginalBytes(dir, name, disk.bytes, originalLabel(disk)));
   await writeFileTracked(shelf, file, content, { read: disk?.bytes ?? null });

@@ -1,5 +1,6 @@
 import type { RunEstimate } from '../../../shared/characters/answers.ts';
-import { aboutCount, countLabel, entries } from '../counts.ts';
+import { formatCount } from '../../app/format.ts';
+import { aboutCount, entries } from '../counts.ts';
 import type { Progress } from './castRun.ts';
 
 /** What a run and its panel say. */
@@ -34,5 +35,5 @@ export function startLabel(estimate: RunEstimate | undefined, provider: string):
 export function readBeforeText({ chapters, left, model }: RunEstimate): string {
   if (left >= chapters) return '';
   const by = model && ` (${model})`;
-  return `${chapters - left} of ${countLabel(chapters, 'chapter')} were read by an earlier run${by} and are not sent again.`;
+  return `${formatCount(chapters - left)} of ${formatCount(chapters)} chapters were read by an earlier run${by} and are not sent again.`;
 }

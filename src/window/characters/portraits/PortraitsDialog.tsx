@@ -67,12 +67,12 @@ export function PortraitsDialog(props: PortraitsDialogProps) {
   const style = styleFor(set.settings.portraitStyle, entry.header);
   const built = portraitPrompt({ style, sections: entry.sections, book, reference });
   // What the writer made of the prompt holds until another one is built.
-  const [edited, setEdited] = useState({ from: '', prompt: '' });
-  const prompt = edited.from === built.prompt ? edited.prompt : built.prompt;
+  const [{ from, prompt }, setPrompt] = useState({ from: built.prompt, prompt: built.prompt });
+  if (from !== built.prompt) setPrompt({ from: built.prompt, prompt: built.prompt });
 
   const { provider, model } = service;
   const canMake = provider?.ready && model !== '' && prompt.trim() !== '' && !busy;
-  const make = () => void desk.make({ provider: service.providerId, model, prompt, reference });
+  const make = () => void desk.make({ provider: service.providerId, model, prompt, reference }, provider?.name ?? '');
   const copyPrompt = async () => {
     try {
       await navigator.clipboard.writeText(prompt);
@@ -84,13 +84,11 @@ export function PortraitsDialog(props: PortraitsDialogProps) {
 
   const footer = shown ? (
     <>
-      <p className="caption">
-        {shown.from === 'ai' && `Made by ${provider?.name}. `}Nothing is saved until you keep it.
-      </p>
+      <p className="caption">{shown.madeBy && `Made by ${shown.madeBy}. `}Nothing is saved until you keep it.</p>
       <button type="button" className="btn" disabled={busy !== ''} onClick={desk.discard}>
         Discard
       </button>
-      {shown.from === 'ai' && (
+      {shown.madeBy && (
         <button type="button" className="btn" disabled={!canMake} onClick={make}>
           <BusyIcon name="refresh" isBusy={busy === 'make'} />
           Try again
@@ -148,7 +146,7 @@ export function PortraitsDialog(props: PortraitsDialogProps) {
                 rows={6}
                 value={prompt}
                 disabled={busy !== ''}
-                onChange={({ target }) => setEdited({ from: built.prompt, prompt: target.value })}
+                onChange={({ target }) => setPrompt({ from: built.prompt, prompt: target.value })}
               />
             </Field>
           ) : (

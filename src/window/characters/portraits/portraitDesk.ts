@@ -6,12 +6,17 @@ import type { DialogService } from '../../kit/dialogService.ts';
 import type { Toast } from '../../kit/toast.ts';
 import { Viewed } from '../../kit/viewed.ts';
 
+interface PictureInHand extends ShownPicture {
+  /** Who has drawn it; absent for a file of the writer's. */
+  madeBy?: string;
+}
+
 interface DeskView {
   /** The book that the portrait is for; empty for the main one. */
   book: string;
   busy: 'make' | 'pick' | 'save' | 'remove' | '';
   /** A picture that is not kept yet. */
-  shown: (ShownPicture & { from: 'ai' | 'file' }) | undefined;
+  shown: PictureInHand | undefined;
   /** Why the last action failed; empty when it did not. */
   problem: string;
 }
@@ -44,18 +49,20 @@ export class PortraitDesk extends Viewed<DeskView> {
 
   readonly discard = (): void => this.show({ shown: undefined });
 
-  make(order: Pick<PortraitRequest, 'provider' | 'model' | 'prompt' | 'reference'>): Promise<void> {
+  /** `service` is what the writer calls the provider. */
+  make(order: Pick<PortraitRequest, 'provider' | 'model' | 'prompt' | 'reference'>, service: string): Promise<void> {
     const { book } = this.getView();
     return this.#work('make', async () => {
       const wanted = { scope: this.#scope, id: this.#id, book, ...order };
-      this.show({ shown: { ...(await this.#tools.request('characters:portraitMake', wanted)), from: 'ai' } });
+      const picture = await this.#tools.request('characters:portraitMake', wanted);
+      this.show({ shown: { ...picture, madeBy: service } });
     });
   }
 
   readonly pick = (): Promise<void> =>
     this.#work('pick', async () => {
       const picture = await this.#tools.request('characters:portraitPick');
-      if (picture) this.show({ shown: { ...picture, from: 'file' } });
+      if (picture) this.show({ shown: picture });
     });
 
   readonly keep = (): Promise<void> =>
