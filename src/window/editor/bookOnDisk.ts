@@ -8,6 +8,7 @@ import { BookCast } from './cast/bookCast.ts';
 import { type BookComments, commentsOf } from './comments/bookComments.ts';
 import { BookCitations } from './references/bookCitations.ts';
 import { chapterLeft, noteLastSave } from './saving/chapterSaving.ts';
+import { BookSpelling } from './spelling/bookSpelling.ts';
 
 export interface DiskTools {
   bookId: string;
@@ -27,6 +28,8 @@ export class BookOnDisk extends BookState {
   readonly citations: BookCitations;
   /** The people in it. */
   readonly cast: BookCast;
+  /** Its dictionary, with the words that the writer added. */
+  readonly spelling: BookSpelling;
   protected readonly request: typeof ipcInvoke;
   readonly #toast: Toast;
   /** Requests that answer with the book's record wait for each other, so that an old answer never hides a new one. */
@@ -43,6 +46,7 @@ export class BookOnDisk extends BookState {
     this.comments = commentsOf({ bookId, request });
     this.citations = new BookCitations({ bookId, request });
     this.cast = new BookCast({ bookId, request });
+    this.spelling = new BookSpelling({ bookId, request });
     this.request = request;
     this.#toast = toast;
   }

@@ -372,6 +372,7 @@ export class BookSession extends BookOnDisk {
     else if (change.type === 'manifest') await this.#takeRecord(change.adopted ?? [], isEditingDetails);
     else if (change.type === 'notes') await this.comments.load();
     else if (change.type === 'sources') await this.citations.loadSources();
+    else if (change.type === 'spelling') await this.spelling.reload();
     else if (change.type === 'aiChecks') await this.loadBook().catch(() => {});
     else if (change.type === 'aiEditor') await editorRuns.reloadEditorRuns(this.bookId);
     else if (change.type === 'picture') {

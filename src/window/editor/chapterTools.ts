@@ -10,6 +10,7 @@ import type { TextLayers } from './saving/savingTypes.ts';
 import type { KeepingTools } from './saving/unsavedText.ts';
 import { searchTool } from './search/searchTool.ts';
 import type { ChapterPanel } from './sidePanel/panelState.ts';
+import { spellingTool } from './spelling/spellingTool.ts';
 
 /** What a tool works on: the text of one chapter, as long as that is open. */
 export interface ToolChapter extends KeepingTools {
@@ -48,6 +49,7 @@ export const chapterTools: readonly ChapterTool[] = [
   reviewTool,
   searchTool,
   castTool,
+  spellingTool,
   rephraseTool,
 ];
 

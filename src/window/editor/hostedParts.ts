@@ -5,6 +5,7 @@ import { NameCard } from './cast/castParts.tsx';
 import { CommentButton, OpenCommentsLink } from './comments/commentParts.tsx';
 import { CiteButton, NoteButton, ReferenceLayers } from './references/referenceParts.tsx';
 import { FindBar, FindButton } from './search/FindBar.tsx';
+import { SpellingButton, SpellingLayer } from './spelling/spellingParts.tsx';
 
 type Parts<Props = object> = readonly ComponentType<Props>[];
 
@@ -31,11 +32,11 @@ interface HostedParts {
 
 export const hostedParts: HostedParts = {
   textTools: [CommentButton, CiteButton, NoteButton],
-  searchTools: [FindButton],
+  searchTools: [FindButton, SpellingButton],
   barSwitches: [BarSwitches],
   bars: [AiBars, FindBar],
   textStatus: [OpenCommentsLink],
   textJudgement: [DetectionLegend, DetectionVerdict],
   chapterMarks: [ReviewMark],
-  layers: [ReferenceLayers, NameCard, AiDialogs],
+  layers: [SpellingLayer, ReferenceLayers, NameCard, AiDialogs],
 };

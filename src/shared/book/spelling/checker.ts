@@ -1,7 +1,7 @@
 import type { IgnoredPlace, SpellingData } from '../types.ts';
 import { cleanSpelling } from './choices.ts';
 import { isIgnoredPlace } from './places.ts';
-import { plainWord, type WordSpan, wordsIn } from './words.ts';
+import { checkable, everyWord, plainWord, spanOf, type WordSpan } from './words.ts';
 
 /** The least number of letters to insert, delete, replace or swap with a neighbour, whatever their case. */
 export function editDistance(a: string, b: string): number {
@@ -55,7 +55,10 @@ export function makeChecker(engine: SpellEngine, choices: unknown): SpellChecker
 
   function* candidates(word: string): Generator<string> {
     for (let i = 1; i < word.length; i++) {
-      const swapped = word.slice(0, i - 1) + word.charAt(i) + word.charAt(i - 1) + word.slice(i + 1);
+      const pair = word.charAt(i) + word.charAt(i - 1);
+      // A capital stays in front: "Hte" is "The".
+      const cased = i === 1 && isCapitalized(word) ? pair.charAt(0).toUpperCase() + pair.slice(1).toLowerCase() : pair;
+      const swapped = word.slice(0, i - 1) + cased + word.slice(i + 1);
       if (engine.correct(swapped) || dictionary.has(swapped)) yield swapped;
     }
     for (const entry of data.dictionary) {
@@ -68,11 +71,11 @@ export function makeChecker(engine: SpellEngine, choices: unknown): SpellChecker
     data,
     places: (chapterId) => places.get(chapterId) ?? [],
     correct(word) {
-      const plain = plainWord(word);
-      let answer = answers.get(plain);
+      let answer = answers.get(word);
       if (answer === undefined) {
+        const plain = plainWord(word);
         answer = known(plain) || (/'s$/i.test(plain) && known(plain.slice(0, -2)));
-        answers.set(plain, answer);
+        answers.set(word, answer);
       }
       return answer;
     },
@@ -91,7 +94,12 @@ export function makeChecker(engine: SpellEngine, choices: unknown): SpellChecker
 /** The misspelled words of a paragraph, in text order. */
 export function misspelledIn(checker: SpellChecker, text: string, chapterId: string): WordSpan[] {
   const places = checker.places(chapterId);
-  return wordsIn(text).filter(
-    ({ word, from, to }) => !checker.correct(word) && !isIgnoredPlace(places, text, from, to),
-  );
+  const found: WordSpan[] = [];
+  for (const match of everyWord(text)) {
+    // Nearly every word is correct, and the checker remembers that: nothing else is asked of those.
+    if (checker.correct(match[0]) || !checkable(match[0])) continue;
+    const span = spanOf(match);
+    if (!isIgnoredPlace(places, text, span.from, span.to)) found.push(span);
+  }
+  return found;
 }

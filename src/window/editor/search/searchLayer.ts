@@ -2,6 +2,7 @@ import { Extension } from '@tiptap/core';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
+import { changedRanges } from '../marks/changedRanges.ts';
 import { blockTextOf } from '../text/textMap.ts';
 import { type BlockMatch, matchesIn, type SearchOptions, searchPattern } from './pattern.ts';
 
@@ -147,17 +148,11 @@ export const searchMatches = (state: EditorState): SearchMatch[] =>
 /** The text blocks of the new document that a transaction touched. */
 function changedBlocks(tr: Transaction): PlacedBlock[] {
   const blocks = new Map<number, PlacedBlock>();
-  for (const [at, map] of tr.mapping.maps.entries()) {
-    const rest = tr.mapping.slice(at + 1);
-    map.forEach((_from, _to, newFrom, newTo) => {
-      const from = Math.max(0, rest.map(newFrom, -1) - 1);
-      const to = Math.min(tr.doc.content.size, rest.map(newTo) + 1);
-      tr.doc.nodesBetween(from, to, (node, pos) => {
-        if (node.isTextblock) blocks.set(pos, { node, pos });
-        return !node.isTextblock;
-      });
+  for (const { from, to } of changedRanges(tr))
+    tr.doc.nodesBetween(Math.max(0, from - 1), Math.min(tr.doc.content.size, to + 1), (node, pos) => {
+      if (node.isTextblock) blocks.set(pos, { node, pos });
+      return !node.isTextblock;
     });
-  }
   return [...blocks.values()];
 }
 

@@ -3,6 +3,7 @@ import { reviewTab } from '../../ai/aiParts.tsx';
 import type { IconName } from '../../kit/icons.ts';
 import { castTab } from '../cast/castParts.tsx';
 import { commentsTab } from '../comments/commentParts.tsx';
+import { spellingTab } from '../spelling/spellingParts.tsx';
 import type { PanelTabId } from './panelState.ts';
 
 /** How a tab stands for the open chapter. */
@@ -31,4 +32,4 @@ export interface PanelTab {
 }
 
 /** The tabs that stand, in the order of `PANEL_TABS`. */
-export const panelTabs: readonly PanelTab[] = [commentsTab, reviewTab, castTab];
+export const panelTabs: readonly PanelTab[] = [commentsTab, reviewTab, castTab, spellingTab];

@@ -1,0 +1,66 @@
+import nspell from 'nspell';
+import {
+  makeChecker,
+  misspelledIn,
+  type SpellChecker,
+  type SpellEngine,
+  type SpellVariant,
+  type WordSpan,
+} from '../../../shared/book/spelling/index.ts';
+import type { SpellingData } from '../../../shared/book/types.ts';
+
+/** What the window asks of the thread that has the dictionaries. */
+export interface SpellingJobs {
+  /** Builds the engine of a variant of English from its Hunspell dictionary. */
+  make(variant: SpellVariant, aff: string, dic: string): void;
+  /** From now on, words are checked for a book of this variant that has these choices. */
+  use(variant: SpellVariant, choices: SpellingData): void;
+  /** The misspelled words of each text. */
+  misspelled(texts: readonly string[], chapterId: string): WordSpan[][];
+  suggest(word: string): string[];
+}
+
+/** The work of that thread. */
+export function spellingJobs(): SpellingJobs {
+  const engines = new Map<SpellVariant, SpellEngine>();
+  let checker: SpellChecker | undefined;
+  return {
+    make: (variant, aff, dic) => void engines.set(variant, spellEngine(aff, dic)),
+    use(variant, choices) {
+      checker = makeChecker(engines.get(variant)!, choices);
+    },
+    misspelled: (texts, chapterId) => texts.map((text) => misspelledIn(checker!, text, chapterId)),
+    suggest: (word) => checker!.suggest(word),
+  };
+}
+
+const isMixed = (word: string): boolean => /\p{Lu}/u.test(word.slice(1)) && word !== word.toUpperCase();
+
+/** What was most likely meant, and the engine has late or not at all: "don't" for "dont", "When" for "WHen". */
+function* slips(word: string): Generator<string> {
+  if (isMixed(word)) yield word.charAt(0) + word.slice(1).toLowerCase();
+  for (let at = word.length - 1; at > 0; at--) yield `${word.slice(0, at)}'${word.slice(at)}`;
+}
+
+/** The engine of a dictionary. Its answers outlive a book's choices, and suggestions can take a second. */
+export function spellEngine(aff: string, dic: string): SpellEngine {
+  const engine = nspell(aff, dic) as ReturnType<typeof nspell> & { data: Record<string, unknown> };
+  // In other places than the first a capital is right only where the dictionary has it: "McDonald", but not "THe".
+  const correct = remembered((word) => engine.correct(word) && (!isMixed(word) || word in engine.data));
+  return {
+    correct,
+    suggest: remembered((word) => [...slips(word)].filter(correct).concat(engine.suggest(word))),
+  };
+}
+
+function remembered<Answer>(ask: (word: string) => Answer): (word: string) => Answer {
+  const answers = new Map<string, Answer>();
+  return (word) => {
+    let answer = answers.get(word);
+    if (answer === undefined) {
+      answer = ask(word);
+      answers.set(word, answer);
+    }
+    return answer;
+  };
+}
