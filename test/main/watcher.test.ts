@@ -1,11 +1,14 @@
 import assert from 'node:assert/strict';
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawnSync } from 'node:child_process';
 import { EventEmitter, on, once } from 'node:events';
+import fs from 'node:fs';
 import { rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
 import { type TestContext, test } from 'node:test';
 import { Library } from '../../src/main/library/index.ts';
 import { writeFileTracked } from '../../src/main/library/trackedWrites.ts';
-import { LibraryWatcher } from '../../src/main/watcher/index.ts';
+import { mendNamesAtRoots } from '../../src/main/watcher/driveRoots.ts';
+import { LibraryWatcher, type WatcherSink } from '../../src/main/watcher/index.ts';
 import { isIgnored } from '../../src/main/watcher/watched.ts';
 import { bookshelf, type Files } from './library/shelf.ts';
 
@@ -24,19 +27,30 @@ const inOrder = (events: Told[]) => events.sort((a, b) => (JSON.stringify(a) < J
 
 type Told = { event: string; [detail: string]: unknown };
 
+/** A bookshelf to watch. The watcher stops before the folder is deleted: Windows deletes none that is watched. */
+async function watchable(t: TestContext, files: Files = {}) {
+  let watcher: LibraryWatcher | undefined;
+  t.after(() => watcher?.stop());
+  const shelf = await bookshelf(t, files);
+  const watch = async (emit: WatcherSink, library = shelf.library) => {
+    watcher = new LibraryWatcher(library, emit);
+    await watcher.start();
+    return watcher;
+  };
+  return { ...shelf, watch };
+}
+
 /** A watched bookshelf with one book. `told` gives what has been reported of all changes up to now. */
 async function watched(t: TestContext, files: Files = {}) {
   const texts = { [ONE]: 'The sea.\n', [TWO]: 'The bay.\n' };
-  const shelf = await bookshelf(t, { 'Tide/book.json': record, ...texts, ...files });
+  const shelf = await watchable(t, { 'Tide/book.json': record, ...texts, ...files });
   await shelf.library.listBooks();
   const events: Told[] = [];
   const heard = new EventEmitter();
-  const watcher = new LibraryWatcher(shelf.library, (event, payload) => {
+  const watcher = await shelf.watch((event, payload) => {
     if (event !== 'library:changed') events.push({ event, ...payload });
     heard.emit(event, payload);
   });
-  await watcher.start();
-  t.after(() => watcher.stop());
   await watcher.watcher!.ready;
   const isMark = ({ type }: Told) => type === 'sources';
   let marks = 0;
@@ -53,14 +67,10 @@ async function watched(t: TestContext, files: Files = {}) {
   return { ...shelf, watcher, heard, told };
 }
 
+const changed = (md: string) => [{ event: 'book:changed', bookId: 'b1', type: 'chapter', chapterId: 'c1', md }];
+
 test('other programs’ changes of a chapter are told once each, whatever way they write', async (t) => {
-  const { root, at, told } = await watched(t);
-  const changed = (md: string) => [{ event: 'book:changed', bookId: 'b1', type: 'chapter', chapterId: 'c1', md }];
-  const git = (...args: string[]) =>
-    execFileSync('git', ['-C', root, '-c', 'user.name=T', '-c', 'user.email=t@t', ...args]);
-  git('init', '-q');
-  git('add', '.');
-  git('commit', '-qm', 'As it was');
+  const { at, told } = await watched(t);
 
   await writeFile(at('Tide/chapters/new'), 'The tide.\n');
   await rename(at('Tide/chapters/new'), at(ONE));
@@ -70,7 +80,19 @@ test('other programs’ changes of a chapter are told once each, whatever way th
   await writeFile(at(ONE), 'The cape.\n');
   await rm(at(`${ONE}~`));
   assert.deepEqual(await told(), changed('The cape.\n'));
+});
 
+test('what git brings back is told like any other change', {
+  skip: spawnSync('git', ['--version']).status !== 0 && 'needs git',
+}, async (t) => {
+  const { root, at, told } = await watched(t);
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-C', root, '-c', 'user.name=T', '-c', 'user.email=t@t', ...args]);
+  git('init', '-q');
+  git('add', '.');
+  git('commit', '-qm', 'As it was');
+  await writeFile(at(ONE), 'The tide.\n');
+  assert.deepEqual(await told(), changed('The tide.\n'));
   git('checkout', '-q', '--', '.');
   assert.deepEqual(await told(), changed('The sea.\n'));
 });
@@ -205,12 +227,10 @@ test('watching stops while anyone needs it to', async (t) => {
 });
 
 test('what changes before the bookshelf is looked through is listed afterwards', async (t) => {
-  const { library, put } = await bookshelf(t);
+  const { library, put, watch } = await watchable(t);
   const heard = new EventEmitter();
-  const watcher = new LibraryWatcher(library, (event) => heard.emit(event));
   const listed = once(heard, 'library:changed').then(() => library.listBooks());
-  await watcher.start();
-  t.after(() => watcher.stop());
+  await watch((event) => heard.emit(event));
   await put({ 'Tide/One.md': 'The sea.' });
   assert.equal((await listed).active.length, 1);
 });
@@ -218,13 +238,10 @@ test('what changes before the bookshelf is looked through is listed afterwards',
 test('a bookshelf that cannot be reached is waited for, and told when it is back', async (t) => {
   t.mock.method(console, 'error', () => {});
   t.mock.timers.enable({ apis: ['setTimeout'] });
-  const { at, put } = await bookshelf(t);
-  await symlink(at('drive'), at('Books'));
-  const library = new Library({ getRoot: () => at('Books') });
+  const { at, put, watch } = await watchable(t);
+  await symlink(at('drive'), at('Books'), 'junction'); // the one kind of link that anybody may make on Windows
   const told: string[] = [];
-  const watcher = new LibraryWatcher(library, (event) => told.push(event));
-  await watcher.start();
-  t.after(() => watcher.stop());
+  const watcher = await watch((event) => told.push(event), new Library({ getRoot: () => at('Books') }));
   const first = watcher.watcher;
   const pass = async () => {
     t.mock.timers.tick(1000);
@@ -237,6 +254,18 @@ test('a bookshelf that cannot be reached is waited for, and told when it is back
   while (!told.length) await pass();
   assert.ok(watcher.watcher !== first);
   assert.deepEqual(told, ['library:changed']);
+});
+
+test('at the root of a drive, too, changes are named from there on', (t) => {
+  const names = ['\\Tide\\One.md', 'Tide\\One.md', '\\\\server\\Tide', null];
+  const told: unknown[] = [];
+  t.after(syncBuiltinESMExports);
+  t.mock.method(fs, 'watch', (_path: string, _options: object, tell: (event: string, name: string | null) => void) => {
+    for (const name of names) tell('change', name);
+  });
+  mendNamesAtRoots();
+  fs.watch('E:\\', {}, (_event, name) => told.push(name));
+  assert.deepEqual(told, ['Tide\\One.md', 'Tide\\One.md', '\\\\server\\Tide', null]);
 });
 
 test('what is no one’s business is not watched', () => {

@@ -1,5 +1,6 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { watch } from 'chokidar';
+import { mendNamesAtRoots } from './driveRoots.ts';
 import type { FolderNews } from './folderWatch.ts';
 import { isIgnored } from './watched.ts';
 
@@ -8,6 +9,7 @@ const root: string = workerData;
 const tell = (...news: FolderNews) => parentPort!.postMessage(news);
 const tellError = (error: unknown) => tell('error', error instanceof Error ? error.message : String(error));
 
+if (process.platform === 'win32') mendNamesAtRoots();
 process.on('uncaughtException', tellError); // What goes wrong with one file does not end the watch.
 // Without a `depth`, Windows watches the bookshelf as a whole. It lets nobody rename a book with a folder that is watched.
 watch(root, {
