@@ -75,8 +75,10 @@ export function showSplash(shell: Shell, { version, near }: Options): SplashHand
     window.on('loaded', tell); // again after a crash
     window.on('moved', (url) => url.endsWith('#continue') && goesOn.resolve());
   });
-  const course = (checked: Promise<unknown>) =>
-    runCourse({
+  const course = async (checked: Promise<unknown>) => {
+    // A cold browser can take longer than the whole screen is meant to stay, and the main window has to wait for it, too.
+    await opening.catch(() => {});
+    await runCourse({
       loaded,
       checked,
       goesOn: goesOn.promise,
@@ -85,6 +87,7 @@ export function showSplash(shell: Shell, { version, near }: Options): SplashHand
         call('offerContinue');
       },
     });
+  };
 
   const close = async () => {
     isClosing = true;
