@@ -54,7 +54,7 @@ async function download(
   const stop = new AbortController();
   const giveUp = () => stop.abort(new Error('the server stopped sending'));
   let timer = setTimeout(giveUp, silence);
-  await using file = await open(target, 'w');
+  const file = await open(target, 'w');
   try {
     const reply = await fetch(url, { signal: stop.signal, redirect: 'error', cache: 'no-store' });
     if (!reply.ok) throw new Error(`HTTP ${reply.status}`);
@@ -78,5 +78,6 @@ async function download(
     throw stop.signal.aborted ? stop.signal.reason : error;
   } finally {
     clearTimeout(timer);
+    await file.close();
   }
 }

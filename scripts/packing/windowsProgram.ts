@@ -1,0 +1,58 @@
+import { readFileSync } from 'node:fs';
+import { Data, NtExecutable, NtExecutableResource, Resource } from 'resedit';
+import sharp from 'sharp';
+import { APP_NAME, COMPANY, COPYRIGHT_NOTICE } from '../../src/shared/brand.ts';
+
+const ICON = 'src/window/icon.svg';
+/** In pixels: from the title bar to the largest tiles of the desktop. */
+const ICON_SIZES = [16, 20, 24, 32, 40, 48, 64, 256];
+const ENGLISH = 1033;
+const UNICODE = 1200;
+/** The subsystem of programs that open no console. */
+const WINDOWS_GUI = 2;
+
+/** The program's icon as a file that Windows reads. */
+export async function windowsIcon(): Promise<Buffer> {
+  const svg = readFileSync(ICON);
+  const pictures = ICON_SIZES.map((size) =>
+    sharp(svg, { density: 4 * size })
+      .resize(size, size)
+      .png()
+      .toBuffer(),
+  );
+  const file = new Data.IconFile();
+  file.icons = (await Promise.all(pictures)).map((png, at) => {
+    const size = ICON_SIZES[at]!;
+    const data = Data.RawIconItem.from(png, size, size, 32);
+    return { width: size, height: size, colors: 0, planes: 1, bitCount: 32, data };
+  });
+  return Buffer.from(file.generate());
+}
+
+/** Node's program for Windows under our own name and icon, and without a console. */
+export async function windowsProgram(node: Uint8Array, icon: Uint8Array, version: string): Promise<Buffer> {
+  const program = NtExecutable.from(node, { ignoreCert: true });
+  program.newHeader.optionalHeader.subsystem = WINDOWS_GUI;
+  const resources = NtExecutableResource.from(program);
+  const icons = Data.IconFile.from(icon).icons.map(({ data }) => data);
+  const [own] = Resource.IconGroupEntry.fromEntries(resources.entries);
+  Resource.IconGroupEntry.replaceIconsForResource(resources.entries, own?.id ?? 1, own?.lang ?? ENGLISH, icons);
+  const [info] = Resource.VersionInfo.fromEntries(resources.entries);
+  if (!info) throw new Error('Node for Windows has no description that could be changed.');
+  info.setFileVersion(version, ENGLISH);
+  info.setProductVersion(version, ENGLISH);
+  info.setStringValues(
+    { lang: ENGLISH, codepage: UNICODE },
+    {
+      FileDescription: APP_NAME,
+      ProductName: APP_NAME,
+      CompanyName: COMPANY,
+      LegalCopyright: COPYRIGHT_NOTICE,
+      InternalName: APP_NAME,
+      OriginalFilename: `${APP_NAME}.exe`,
+    },
+  );
+  info.outputToResourceEntries(resources.entries);
+  resources.outputResource(program);
+  return Buffer.from(program.generate());
+}
