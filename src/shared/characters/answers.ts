@@ -254,8 +254,13 @@ export interface CharactersChange {
   disk?: boolean;
 }
 
+/** Without the fields that only other versions know. */
+type KnownFields = {
+  [Field in keyof SeriesManifest as string extends Field ? never : Field]: SeriesManifest[Field];
+};
+
 export type SeriesInfo =
-  | (Omit<SeriesManifest, 'books'> & {
+  | (Omit<KnownFields, 'books' | 'sharedCharacters'> & {
       folder: string;
       books: SetBook[];
       sharedCharacters: boolean;

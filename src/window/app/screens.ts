@@ -72,6 +72,7 @@ export const screens: Partial<Screens> = {
   ),
   ExportDialog: later(async () => (await import('../export/ExportDialog.tsx')).ExportDialog),
   BookDetailsDialog: later(async () => (await import('../details/BookDetailsDialog.tsx')).BookDetailsDialog),
+  SeriesDialog: later(async () => (await import('../characters/series/SeriesDialog.tsx')).SeriesDialog),
   UpdatePrompt: later(async () => (await import('../updates/UpdatePrompt.tsx')).UpdatePrompt),
   CloudDialogHost: later(async () => (await import('../cloud/CloudDialogHost.tsx')).CloudDialogHost),
   CloudNoticeBanner: later(async () => (await import('../cloud/CloudNoticeBanner.tsx')).CloudNoticeBanner),

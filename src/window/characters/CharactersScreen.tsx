@@ -96,6 +96,10 @@ export function CharactersScreen({ bookId, bookTitle, openId, onBack }: Characte
       showError(error);
     }
   };
+  const openSeries = async () => {
+    await flushAll(); // merging the cast reads it from disk
+    setDialog('series');
+  };
   const leave = async () => {
     await flushAll();
     onBack();
@@ -117,7 +121,7 @@ export function CharactersScreen({ bookId, bookTitle, openId, onBack }: Characte
           <h1 className="cut">{name}: Characters</h1>
           <p>{scope.kind === 'series' ? `Series of ${countOf(books.length, 'book')}` : 'This book only'}</p>
         </div>
-        {SeriesDialog && <BarButton icon="layers" label="Series" onClick={() => setDialog('series')} />}
+        {SeriesDialog && <BarButton icon="layers" label="Series" onClick={openSeries} />}
         <BarButton icon="sparkle" label="Build with AI" onClick={() => setDialog('build')} />
         <BarButton icon="upload" label="Import" onClick={importFile} />
         <BarButton icon="download" label="Export" onClick={() => exportSheet(cast)} />

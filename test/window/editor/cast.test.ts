@@ -2,7 +2,6 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { EditorState } from '@tiptap/pm/state';
-import type { Channel } from '../../../src/shared/channels/index.ts';
 import type { WritingCast } from '../../../src/shared/characters/answers.ts';
 import { parseEntry } from '../../../src/shared/characters/entry.ts';
 import { nameMatcher } from '../../../src/shared/characters/names.ts';
@@ -17,6 +16,7 @@ import { offScreenSchema } from '../../../src/window/editor/text/schema.ts';
 import { person } from '../../main/characters/cast.ts';
 import { putFiles } from '../../main/library/shelf.ts';
 import { newProgram } from '../../main/program.ts';
+import { requestsTo } from '../requestsTo.ts';
 
 const schema = offScreenSchema();
 const p = (...content: (string | PmNode)[]) =>
@@ -147,10 +147,7 @@ test('another name for somebody changes one line of their entry, and none where 
     'Tide/characters/oda.md': oda,
     'Tide/characters/ada.md': broken,
   });
-  const request = (async (channel: Channel, ...args: never) => {
-    const reply = await program.ask(channel, ...(args as []));
-    return reply.ok ? reply.data : Promise.reject(new IpcError(reply.error));
-  }) as typeof ipcInvoke;
+  const request = requestsTo(program);
   const cast = new BookCast({ bookId: 'tide', request });
   const loaded = async (): Promise<LoadedCast> => {
     await cast.reload();

@@ -1,0 +1,167 @@
+import './series.css';
+import { useEffect, useState } from 'react';
+import type { MergeDecision, MergePreview } from '../../../shared/characters/answers.ts';
+import { trackSave } from '../../app/flush.ts';
+import { ipcInvoke } from '../../app/request.ts';
+import { useShowError } from '../../app/useShowError.ts';
+import { Select } from '../../kit/Field.tsx';
+import { Modal } from '../../kit/Modal.tsx';
+import { Spinner } from '../../kit/Spinner.tsx';
+import { useToast } from '../../kit/toast.ts';
+
+type Item = MergePreview['items'][number];
+
+const ACTIONS = [
+  { id: 'merge', label: 'Same person: merge' },
+  { id: 'separate', label: 'Different person: keep separate' },
+] as const;
+
+const PICKS = [
+  { id: 'series', label: 'Keep the series’ text' },
+  { id: 'book', label: 'Use this book’s text' },
+  { id: 'both', label: 'Keep both' },
+] as const;
+
+interface MergeReviewDialogProps {
+  bookId: string;
+  seriesId: string;
+  onClose: () => void;
+  /** The book's characters are in the series. */
+  onDone: () => Promise<void>;
+}
+
+/** Who of a book's characters is who in its series, before they are joined. Nothing changes before Merge. */
+export function MergeReviewDialog({ bookId, seriesId, onClose, onDone }: MergeReviewDialogProps) {
+  const [preview, setPreview] = useState<MergePreview>();
+  const [decisions, setDecisions] = useState<Record<string, MergeDecision>>({});
+  const [isMerging, setMerging] = useState(false);
+  const toast = useToast();
+  const showError = useShowError();
+
+  useEffect(() => {
+    let isOpen = true;
+    ipcInvoke('series:mergePreview', bookId, seriesId).then(
+      (preview) => isOpen && setPreview(preview),
+      (error) => {
+        if (!isOpen) return;
+        showError(error);
+        onClose();
+      },
+    );
+    return () => {
+      isOpen = false;
+    };
+  }, [bookId, seriesId]);
+
+  if (!preview)
+    return (
+      <Modal title="Merge into the series" width={780} onClose={onClose}>
+        <Spinner />
+      </Modal>
+    );
+
+  const { book, series, items, notes } = preview;
+  const merge = async () => {
+    setMerging(true);
+    try {
+      const { merged, added } = await trackSave(ipcInvoke('series:merge', bookId, seriesId, { decisions }));
+      toast(`"${book}" joined ${series}: ${merged} merged, ${added} added.`, { kind: 'success' });
+      await onDone();
+    } catch (error) {
+      showError(error);
+      setMerging(false);
+    }
+  };
+  const newcomers = items.filter(({ matchId }) => matchId === null);
+  return (
+    <Modal
+      title={`Merge “${book}” into ${series}`}
+      width={780}
+      onClose={isMerging ? undefined : onClose}
+      footer={
+        <>
+          <button type="button" className="btn" disabled={isMerging} onClick={onClose}>
+            Cancel
+          </button>
+          <button type="button" className="btn main" disabled={isMerging} onClick={merge}>
+            {isMerging && <Spinner />}
+            Merge
+          </button>
+        </>
+      }
+    >
+      <fieldset className="flow" disabled={isMerging}>
+        <p>
+          This book has its own characters. Check who is who below. The book’s own files go to the Recycle Bin once they
+          have joined the series.
+        </p>
+        {items
+          .filter(({ matchId }) => matchId !== null)
+          .map((item) => (
+            <Match
+              key={item.id}
+              item={item}
+              decision={decisions[item.id]}
+              onDecide={(decision) => setDecisions({ ...decisions, [item.id]: decision })}
+            />
+          ))}
+        {newcomers.length > 0 && (
+          <p>
+            <b>New to the series:</b> {newcomers.map(({ name }) => name).join(', ')}
+          </p>
+        )}
+        {notes.length > 0 && (
+          <p>
+            <b>Added to the series’ notes:</b> {notes.map(({ label }) => label).join(', ')}
+          </p>
+        )}
+      </fieldset>
+    </Modal>
+  );
+}
+
+interface MatchProps {
+  item: Item;
+  decision: MergeDecision | undefined;
+  onDecide: (decision: MergeDecision) => void;
+}
+
+/** Somebody of the book who may be somebody of the series. */
+function Match({ item: { name, matchName, reason, differences }, decision, onDecide }: MatchProps) {
+  const { action = 'merge', picks = {} } = decision ?? {};
+  return (
+    <section className="match">
+      <p>
+        <b>{name}</b> may be <b>{matchName}</b> in the series{reason === 'alias' && ' (by another name)'}
+      </p>
+      <Select
+        aria-label={`What to do with ${name}`}
+        value={action}
+        options={ACTIONS}
+        onChange={(action) => onDecide({ action, picks })}
+      />
+      {action === 'merge' &&
+        differences.map(({ heading, series, book }) => (
+          <div key={heading} className="difference">
+            <h3>{heading}</h3>
+            <Select
+              aria-label={`${heading} of ${name}`}
+              value={picks[heading] ?? 'series'}
+              options={PICKS}
+              onChange={(pick) => onDecide({ action, picks: { ...picks, [heading]: pick } })}
+            />
+            <div className="texts">
+              <div>
+                <p className="caption">In the series</p>
+                <p className="passage">{series}</p>
+              </div>
+              <div>
+                <p className="caption">In this book</p>
+                <p className="passage">{book}</p>
+              </div>
+            </div>
+          </div>
+        ))}
+    </section>
+  );
+}

@@ -1,0 +1,76 @@
+import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { after, test } from 'node:test';
+import { person } from '../main/characters/cast.ts';
+import { snapshot } from '../main/library/shelf.ts';
+import { checkBothSchemes } from './axe.ts';
+import { startProgram } from './program.ts';
+
+const book = (id: string, title: string, series = {}) => JSON.stringify({ id, title, ...series });
+const program = await startProgram({
+  books: {
+    'Ebb/book.json': book('ebb', 'Ebb', { seriesId: 'tides', series: 'Tides', seriesNumber: '1' }),
+    'Ebb/characters/oda.md': person('oda', 'Oda Lanyon', { Background: 'Born at the lock.' }, ['Oda']),
+    'Ebb/notes/pov.md': 'Oda tells it.\n',
+    'Flow/book.json': book('flow', 'Flow', { seriesId: 'tides', series: 'Tides' }),
+    'Flow/characters/oda.md': person('oda', 'Oda', { Background: 'Came with the dredgers.' }),
+    'Flow/characters/ruan.md': person('ruan', 'Ruan'),
+    'Slack/book.json': book('slack', 'Slack', { seriesId: 'tides', series: 'Tides' }),
+    '_Series/Tides/series.json': {
+      ...{ id: 'tides', name: 'Tides', sharedCharacters: false },
+      books: ['Ebb', 'Flow', 'Slack'].map((title) => ({ id: title.toLowerCase(), title })),
+    },
+  },
+});
+after(() => program[Symbol.asyncDispose]());
+const { page } = program;
+const file = (name: string) => readFileSync(join(program.bookshelf, name), 'utf8');
+const dialog = (name: string | RegExp) => page.getByRole('dialog', { name, exact: true });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+test('a series begins to share its characters; of a book whose review is cancelled nothing changes', async () => {
+  const before = await snapshot(join(program.bookshelf, 'Flow'));
+  await button('Series').click();
+  await checkBothSchemes(page, '.modal');
+  await button('Share characters…').click();
+  await dialog('Share characters across Tides?').getByRole('button', { name: 'Share characters' }).click();
+
+  const first = dialog('Merge “Ebb” into Tides');
+  await first.getByText('New to the series: Oda Lanyon').waitFor();
+  await first.getByText('Added to the series’ notes: POV').waitFor();
+  await first.getByRole('button', { name: 'Merge' }).click();
+  await page.getByText('"Ebb" joined Tides: 0 merged, 1 added.').waitFor();
+  assert.match(file('_Series/Tides/characters/oda-lanyon.md'), /Born at the lock\./);
+
+  const second = dialog('Merge “Flow” into Tides');
+  await second.getByText('Oda may be Oda Lanyon in the series (by another name)').waitFor();
+  await second.getByText('Came with the dredgers.').waitFor();
+  await checkBothSchemes(page, '.modal');
+  await second.getByRole('button', { name: 'Cancel' }).click();
+  await dialog('Series').getByText('The books share one set of characters.').waitFor();
+  assert.deepEqual(await snapshot(join(program.bookshelf, 'Flow')), before);
+});
+
+test('what the writer decides about two entries holds when they are merged', async () => {
+  await button('Merge characters…').click();
+  const review = dialog('Merge “Flow” into Tides');
+  await review.getByRole('combobox', { name: 'Background of Oda' }).selectOption('Keep both');
+  await review.getByRole('button', { name: 'Merge' }).click();
+  await page.getByText('"Flow" joined Tides: 1 merged, 1 added.').waitFor();
+  assert.match(file('_Series/Tides/characters/oda-lanyon.md'), /Born at the lock\.\s+Came with the dredgers\./);
+});
+
+test('a number is saved when its field is left, even by closing the dialog; one that is none is refused', async () => {
+  const number = page.getByRole('textbox', { name: 'Number of Ebb in the series' });
+  await number.fill('two');
+  await number.press('Enter');
+  await page.getByText('The number in the series must be a number, such as 2 or 2.5.').waitFor();
+  await assert.doesNotReject(
+    page.waitForFunction((box) => (box as HTMLInputElement).value === '1', await number.elementHandle()),
+  );
+  await number.fill('2.5');
+  await page.keyboard.press('Escape');
+  await dialog('Series').waitFor({ state: 'detached' });
+  assert.equal(JSON.parse(file('Ebb/book.json')).seriesNumber, '2.5');
+});
