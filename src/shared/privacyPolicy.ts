@@ -59,7 +59,7 @@ export const PRIVACY_SECTIONS: readonly PrivacySection[] = [
     id: 'updates',
     heading: 'Update checks',
     body: [
-      `An installed copy of ${APP_NAME} asks our update server whether there is a new version: at the start or as often as you choose in Settings → Updates, and whenever you press “Check for updates”. You can turn the automatic checks off. A copy that was not installed asks only for what you request yourself.`,
+      `An installed copy of ${APP_NAME} asks our update server whether there is a new version: at the start or as often as you choose in Settings → Updates, and whenever you press “Check for updates”. You can turn the automatic checks off. A copy that was not installed asks nothing.`,
       'There are two servers with the same files, both hosted by Amazon Web Services:',
       { list: ['Frankfurt, Germany', 'Virginia, United States'] },
       'Your computer’s region setting, or else its time zone, decides which of them is your home server. That is decided on your computer, and nothing is sent for it. You can choose the server yourself in Settings → Updates, and again for each update that is offered. The full release notes are read from your home server. When the server in Frankfurt cannot be reached, the one in the United States is used only if you agree. Like every request on the web, each of these tells the server:',
@@ -68,7 +68,7 @@ export const PRIVACY_SECTIONS: readonly PrivacySection[] = [
           'the IP address of your connection,',
           'the date and time,',
           'the name of the file that is asked for,',
-          'the user agent, which names the program and its version.',
+          'the user agent, which says only what kind of program asks.',
         ],
       },
       'We keep no logs of these requests.',
@@ -83,7 +83,7 @@ export const PRIVACY_SECTIONS: readonly PrivacySection[] = [
       'Rephrasing sends the selected passage with a little of the text around it. The AI Editor sends the selection or the chapter. An AI index sends the text of the whole book, part by part.',
       'Building characters with AI sends the text of the book and what your character entries say; the check of characters sends the chapter with the entries of those it names.',
       'Converting a PDF with AI sends its pages, ten at a time.',
-      'Making a portrait sends the description that you see before you send it.',
+      'Making a portrait sends the description that you see before you send it, and the main portrait if you let it serve as a model.',
       'Building characters with a chat AI on the web sends nothing by itself: the program writes instructions that you copy and paste where you like.',
       `AI detection sends the selected text or the chapter to the detection service of your choice: ${DETECTION_SERVICES}. ${COMPANY} receives none of all this. Each service has its own terms and its own privacy policy, which apply to what you send it.`,
     ],
@@ -134,7 +134,7 @@ export const PRIVACY_SECTIONS: readonly PrivacySection[] = [
     body: [
       'Outside the United States, update requests go to Frankfurt, Germany. They go to Virginia only if you choose or allow that server.',
       'AI services may process what you send them in other countries. Their own policies say where, and on what basis.',
-      'Google stores the encrypted files of cloud sync in its own data centres, under the terms of your Google account.',
+      'Google stores the encrypted files of cloud sync in its own data centers, under the terms of your Google account.',
     ],
   },
   {

@@ -66,9 +66,10 @@ test('a key that is accepted brings its models; an answer about a key that was c
   assert.equal(copy.getView().settings.providers.anthropic.model, 'lite');
 
   const asked = tests.testProvider('anthropic');
-  copy.setProvider('anthropic', { apiKey: 'sk-2' });
+  copy.setProvider('anthropic', { apiKey: 'sk-2', model: 'mine' });
   tests.clear('anthropic');
   await asked;
+  assert.equal(copy.getView().settings.providers.anthropic.model, 'mine');
   assert.equal(tests.getView().states.anthropic, undefined);
 });
 

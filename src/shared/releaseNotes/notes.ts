@@ -6,7 +6,7 @@ export const RELEASE_NOTES: readonly ReleaseNote[] = [
     version: '1.14.2',
     title: 'Quieter margins',
     items: [
-      'Comments keep their place when a chapter is split or another program rewrites it.',
+      'Comments keep their place when another program rewrites the chapter around them.',
       'The print PDF no longer leaves one line of a paragraph alone at the foot of a page.',
       'The preview of the printed book opens sooner and keeps the page when its window is resized.',
     ],
@@ -230,8 +230,8 @@ export const RELEASE_NOTES: readonly ReleaseNote[] = [
     version: '1.8.8',
     title: 'What another program changed',
     items: [
-      'When another program changes the open chapter, its changes and yours are joined.',
-      'Where both changed the same words, you see both and choose.',
+      'When another program changes the open chapter, you see its text at once.',
+      'If you have typed meanwhile, you see both versions and choose between them.',
     ],
   },
   {
@@ -247,7 +247,7 @@ export const RELEASE_NOTES: readonly ReleaseNote[] = [
     title: 'Keys for another computer',
     items: [
       'API keys can be saved to a file that a passphrase protects, and be restored elsewhere.',
-      'The settings show which keys could not be read on this computer.',
+      'The program says so when keys were saved on another computer and cannot be read on this one.',
     ],
   },
   {
@@ -268,10 +268,10 @@ export const RELEASE_NOTES: readonly ReleaseNote[] = [
   },
   {
     version: '1.8.3',
-    title: 'Colour schemes',
+    title: 'Color schemes',
     items: [
-      'Choose among light and dark colour schemes, or make one of your own.',
-      'The colours change while you try them, and go back if you cancel.',
+      'Choose among light and dark color schemes, or make one of your own.',
+      'The colors change while you try them, and go back if you cancel.',
     ],
   },
   {
@@ -281,10 +281,10 @@ export const RELEASE_NOTES: readonly ReleaseNote[] = [
   },
   {
     version: '1.8.1',
-    title: 'Drag and drop in the chapter list',
+    title: 'Chapters in the order you want',
     items: [
-      'Chapters and parts can be dragged to another place, or moved with the keyboard.',
-      'Dropping a text file on a book adds it as a chapter.',
+      'Chapters and parts can be moved up, down, and from one part to another.',
+      'A chapter keeps its text and its comments wherever it goes.',
     ],
   },
   {
@@ -300,7 +300,7 @@ export const RELEASE_NOTES: readonly ReleaseNote[] = [
     title: 'Pictures that stay sharp',
     items: [
       'Pictures keep the size that they had in their file, whatever width they are shown at.',
-      'A picture that was moved by another program is found again by its name.',
+      'Every picture of a book can be seen beside its chapters.',
     ],
   },
   {
@@ -355,7 +355,7 @@ export const RELEASE_NOTES: readonly ReleaseNote[] = [
     version: '1.6.0',
     title: 'Comments',
     items: [
-      'Pin comments to passages of a chapter, in the colours of your choice.',
+      'Pin comments to passages of a chapter, in the colors of your choice.',
       'Comments can be printed in drafts, and never in the finished book.',
     ],
   },

@@ -61,6 +61,15 @@ function DetectorCard({ id }: { id: DetectorId }) {
   );
   return (
     <Service name={name} console={console}>
+      {id === 'copyleaks' && (
+        <TextField
+          label="Account email"
+          type="email"
+          value={email}
+          placeholder="name@example.com"
+          onChange={({ target }) => change({ email: target.value })}
+        />
+      )}
       <div>
         <div className="row">
           <KeyInput value={apiKey} placeholder={`${name} API key`} onChange={(typed) => change({ apiKey: typed })} />
@@ -97,15 +106,6 @@ function DetectorCard({ id }: { id: DetectorId }) {
         )}
       {id === 'gptzero' && (
         <p className="caption">Testing a GPTZero key scans one short sentence (GPTZero has no free key check).</p>
-      )}
-      {id === 'copyleaks' && (
-        <TextField
-          label="Account email"
-          type="email"
-          value={email}
-          placeholder="name@example.com"
-          onChange={({ target }) => change({ email: target.value })}
-        />
       )}
     </Service>
   );

@@ -105,10 +105,10 @@ function ProtectionBanner() {
 
 function DecryptedKeys({ entries }: { entries: readonly KeyEntry[] }) {
   const toast = useToast();
-  const [isShown, setShown] = useState(false);
-  if (!isShown)
+  const { areKeysShown, showKeys } = useSettingsCopy();
+  if (!areKeysShown)
     return (
-      <button type="button" className="btn" disabled={!entries.length} onClick={() => setShown(true)}>
+      <button type="button" className="btn" disabled={!entries.length} onClick={() => showKeys(true)}>
         <Icon name="eye" />
         Show decrypted keys
       </button>
@@ -136,7 +136,7 @@ function DecryptedKeys({ entries }: { entries: readonly KeyEntry[] }) {
           </div>
         ))}
       </dl>
-      <button type="button" className="link" onClick={() => setShown(false)}>
+      <button type="button" className="link" onClick={() => showKeys(false)}>
         Hide keys
       </button>
     </>

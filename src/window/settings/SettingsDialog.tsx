@@ -29,6 +29,7 @@ export function SettingsDialog({ initialTab, onClose }: SettingsDialogProps) {
   const { settings, isChanged, isSaving } = useSyncExternalStore(copy.subscribe, copy.getView);
   const [tab, setTab] = useState('');
   const [asked, setAsked] = useState('');
+  const [areKeysShown, showKeys] = useState(false);
   if (asked !== initialTab) {
     setAsked(initialTab);
     setTab(initialTab === 'pangram' ? 'detectors' : initialTab);
@@ -44,12 +45,14 @@ export function SettingsDialog({ initialTab, onClose }: SettingsDialogProps) {
       copy,
       tests,
       showTab: (id: SettingsTabId) => setTab(id),
+      areKeysShown,
+      showKeys,
       discardAndClose() {
         applyColorScheme(saved.colorScheme, saved.customColors);
         onClose();
       },
     }),
-    [copy, tests, saved, onClose],
+    [copy, tests, areKeysShown, saved, onClose],
   );
   const save = async () => {
     if (await copy.save()) onClose();

@@ -50,16 +50,17 @@ export class KeyTests extends Viewed<KeyTestsView> {
     const key = this.#copy.getView().settings.providers[id].apiKey;
     if (!key) return this.#note(id, { state: 'err', message: 'Enter an API key first.' });
     this.#note(id, { state: 'testing' });
+    // The answer is about the key that was sent. The writer may have typed another one since.
+    const isStale = () => this.#copy.getView().settings.providers[id].apiKey !== key;
     const state = await this.#request('ai:listModels', id, key).then(
       (reply): KeyTestState => {
         if (!reply.ok) return { state: reply.error.kind === 'quota' ? 'warn' : 'err', message: reply.error.message };
-        this.#takeModels(id, reply);
+        if (!isStale()) this.#takeModels(id, reply);
         return reply.warning ? { state: 'warn', message: reply.warning } : { state: 'ok', message: connected(reply) };
       },
       (error): KeyTestState => ({ state: 'err', message: messageOf(error) }),
     );
-    // The answer is about the key that was sent. The writer may have typed another one since.
-    if (this.#copy.getView().settings.providers[id].apiKey === key) this.#note(id, state);
+    if (!isStale()) this.#note(id, state);
   }
 
   #takeModels(id: ProviderId, { models, defaultModel }: ModelList): void {

@@ -8,6 +8,9 @@ export interface SettingsDialogContext {
   copy: SettingsCopy;
   tests: KeyTests;
   showTab: (id: SettingsTabId) => void;
+  /** The keys stand there to be read, until the writer hides them or the dialog closes. */
+  areKeysShown: boolean;
+  showKeys: (areShown: boolean) => void;
   /** Ends the dialog without saving; the saved colours are back. It asks nothing. */
   discardAndClose: () => void;
 }
