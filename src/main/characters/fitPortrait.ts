@@ -33,7 +33,7 @@ async function fit(bytes: Uint8Array) {
     .resize({ width: MAX_SIDE, height: MAX_SIDE, fit: 'inside', withoutEnlargement: true })
     .flatten({ background: 'white' })
     .toColourspace('srgb')
-    .jpeg({ quality: QUALITY })
+    .jpeg({ quality: QUALITY, chromaSubsampling: '4:4:4' }) // or the edges of colours blur
     .toBuffer({ resolveWithObject: true });
   return { data, width: info.width, height: info.height };
 }
