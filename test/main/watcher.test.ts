@@ -100,7 +100,7 @@ test('what git brings back is told like any other change', {
 test('the program’s own saves are not told, and the same text from outside is once another one came between', async (t) => {
   const { library, at, put, told } = await watched(t);
   for (let n = 1; n <= 20; n++) await library.writeChapter('b1', 'c1', `Save ${n}.`);
-  const failing = writeFileTracked(library, at(ONE), 'Save 21.', { read: null });
+  const failing = library.serial(() => writeFileTracked(library, at(ONE), 'Save 21.', { read: null }));
   await assert.rejects(failing, { code: 'IO' });
   await library.saveNotes('b1', 'c1', [{ id: 'n', text: 'Note' } as never]);
   await library.saveNotes('b1', 'c1', []);

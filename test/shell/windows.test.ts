@@ -35,6 +35,11 @@ test('what cannot be opened fails, and shows no message that waits for an answer
   assert.rejects(openWithSystem(join(tmpdir(), 'nothing.here'))),
 );
 
+test('what the program opens may come to the front', onWindows, async () => {
+  const { letOthersComeForward } = await import('../../src/shell/windows.ts');
+  assert.ok(letOthersComeForward());
+});
+
 test('every file dialog opens, and ends with the program as if it was cancelled', onWindows, async () => {
   const types = [{ name: 'Pictures', extensions: ['jpg', 'png'] }];
   const requests: DialogRequest[] = [

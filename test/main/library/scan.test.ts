@@ -195,6 +195,7 @@ test('a book is whole to those who read it while its folder gets another name', 
       assert.deepEqual((await library.getBook('b1')).missing, []);
       assert.equal((await library.readChapter('b1', 'c1')).md, 'The sea.');
       assert.deepEqual((await library.loadAllChapters('b1')).unread, []);
+      await sleep(10); // Windows moves no folder while one of its files is open
     }
   };
   const moves = async () => {
