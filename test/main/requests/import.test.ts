@@ -99,7 +99,7 @@ test('a manuscript becomes a book with the chosen pictures, and without the othe
 test('whichever pictures of a Word document are chosen, no word of its text is missing', async (t) => {
   const { program, analyze, folder } = await withManuscript(t);
   const kinds = ['png', 'jpeg', 'gif', 'emf'];
-  const shown = (kind: string, text: string, look = '') =>
+  const withText = (kind: string, text: string, look = '') =>
     `<w:p><w:r><w:drawing><wp:inline><a:blip r:embed="${kind}"/></wp:inline></w:drawing></w:r></w:p><w:p><w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r></w:p>`;
   const files = kinds.map(async (kind) => [
     `word/${kind}`,
@@ -108,11 +108,12 @@ test('whichever pictures of a Word document are chosen, no word of its text is m
   await putFiles(folder, {
     'four.docx': await docx(
       [
-        shown('png', 'Red words.', '<w:i/>'),
-        shown('jpeg', 'Plain words.'),
-        shown('gif', 'Blue words.', '<w:i/>'),
-        shown('emf', 'Lost words.', '<w:i/>'),
-        shown('gone', 'Last words.', '<w:i/>'),
+        withText('png', 'Red words.', '<w:i/>'),
+        withText('jpeg', 'Plain words.'),
+        withText('gif', 'Blue words.', '<w:i/>'),
+        withText('emf', 'Lost words.', '<w:i/>'),
+        withText('gone', 'Last words.', '<w:i/>'),
+        withText('png', 'Other [words].', '<w:i/>'),
       ].join(''),
       {
         'word/_rels/document.xml.rels': `<R>${[...kinds, 'gone'].map((kind) => `<Relationship Id="${kind}" Type="/image" Target="${kind}"/>`).join('')}</R>`,
@@ -120,12 +121,12 @@ test('whichever pictures of a Word document are chosen, no word of its text is m
       },
     ),
   });
-  const choices: [keep: string[], stored: number][] = [
-    [['img1', 'img2', 'img3', 'img4'], 3],
-    [['img3'], 1],
-    [[], 0],
+  const choices: [keep: string[], stored: number, shown: number][] = [
+    [['img1', 'img2', 'img3', 'img4'], 3, 4],
+    [['img3'], 1, 1],
+    [[], 0, 0],
   ];
-  for (const [keep, stored] of choices) {
+  for (const [keep, stored, shown] of choices) {
     const analysis = await analyze('four.docx');
     assert.deepEqual(
       analysis.images.map(({ supported }) => supported),
@@ -135,9 +136,10 @@ test('whichever pictures of a Word document are chosen, no word of its text is m
     const reply = await program.ask('import:commit', request);
     assert.equal(reply.ok && reply.data?.importedPictures, stored);
     const [text = ''] = await textsOf(program, (reply.ok && reply.data?.id) || '');
-    const words = ['Red', 'Plain', 'Blue', 'Lost', 'Last'].filter((word) => text.includes(`${word} words.`));
+    const words = ['Red', 'Plain', 'Blue', 'Lost', 'Last'].filter((word) => text.split(`${word} words.`).length === 2);
     assert.equal(words.length, 5, text);
-    assert.equal(text.split('](images/').length - 1, stored, text);
+    assert.match(text, /Other \\?\[words/);
+    assert.equal(text.split('](images/').length - 1, shown, text);
     assert.doesNotMatch(text, /import-image/);
   }
 });

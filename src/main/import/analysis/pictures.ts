@@ -1,7 +1,7 @@
 import { imageSize } from '../../../shared/book/images/index.ts';
 import { runsToMd } from '../../../shared/book/markdown/index.ts';
-import type { ImportParagraph, ImportPicture } from '../../../shared/import/paragraphs.ts';
-import { IMPORT_IMAGE_PREFIX } from '../../../shared/import/pictures.ts';
+import type { ImportParagraph, ImportPicture, ImportRun } from '../../../shared/import/paragraphs.ts';
+import { captionKey, IMPORT_IMAGE_PREFIX } from '../../../shared/import/pictures.ts';
 import type { ImportSection } from '../../../shared/import/types.ts';
 import { pictureSource } from '../../library/pictures/bookPictures.ts';
 import { pictureCodec, toPng } from '../../library/pictures/pictureCodec.ts';
@@ -12,8 +12,6 @@ export interface FoundPicture extends ImportPicture {
   caption: string;
   /** The caption is an italic paragraph below the picture. */
   italicCaption: boolean;
-  /** That paragraph as chapter text: it comes back where the picture is left out. */
-  captionMd: string;
   /** Of the first section that shows it; empty for none. */
   sectionId: string;
 }
@@ -25,38 +23,38 @@ export function picturesOf(
   sections: readonly ImportSection[],
 ): FoundPicture[] {
   const figures = new Map(paras.flatMap(({ figure }) => (figure ? [[figure.imageId, figure] as const] : [])));
-  const captions = captionTexts(paras);
   const places = new Map<string, string>();
   const source = new RegExp(`${IMPORT_IMAGE_PREFIX}([\\w-]+)(?=[ )])`, 'g');
   for (const { id, md } of sections)
     for (const [, imageId = ''] of md.matchAll(source)) if (!places.has(imageId)) places.set(imageId, id);
   return images.flatMap((image) => {
-    const [figure, caption] = [figures.get(image.id), captions.get(image.id)];
+    const figure = figures.get(image.id);
     if (!figure) return [];
     return {
       ...image,
       caption: figure.caption || (figure.italicCaption ?? ''),
       italicCaption: !figure.caption && figure.italicCaption !== undefined,
-      captionMd: caption?.isParagraph ? caption.md : '',
       sectionId: places.get(image.id) ?? '',
     };
   });
 }
 
-/** The caption of a picture as chapter text. */
+/** The caption of a picture as chapter text, which comes in the place of the picture. */
 export interface CaptionText {
+  imageId: string;
   md: string;
   /** It is a paragraph of the manuscript, offered as the caption. */
   isParagraph: boolean;
 }
 
-/** The captions by picture. */
+/** The captions by the places where their pictures are shown. */
 export function captionTexts(paras: readonly ImportParagraph[]): Map<string, CaptionText> {
   const captions = new Map<string, CaptionText>();
-  for (const { figure, captionFor, runs } of paras)
-    if (captionFor) captions.set(captionFor, { md: runsToMd(runs), isParagraph: true });
-    else if (figure?.caption)
-      captions.set(figure.imageId, { md: runsToMd([{ text: figure.caption, i: true }]), isParagraph: false });
+  const add = (imageId: string, caption: string, runs: readonly ImportRun[], isParagraph: boolean) =>
+    captions.set(captionKey(imageId, caption), { imageId, md: runsToMd(runs), isParagraph });
+  for (const { figure, captionFor, text, runs } of paras)
+    if (captionFor) add(captionFor, text, runs, true);
+    else if (figure?.caption) add(figure.imageId, figure.caption, [{ text: figure.caption, i: true }], false);
   return captions;
 }
 

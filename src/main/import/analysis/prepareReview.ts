@@ -9,7 +9,7 @@ import type { ReadOptions } from './readManuscript.ts';
 export interface ImportPictures {
   /** The pictures as they would be stored, by id. */
   items: Map<string, { data: Uint8Array; name: string; src: string }>;
-  /** The text that takes a picture's place where it is left out, by the picture's id. */
+  /** The text that takes a picture's place where it is left out, by `captionKey`. */
   captions: Map<string, string>;
   /** An e-book's cover as JPEG. */
   cover: Uint8Array | null;
@@ -37,7 +37,7 @@ export async function prepareReview(file: string, options: ReadOptions): Promise
   });
   const cover = coverFile && (await prepareCover(coverFile.data));
   // No choice of the writer's leaves out a picture that cannot be stored: its caption stays, whatever it was.
-  const returning = [...captions].filter(([id, { isParagraph }]) => isParagraph || !items.has(id));
+  const returning = [...captions].filter(([, { imageId, isParagraph }]) => isParagraph || !items.has(imageId));
   return {
     analysis: {
       ...analysis,
@@ -50,7 +50,7 @@ export async function prepareReview(file: string, options: ReadOptions): Promise
     },
     pictures: {
       items,
-      captions: new Map(returning.map(([id, { md }]) => [id, md])),
+      captions: new Map(returning.map(([key, { md }]) => [key, md])),
       cover: cover?.jpeg ?? null,
     },
   };

@@ -1,7 +1,7 @@
 import { IMPORT_IMAGE_PREFIX } from '../../../shared/import/pictures.ts';
 import type { Library } from '../../library/index.ts';
 import type { ImportedSections } from './importedSections.ts';
-import { keepPictures } from './keepPictures.ts';
+import { keepPictures, textByCaption } from './keepPictures.ts';
 
 /** Stores the chosen pictures in the book, whose chapters name them already. Gives the number of those stored. */
 export async function addImportedPictures(
@@ -17,7 +17,7 @@ export async function addImportedPictures(
   if (failed.length) {
     const withoutFailed = (md: string) => {
       const marked = failed.reduce((text, id) => text.replaceAll(items.get(id)!.src, IMPORT_IMAGE_PREFIX + id), md);
-      return marked === md ? md : keepPictures(marked, new Set(), (id) => captions.get(id));
+      return marked === md ? md : keepPictures(marked, new Set(), textByCaption(captions));
     };
     await changeChapters(library, bookId, withoutFailed);
   }

@@ -3,7 +3,7 @@ import type { ImportRequest } from '../../../shared/import/types.ts';
 import type { StructureSpec } from '../../../shared/library/types.ts';
 import { LibraryError } from '../../libraryError.ts';
 import type { ImportPictures, ImportReview } from '../analysis/index.ts';
-import { keepPictures } from './keepPictures.ts';
+import { keepPictures, textByCaption } from './keepPictures.ts';
 import { sectionsToStructure } from './sectionsToStructure.ts';
 
 export interface ImportedSections {
@@ -25,7 +25,7 @@ export function importedSections(
   const keep = [...new Set(images.keep)].filter((id) => pictures.items.has(id));
   const kept = new Set(keep);
   // Of a manuscript that is no longer under review, nobody knows which captions were text: all of them stay.
-  const textFor = (id: string, caption: string) => (current ? current.captions.get(id) : `*${caption}*`);
+  const textFor = current ? textByCaption(current.captions) : (_id: string, caption: string) => `*${caption}*`;
   const withPictures = (md: string) =>
     keepPictures(md, kept, textFor).replace(SOURCE, (source, id) => pictures.items.get(id)?.src ?? source);
   const structure = sectionsToStructure(sections.map((section) => ({ ...section, md: withPictures(section.md) })));

@@ -1,9 +1,15 @@
-import { IMPORT_IMAGE_PREFIX } from '../../../shared/import/pictures.ts';
+import { captionKey, IMPORT_IMAGE_PREFIX } from '../../../shared/import/pictures.ts';
 
 const PICTURE_LINE = new RegExp(
   String.raw`^!\[((?:[^\]\\]|\\.)*)\]\(${IMPORT_IMAGE_PREFIX}([\w-]+)(?:\s+"[^"]*")?\)[^\S\n]*$`,
   'gm',
 );
+
+/** Finds the text of a caption by the picture's line. */
+export const textByCaption =
+  (captions: ReadonlyMap<string, string>) =>
+  (id: string, caption: string): string | undefined =>
+    captions.get(captionKey(id, caption.replace(/\\(.)/g, '$1')));
 
 /**
  * Section text without the other imported pictures. `textFor` gives what comes in the place of one that has a caption, by
