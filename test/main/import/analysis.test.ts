@@ -55,6 +55,7 @@ test('the review says what was not taken over', async (t) => {
       { guide: '<reference type="cover" href="text/cover.xhtml"/>' },
     ),
     'c.epub': await epub({ cover: '' }),
+    'd.docx': await docx(`<w:p><w:r><w:t>${'word '.repeat(11_000_000)}</w:t></w:r></w:p>`),
   });
   const warnings = async (name: string) => (await analyzeFile(at(name))).warnings.join('\n');
   assert.match(
@@ -63,6 +64,7 @@ test('the review says what was not taken over', async (t) => {
   );
   assert.match(await warnings('b.epub'), /Left out: the e-book's cover \(/);
   await assert.rejects(analyzeFile(at('c.epub')), { message: /^This e-book has no text to import/ });
+  await assert.rejects(analyzeFile(at('d.docx')), { code: 'TOO_LARGE' });
 });
 
 test('the review says how many notes are left out, whatever the format', async (t) => {
