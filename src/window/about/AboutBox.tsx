@@ -1,4 +1,5 @@
 import './about.css';
+import { useState } from 'react';
 import {
   APP_NAME,
   COMPANY,
@@ -51,14 +52,26 @@ export function AboutBox() {
       </div>
       <AboutUpdateCheck />
       <p className="caption">{runtimeOf(runtime, shell, engine)}</p>
-      <details>
-        <summary>Third-party notices</summary>
-        <p className="caption">
-          {APP_NAME} {NOTICES}
-        </p>
-      </details>
+      <ThirdPartyNotices />
       <p className="caption">{COMPANY}</p>
     </div>
+  );
+}
+
+function ThirdPartyNotices() {
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <>
+      <button type="button" className="fold" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+        <Icon name="chevronRight" size={14} />
+        Third-party notices
+      </button>
+      {isOpen && (
+        <p className="caption third-party">
+          {APP_NAME} {NOTICES}
+        </p>
+      )}
+    </>
   );
 }
 
@@ -74,6 +87,7 @@ const NOTICES =
 
 export const AboutDialog = ({ onClose }: { onClose: () => void }) => (
   <Modal
+    aria-label={`About ${APP_NAME}`}
     width={460}
     onClose={onClose}
     footer={

@@ -19,6 +19,8 @@ const SURPRISE_MS = 700;
 
 export interface ModalProps {
   title?: ReactNode;
+  /** Its name where it has no title. */
+  'aria-label'?: string;
   /** Called to close the window. Without it the window cannot be closed from inside. */
   onClose?: (() => void) | undefined;
   children?: ReactNode;
@@ -52,6 +54,7 @@ function holdKeys(): () => void {
  */
 export function Modal({
   title,
+  'aria-label': label,
   onClose,
   children,
   footer,
@@ -135,6 +138,7 @@ export function Modal({
         style={width ? ({ '--width': `${width}px` } as CSSProperties) : undefined}
         role="dialog"
         aria-modal="true"
+        aria-label={label}
         aria-labelledby={title ? heading : undefined}
         tabIndex={-1}
       >

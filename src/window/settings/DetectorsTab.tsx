@@ -70,7 +70,7 @@ function DetectorCard({ id }: { id: DetectorId }) {
           onChange={({ target }) => change({ email: target.value })}
         />
       )}
-      <div>
+      <div className="with-key">
         <div className="row">
           <KeyInput value={apiKey} placeholder={`${name} API key`} onChange={(typed) => change({ apiKey: typed })} />
           <button

@@ -55,7 +55,7 @@ function ProviderCard({ id }: { id: ProviderId }) {
   const { apiKey } = settings.providers[id];
   return (
     <Service name={name} console={console}>
-      <div>
+      <div className="with-key">
         <div className="row">
           <KeyInput
             value={apiKey}

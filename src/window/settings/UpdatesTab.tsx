@@ -25,7 +25,12 @@ export function UpdatesTab() {
     ipcInvoke('update:info').then(setInfo, () => setInfo({ active: false }));
   }, []);
   useEffect(refresh, [refresh]);
-  if (!info) return <Spinner size={22} />;
+  if (!info)
+    return (
+      <div className="boot">
+        <Spinner size={22} />
+      </div>
+    );
 
   const { auto, labels, urls } = info;
   const server = updateServer === 'eu' || updateServer === 'us' ? updateServer : (auto?.id ?? 'us');
