@@ -141,6 +141,23 @@ test('a note and a citation come, change and go in one step each, and undo leads
   await press('Control+z', 'Control+z');
   await save();
   assert.equal(chapter(), TEXT);
+
+  await goToEnd();
+  await press('Control+Alt+c');
+  await dialog().getByRole('button', { name: 'Jones, The Mill' }).click();
+  await page.getByRole('button', { name: 'OK', exact: true }).press('Enter');
+  await dialog().waitFor({ state: 'detached' });
+  await press('ArrowLeft', 'Enter', 'Enter');
+  await page.getByLabel('Number', { exact: true }).fill('7');
+  await page.getByRole('button', { name: 'OK', exact: true }).press('Enter');
+  await dialog().waitFor({ state: 'detached' });
+  await press('ArrowLeft', 'Enter', 'Tab', 'Enter');
+  await page.getByText('Citation deleted').last().waitFor();
+  for (const written of ['end[@jones, p. 7].', 'end[@jones].', 'end.']) {
+    await press('Control+z');
+    await save();
+    assert.equal(chapter(), TEXT.replace('end.', written));
+  }
 });
 
 test('what another program does to the sources while the dialog is open is there afterwards, beside the writer’s', async () => {

@@ -121,6 +121,28 @@ const examples: [ReferenceFormatId, Source, locator: string, citation: string, e
     '[1]B. Klaus and P. Horn, Robot Vision. Cambridge, MA, USA: MIT Press, 1986.',
   ],
   [
+    'ieee',
+    article(
+      'Infrared navigation—Part I: An assessment of feasibility',
+      people(['Duncombe', 'J. U.']),
+      'IEEE Trans. Electron Devices',
+      ['ED-11', '', '34–39'],
+      date(1959, 1),
+    ),
+    '',
+    '[1]',
+    '[1]J. U. Duncombe, “Infrared navigation—Part I: An assessment of feasibility,” IEEE Trans. Electron Devices, vol. ED-11, pp. 34–39, Jan. 1959.',
+  ],
+  [
+    'ama',
+    book('Pediatric Environmental Health', undefined, 'American Academy of Pediatrics', 2011, {
+      editor: people(['Etzel', 'Ruth A.'], ['Balk', 'Sophie J.']),
+    }),
+    '',
+    '1',
+    '1.Etzel RA, Balk SJ, eds. Pediatric Environmental Health. American Academy of Pediatrics; 2011.',
+  ],
+  [
     'ama',
     article(
       'Utility of Framingham Coronary Heart Disease Risk Score for predicting cardiac risk after stroke',
@@ -132,6 +154,18 @@ const examples: [ReferenceFormatId, Source, locator: string, citation: string, e
     '',
     '1',
     '1.Towfighi A, Markovic D, Ovbiagele B. Utility of Framingham Coronary Heart Disease Risk Score for predicting cardiac risk after stroke. Stroke. 2012;43(11):2942-2947.',
+  ],
+  [
+    'mhra',
+    book(
+      'Worlds of Reference: Lexicography, Learning and Language from the Clay Tablet to the Computer',
+      people(['McArthur', 'Tom']),
+      'Cambridge University Press',
+      1986,
+    ),
+    ', p. 59',
+    'Tom McArthur, Worlds of Reference: Lexicography, Learning and Language from the Clay Tablet to the Computer (Cambridge University Press, 1986), p. 59.',
+    'McArthur, Tom, Worlds of Reference: Lexicography, Learning and Language from the Clay Tablet to the Computer (Cambridge University Press, 1986)',
   ],
   [
     'mhra',
@@ -154,6 +188,19 @@ const examples: [ReferenceFormatId, Source, locator: string, citation: string, e
     ', p. 23',
     '(Bell, 2014, p. 23)',
     'Bell, J. (2014) Doing your research project. Maidenhead: Open University Press.',
+  ],
+  [
+    'harvard',
+    article(
+      'Successful teaching placements in secondary schools: achieving QTS practical handbooks',
+      people(['Shirazi', 'T.']),
+      'European Journal of Teacher Education',
+      ['33', '3', '323–326'],
+      date(2010),
+    ),
+    '',
+    '(Shirazi, 2010)',
+    'Shirazi, T. (2010) ‘Successful teaching placements in secondary schools: achieving QTS practical handbooks’, European Journal of Teacher Education, 33(3), pp. 323–326.',
   ],
 ];
 

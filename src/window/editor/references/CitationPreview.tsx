@@ -67,7 +67,8 @@ export function CitationPreview({ draft, format, lang, error }: CitationPreviewP
     );
   };
   return (
-    <section className="stay cite-preview" aria-label="Preview">
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: what many sources print is scrolled by keyboard, too
+    <section className="stay cite-preview" aria-label="Preview" tabIndex={0}>
       <h3 className="caption">Preview ({format.name})</h3>
       {preview()}
       {error && (

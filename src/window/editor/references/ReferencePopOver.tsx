@@ -53,7 +53,10 @@ function PopOver({ references, shown, label, children }: PopOverProps) {
   };
   return (
     <section ref={element} className="pop ref-pop" role="dialog" aria-label={label} style={popoverPosition(shown.at)}>
-      <div className="body">{children}</div>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long text is scrolled by keyboard, too */}
+      <div className="body" tabIndex={0}>
+        {children}
+      </div>
       <div className="foot">
         <button type="button" className="btn quiet small" onClick={() => references.edit(shown)}>
           Edit
