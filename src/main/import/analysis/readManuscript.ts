@@ -3,10 +3,10 @@ import type { ImportParagraph, ImportPicture, ReaderResult } from '../../../shar
 import type { PdfPage, PdfStats, PdfTextPages } from '../../../shared/import/types.ts';
 import { fileSize, readWhole } from '../../disk.ts';
 import { decodeText } from '../../textFile/index.ts';
-import { tooLarge } from '../readers/archive.ts';
 import type { EpubManuscript } from '../readers/epub/index.ts';
 import type { MissedPictures } from '../readers/markdownReader.ts';
 import { italicCaptionsOf } from '../readers/pictureCaptions.ts';
+import { checkedLength } from '../readers/textLimit.ts';
 
 /** A manuscript as its reader gives it. */
 export interface Manuscript {
@@ -90,9 +90,7 @@ export async function readManuscript(file: string, options: ReadOptions): Promis
   if (!read)
     throw new Error(`Unsupported file type "${extension}". Choose a .docx, .doc, .odt, .epub, .pdf, .md or .txt file.`);
   const manuscript = await read(file, options);
-  // The text goes on to the window, by way of the process that saves the writer's books.
-  const length = manuscript.paras.reduce((sum, { text }) => sum + text.length, 0);
-  if (length > MAX_MB.text * MB) throw tooLarge();
+  checkedLength(manuscript.paras);
   if (manuscript.paras.length) return manuscript;
   if (manuscript.epub) throw new Error('This e-book has no text to import (only a cover, title page or contents).');
   throw new Error(manuscript.pdf ? 'This PDF has no text to import.' : 'The file appears to be empty.');

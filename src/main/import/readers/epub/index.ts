@@ -1,6 +1,7 @@
 import type { ImportParagraph, ImportPicture } from '../../../../shared/import/paragraphs.ts';
 import { type Archive, openArchive } from '../archive.ts';
 import { PackagePictures } from '../packagePictures.ts';
+import { checkedLength } from '../textLimit.ts';
 import { childOf, descendantOf, descendantsOf, elementsOf, type XmlNode } from '../xmlTree.ts';
 import { readContent } from './content.ts';
 import { type EpubDetails, readMetadata } from './details.ts';
@@ -35,6 +36,7 @@ export async function readEpub(bytes: Buffer): Promise<EpubManuscript> {
   const stylesOf = styleReader(archive);
 
   const pages: EpubPage[] = [];
+  let length = 0;
   for (const { path, types } of spine) {
     const source = await archive.read(path);
     if (!source) continue;
@@ -44,6 +46,7 @@ export async function readEpub(bytes: Buffer): Promise<EpubManuscript> {
       return archive.has(picture) ? pictures.take(picture) : undefined;
     };
     const content = readContent(tree, { styles: await stylesOf(path, tree), pictureOf });
+    length = checkedLength(content.paras, length);
     pages.push({ types: `${types} ${typesOf(tree)}`, content });
   }
 
