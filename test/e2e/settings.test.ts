@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { readFileSync } from 'node:fs';
 import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
-import { checkAccess } from './axe.ts';
+import { checkAccess, checkBothSchemes } from './axe.ts';
 import { type Program, startProgram } from './program.ts';
 
 let program: Program;
@@ -53,4 +53,20 @@ test('whoever closes the dialog over changes is asked; a change taken back is no
   await hints.click();
   await page.keyboard.press('Escape');
   await isGone();
+});
+
+test('the About box leads to what is to be read, and everybody can read it', async () => {
+  await button('About Marrowleaf').click();
+  await page.getByRole('dialog', { name: 'About Marrowleaf' }).waitFor();
+  await button('Third-party notices').click();
+  await checkBothSchemes(page, '.modal');
+  for (const name of ['Release notes', 'Privacy policy', 'License terms']) {
+    await button(name).click();
+    const text = page.getByRole('dialog', { name });
+    await text.getByRole('heading', { level: 3 }).first().waitFor();
+    await checkAccess(page, '.modal');
+    await page.keyboard.press('Escape');
+    await text.waitFor({ state: 'detached' });
+  }
+  await page.keyboard.press('Escape');
 });
