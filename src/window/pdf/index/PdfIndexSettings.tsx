@@ -104,7 +104,7 @@ export function PdfIndexSettings({ o, setIn, bookId, fiction, index, setIndex }:
         <Field label="Model">
           <Select
             value={model}
-            options={[...new Set([model, ...models])].filter(Boolean).map((id) => ({ id, label: id }))}
+            options={[...new Set([model, ...models])].map((id) => ({ id, label: id || 'Provider default' }))}
             onChange={(id) => put({ model: id })}
           />
         </Field>
