@@ -55,6 +55,18 @@ test('whoever closes the dialog over changes is asked; a change taken back is no
   await isGone();
 });
 
+test('the Offline mode is chosen with the arrow keys, which keep their place', async () => {
+  await open();
+  await page.getByRole('tab', { name: 'Offline mode' }).click();
+  await page.getByRole('radio', { name: 'Everything on' }).focus();
+  for (const mode of ['No AI', 'No cloud sync', 'Offline', 'Everything on']) {
+    await page.keyboard.press('ArrowDown');
+    await page.getByRole('radio', { name: mode, checked: true }).and(page.locator('[aria-disabled="false"]')).waitFor();
+  }
+  await page.keyboard.press('Escape');
+  await isGone();
+});
+
 test('the About box leads to what is to be read, and everybody can read it', async () => {
   await button('About Marrowleaf').click();
   await page.getByRole('dialog', { name: 'About Marrowleaf' }).waitFor();

@@ -83,7 +83,7 @@ export function OfflineSettingsTab() {
               type="radio"
               name="offline"
               checked={id === current}
-              disabled={isBusy}
+              aria-disabled={isBusy} // a disabled one would take the keyboard's place with it
               onChange={() => void choose(id)}
             />
             <span>
