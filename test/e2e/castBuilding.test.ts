@@ -1,5 +1,4 @@
 import assert from 'node:assert/strict';
-import { execFileSync } from 'node:child_process';
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
@@ -7,6 +6,7 @@ import sharp from 'sharp';
 import { AiServices, keyOf } from '../ai/services.ts';
 import { person } from '../main/characters/cast.ts';
 import { castAnswer, NAMES, nineChapters, subjectOf } from '../main/characters/castWriter.ts';
+import { snapshot } from '../main/library/shelf.ts';
 import { checkBothSchemes } from './axe.ts';
 import { press, tabTo } from './keyboard.ts';
 import { startProgram } from './program.ts';
@@ -22,10 +22,9 @@ after(async () => {
   await services[Symbol.asyncDispose]();
 });
 const folder = join(program.bookshelf, 'Two');
-const git = (...args: string[]) =>
-  execFileSync('git', ['-c', 'user.name=W', '-c', 'user.email=w@example.org', ...args], { cwd: folder })
-    .toString()
-    .trim();
+/** The book's files without the copies that are kept of them. */
+const bookFiles = async () =>
+  Object.fromEntries(Object.entries(await snapshot(folder)).filter(([path]) => !path.includes('.versions/')));
 const button = (name: string | RegExp) => program.page.getByRole('button', { name, exact: true });
 const dialog = (name: string | RegExp) => program.page.getByRole('dialog', { name });
 const notice = (words: string | RegExp) => program.page.getByText(words).first().waitFor();
@@ -73,12 +72,7 @@ test('a cast is read out of a novel, through two kills, and nothing is there tha
   await invoke('offline:set', 'normal'); // the window reads its settings anew
   await openCast();
   await button('Close').last().click();
-  for (const command of [
-    ['init', '-q'],
-    ['add', '-A'],
-    ['commit', '-qm', 'Before'],
-  ])
-    git(...command);
+  const before = await bookFiles();
   await button('Build with AI').click();
 
   answers = 3;
@@ -91,7 +85,7 @@ test('a cast is read out of a novel, through two kills, and nothing is there tha
   await button('Write the entries again').click();
   await notice('Done: 10 entries written.');
   assert.equal(asked.length, 6, 'only what was not answered before');
-  assert.equal(git('status', '--porcelain'), '');
+  assert.deepEqual(await bookFiles(), before);
 
   await button('Review 10 entries').click();
   const review = dialog('Import from OpenAI (ChatGPT), gpt-5.4-mini');
@@ -102,13 +96,11 @@ test('a cast is read out of a novel, through two kills, and nothing is there tha
   await review.getByLabel('Add the AI’s text below yours').check();
   await review.getByRole('button', { name: 'Import', exact: true }).click();
   await notice('Added 8 characters and updated 1 entry.');
-  const added = NAMES.slice(0, -1).map((name) => `?? characters/${name.toLowerCase()}.md`);
-  assert.deepEqual(git('status', '--porcelain', '-uall').split('\n'), [
-    'M characters/anna.md',
-    ...added,
-    '?? notes/pov.md',
-  ]);
-  assert.deepEqual(git('diff', '-U0').match(/^[+-](?![+-]).*/gm), ['+Anna hums.', '+']);
+  const now = await bookFiles();
+  const added = NAMES.slice(0, -1).map((name) => `characters/${name.toLowerCase()}.md`);
+  const changed = Object.keys({ ...before, ...now }).filter((path) => now[path] !== before[path]);
+  assert.deepEqual(changed.sort(), ['characters/anna.md', ...added, 'notes/pov.md'].sort());
+  assert.equal(now['characters/anna.md']!.replace('Anna hums.\n\n', ''), before['characters/anna.md']);
   assert.match(await readFile(join(folder, 'characters/bert.md'), 'utf8'), /^importance: principal$/m);
 });
 

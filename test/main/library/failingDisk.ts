@@ -66,7 +66,8 @@ syncBuiltinESMExports();
 // Files change places by calls of the system itself, which cannot fail here: a save goes the way that it goes on Windows.
 registerHooks({
   resolve(name, context, next) {
-    if (name === 'koffi') throw new Error('There is no such package here');
+    if (name === 'koffi' && context.parentURL?.endsWith('/fileCalls.ts'))
+      throw new Error('There is no such package here');
     return next(name, context);
   },
 });
