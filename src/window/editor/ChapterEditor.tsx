@@ -4,7 +4,7 @@ import { ChapterBanners } from './ChapterBanners.tsx';
 import { ChapterSheet } from './ChapterSheet.tsx';
 import { type ChapterContext, ChapterContextValue } from './chapterContext.ts';
 import type { ChapterEditorProps } from './chapterEditorProps.ts';
-import type { EditorCounts } from './counts.ts';
+import { ShownCounts } from './counts.ts';
 import { Hosted } from './Hosted.tsx';
 import { hostedParts } from './hostedParts.ts';
 import type { OpenChapter } from './openChapter.ts';
@@ -16,12 +16,10 @@ import { SidePanel } from './sidePanel/SidePanel.tsx';
 import { Toolbar } from './Toolbar.tsx';
 import { useStrayKeys } from './useStrayKeys.ts';
 
-const NOT_COUNTED: EditorCounts = { words: 0, chars: 0, selWords: 0, selChars: 0 };
-
 /** The open chapter: tools, page and status. The rail stays as it is while one chapter gives way to another. */
 export function ChapterEditor({ ref, ...props }: ChapterEditorProps) {
   const [chapter, setChapter] = useState<OpenChapter>();
-  const [counts, setCounts] = useState(NOT_COUNTED);
+  const [counts] = useState(() => new ShownCounts());
   const context: ChapterContext | undefined = chapter && { ...props, ...chapter, counts };
 
   useSaveKey(chapter?.saving);
@@ -45,7 +43,7 @@ export function ChapterEditor({ ref, ...props }: ChapterEditorProps) {
         {context && <SidePanel />}
         {/* biome-ignore lint/a11y/noStaticElementInteractions: a press beside the page only moves the cursor */}
         <div className="desk" onMouseDown={pressDesk}>
-          <ChapterSheet key={props.chapterId} {...props} onOpen={setChapter} onCounts={setCounts} />
+          <ChapterSheet key={props.chapterId} {...props} onOpen={setChapter} onCounts={counts.take} />
           {props.rail}
         </div>
       </main>

@@ -13,7 +13,7 @@ const { textStatus, textJudgement } = hostedParts;
 export function StatusBar() {
   const { counts, otherWords, saving } = useChapter();
   const view = useSyncExternalStore(saving.subscribe, saving.getView);
-  const { words, chars, selWords, selChars } = counts;
+  const { words, chars, selWords, selChars } = useSyncExternalStore(counts.subscribe, counts.getView);
   return (
     <footer className="status">
       <span>

@@ -1,11 +1,11 @@
 import { createContext, useContext } from 'react';
 import type { ChapterEditorProps } from './chapterEditorProps.ts';
-import type { EditorCounts } from './counts.ts';
+import type { ShownCounts } from './counts.ts';
 import type { OpenChapter } from './openChapter.ts';
 
 /** What the parts of a chapter's screen work on. */
 export interface ChapterContext extends OpenChapter, Omit<ChapterEditorProps, 'ref'> {
-  counts: EditorCounts;
+  counts: ShownCounts;
 }
 
 export const ChapterContextValue = createContext<ChapterContext | undefined>(undefined);

@@ -1,5 +1,6 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { countChars, countWords } from '../../shared/book/markdown/index.ts';
+import { Viewed } from '../kit/viewed.ts';
 
 interface Count {
   words: number;
@@ -10,6 +11,15 @@ interface Count {
 export interface EditorCounts extends Count {
   selWords: number;
   selChars: number;
+}
+
+/** The counts as the page shows them. They stand apart, so that nothing else is drawn anew at every pause. */
+export class ShownCounts extends Viewed<EditorCounts> {
+  constructor() {
+    super({ words: 0, chars: 0, selWords: 0, selChars: 0 });
+  }
+
+  readonly take = (counts: EditorCounts): void => this.show(counts);
 }
 
 /** A paragraph that did not change is not counted again. */

@@ -216,12 +216,16 @@ export class SeriesDesk extends Viewed<SeriesView> {
     });
 
   /** With an error, the number is none, and nothing is saved. */
-  readonly setNumber = (bookId: string, number: string, error?: string) =>
-    this.#change(async () => {
-      if (error) throw new Error(error);
-      await this.#tools.request('series:setNumber', bookId, number);
-      await this.#refresh();
-    });
+  readonly setNumber = async (bookId: string, number: string, error?: string): Promise<boolean> => {
+    if (error) this.#tools.toast(error, { kind: 'error' });
+    return (
+      !error &&
+      this.#change(async () => {
+        await this.#tools.request('series:setNumber', bookId, number);
+        await this.#refresh();
+      })
+    );
+  };
 
   // Series
 

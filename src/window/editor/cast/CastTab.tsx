@@ -52,6 +52,31 @@ function Cast({ cast }: { cast: LoadedCast }) {
     setBusy(false);
   };
 
+  // The page draws this anew with every pause of the writer; hundreds of rows wait until they are others.
+  const rows = useMemo(
+    () =>
+      people.map(({ person, count }) => (
+        <NamedRow
+          key={person.id}
+          cast={cast}
+          person={person}
+          count={count}
+          isOpen={person.id === openId}
+          onToggle={() => setOpenId(person.id === openId ? undefined : person.id)}
+          onNext={() => chapterCast.selectNextMention(person.id)}
+          onOpen={() => openCharacters(person.id)}
+        />
+      )),
+    [people, openId],
+  );
+  const unknown = useMemo(
+    () =>
+      (newNames.length > 0 || cast.ignored.length > 0) && (
+        <NewNames cast={cast} names={newNames} isBusy={isBusy} act={act} />
+      ),
+    [cast, newNames, isBusy],
+  );
+
   if (!cast.characters.length && !newNames.length)
     return (
       <div className="empty">
@@ -69,27 +94,12 @@ function Cast({ cast }: { cast: LoadedCast }) {
       <section>
         <h2 className="caption">In this chapter {isBusy && <Spinner size={11} />}</h2>
         {people.length ? (
-          <div className="picks">
-            {people.map(({ person, count }) => (
-              <NamedRow
-                key={person.id}
-                cast={cast}
-                person={person}
-                count={count}
-                isOpen={person.id === openId}
-                onToggle={() => setOpenId(person.id === openId ? undefined : person.id)}
-                onNext={() => chapterCast.selectNextMention(person.id)}
-                onOpen={() => openCharacters(person.id)}
-              />
-            ))}
-          </div>
+          <div className="picks">{rows}</div>
         ) : (
           <p className="muted small">No one from the character list is named in this chapter yet.</p>
         )}
       </section>
-      {(newNames.length > 0 || cast.ignored.length > 0) && (
-        <NewNames cast={cast} names={newNames} isBusy={isBusy} act={act} />
-      )}
+      {unknown}
       <footer>
         <Check checked={isOn} onChange={cards.turn}>
           Show a card when pointing at a name

@@ -20,11 +20,16 @@ interface CharacterCardProps {
   onClose: () => void;
 }
 
-/** Below the name where there is room, or where there is none above it either. */
+/** From the name, and from the edge of the window. */
+const GAP = 6;
+const MARGIN = 8;
+
+/** Below the name where there is room, or where there is none above it either: then the card is as high as it can be. */
 function cardPosition({ left, top, bottom }: NameBox) {
-  const x = Math.max(8, Math.min(left, innerWidth - WIDTH));
+  const x = Math.max(MARGIN, Math.min(left, innerWidth - WIDTH));
   const isBelow = bottom + HEIGHT < innerHeight || top < HEIGHT;
-  return isBelow ? { left: x, top: bottom + 6 } : { left: x, bottom: innerHeight - top + 6 };
+  if (!isBelow) return { left: x, bottom: innerHeight - top + GAP };
+  return { left: x, top: bottom + GAP, maxHeight: Math.min(HEIGHT - GAP, innerHeight - bottom - GAP - MARGIN) };
 }
 
 /** Who stands behind a name of the text that the pointer is on. */

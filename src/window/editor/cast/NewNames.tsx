@@ -9,6 +9,7 @@ import type { LoadedCast } from './bookCast.ts';
 import { addAlias, addPerson, listAgain, setAside } from './castChanges.ts';
 
 const SHOWN_AT_FIRST = 12;
+const ALIAS_OF = { id: '', label: 'Alias of…' };
 
 interface NewNamesProps {
   cast: LoadedCast;
@@ -22,6 +23,8 @@ interface NewNamesProps {
 /** Names that nobody has: somebody new, another name of somebody, or nobody at all. */
 export function NewNames({ cast, names, isBusy, act }: NewNamesProps) {
   const [showsAll, setShowsAll] = useState(false);
+  /** The name that the pointer or the focus is on: only there everybody of the cast is offered. */
+  const [inHand, setInHand] = useState<string>();
   const toast = useToast();
   const people = useMemo(
     () => cast.characters.map(({ id, name }) => ({ id, label: name })).sort((a, b) => a.label.localeCompare(b.label)),
@@ -41,7 +44,7 @@ export function NewNames({ cast, names, isBusy, act }: NewNamesProps) {
           <p className="caption">Capitalized names in this chapter that no entry has. Some may be places or things.</p>
           <ul className="new-names">
             {shown.map(({ name, count }) => (
-              <li key={name}>
+              <li key={name} onPointerEnter={() => setInHand(name)} onFocus={() => setInHand(name)}>
                 <span className="cut" title={`${count}× in this chapter`}>
                   {name}
                 </span>
@@ -60,7 +63,7 @@ export function NewNames({ cast, names, isBusy, act }: NewNamesProps) {
                     className="btn quiet small"
                     aria-label={`Add ${name} as another name of`}
                     value=""
-                    options={[{ id: '', label: 'Alias of…' }, ...people]}
+                    options={name === inHand ? [ALIAS_OF, ...people] : [ALIAS_OF]}
                     disabled={isBusy}
                     onChange={(id) => void act(() => addAlias(ipcInvoke, cast, id, name))}
                   />
