@@ -32,11 +32,11 @@ test('what is misspelled in ten chapters is what Hunspell says', { skip: !hunspe
 
   const jobs = spellingJobs();
   jobs.make('en-US', american.aff, american.dic);
-  jobs.use('en-US', { v: 1, dictionary: [], ignoredWords: [], ignored: [] });
+  jobs.use('b', 'en-US', { v: 1, dictionary: [], ignoredWords: [], ignored: [] });
   const texts = Object.values(novel().paragraphs).slice(20, 30).flat();
   texts.push('THe iPhone of McDonald, WHen Ahab’s TEst was naïve.');
   const hasNoApostrophe = ({ word }: { word: string }) => !/['’]/.test(word);
-  const found = jobs.misspelled(texts, 'a').map((words) => words.filter(hasNoApostrophe));
+  const found = jobs.misspelled('b', texts, 'a').map((words) => words.filter(hasNoApostrophe));
   const expected = texts.map((text) =>
     wordsIn(text).filter((span) => hasNoApostrophe(span) && !spell(dictionary, span.word)),
   );
@@ -47,10 +47,10 @@ test('what is misspelled in ten chapters is what Hunspell says', { skip: !hunspe
 test('the likeliest correction comes first', () => {
   const jobs = spellingJobs();
   jobs.make('en-US', american.aff, american.dic);
-  jobs.use('en-US', { v: 1, dictionary: ['Queequeg'], ignoredWords: [], ignored: [] });
+  jobs.use('b', 'en-US', { v: 1, dictionary: ['Queequeg'], ignoredWords: [], ignored: [] });
   const cases = { teh: 'the', Hte: 'The', THe: 'The', dont: "don't", wouldve: "would've", Queequg: 'Queequeg' };
   assert.deepEqual(
-    Object.keys(cases).map((word) => jobs.suggest(word)[0]),
+    Object.keys(cases).map((word) => jobs.suggest('b', word)[0]),
     Object.values(cases),
   );
 });

@@ -89,17 +89,17 @@ export class BookSpelling extends Viewed<BookSpellingView> {
     });
 
   async #take(variant: SpellVariant, data: SpellingData): Promise<void> {
-    const thread = this.#thread;
+    const [thread, bookId] = [this.#thread, this.#bookId];
     await thread.loadSpellEngine(variant, this.#request);
-    await thread.ask('use', variant, data);
+    await thread.ask('use', bookId, variant, data);
     if (variant !== this.getView().variant) return;
     const checker: BookChecker = {
       misspelled: (texts, chapterId) =>
-        thread.ask('misspelled', texts, chapterId).catch((error) => {
+        thread.ask('misspelled', bookId, texts, chapterId).catch((error) => {
           if (checker === this.getView().checker) this.show({ checker: undefined, error: messageOf(error) });
           throw error;
         }),
-      suggest: (word) => thread.ask('suggest', word),
+      suggest: (word) => thread.ask('suggest', bookId, word),
     };
     this.show({ checker, data, error: '' });
   }

@@ -13,24 +13,23 @@ import type { SpellingData } from '../../../shared/book/types.ts';
 export interface SpellingJobs {
   /** Builds the engine of a variant of English from its Hunspell dictionary. */
   make(variant: SpellVariant, aff: string, dic: string): void;
-  /** From now on, words are checked for a book of this variant that has these choices. */
-  use(variant: SpellVariant, choices: SpellingData): void;
+  /** From now on, a book is of this variant and has these choices. */
+  use(bookId: string, variant: SpellVariant, choices: SpellingData): void;
   /** The misspelled words of each text. */
-  misspelled(texts: readonly string[], chapterId: string): WordSpan[][];
-  suggest(word: string): string[];
+  misspelled(bookId: string, texts: readonly string[], chapterId: string): WordSpan[][];
+  suggest(bookId: string, word: string): string[];
 }
 
 /** The work of that thread. */
 export function spellingJobs(): SpellingJobs {
   const engines = new Map<SpellVariant, SpellEngine>();
-  let checker: SpellChecker | undefined;
+  /** By book: what is still on its way for a book that was left must not change the next one. */
+  const checkers = new Map<string, SpellChecker>();
   return {
     make: (variant, aff, dic) => void engines.set(variant, spellEngine(aff, dic)),
-    use(variant, choices) {
-      checker = makeChecker(engines.get(variant)!, choices);
-    },
-    misspelled: (texts, chapterId) => texts.map((text) => misspelledIn(checker!, text, chapterId)),
-    suggest: (word) => checker!.suggest(word),
+    use: (bookId, variant, choices) => void checkers.set(bookId, makeChecker(engines.get(variant)!, choices)),
+    misspelled: (bookId, texts, chapterId) => texts.map((text) => misspelledIn(checkers.get(bookId)!, text, chapterId)),
+    suggest: (bookId, word) => checkers.get(bookId)!.suggest(word),
   };
 }
 

@@ -2,6 +2,7 @@ import './spelling.css';
 import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
 import { useApp } from '../../app/context.ts';
 import { later } from '../../app/later.ts';
+import { onSeriesChange } from '../../app/seriesChanges.ts';
 import { useIpcEvent } from '../../app/useIpcEvent.ts';
 import { Icon } from '../../kit/Icon.tsx';
 import { isModalOpen } from '../../kit/modals.ts';
@@ -52,18 +53,16 @@ export function SpellingLayer() {
   useIpcEvent('characters:changed', ({ scope, files }) => {
     if (scope.kind === 'series' && files.includes('.spelling.json')) void session.spelling.reload();
   });
-  const reload = useEffectEvent(() => void session.spelling.reload());
+  useEffect(() => onSeriesChange(() => void session.spelling.reload()), [session]);
   const takeKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'F7' || event.ctrlKey || event.altKey || event.metaKey || event.shiftKey || isModalOpen()) return;
     event.preventDefault();
     spelling.call();
   });
   useEffect(() => {
-    const ending = new AbortController();
-    const { signal } = ending;
-    window.addEventListener('marrowleaf:series', () => reload(), { signal });
-    window.addEventListener('keydown', (event) => takeKey(event), { signal });
-    return () => ending.abort();
+    const listener = (event: KeyboardEvent) => takeKey(event);
+    window.addEventListener('keydown', listener);
+    return () => window.removeEventListener('keydown', listener);
   }, []);
 
   if (!menu) return null;
