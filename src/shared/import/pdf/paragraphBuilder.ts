@@ -46,6 +46,7 @@ interface Measured {
 }
 
 interface OpenParagraph {
+  /** Line by line: put together at once, or a paragraph of a thousand pages would be copied for each of its lines. */
   runs: TextRun[];
   level: number | null;
   center: boolean;
@@ -226,8 +227,8 @@ export class ParagraphBuilder {
   /** Adds a line to a paragraph, and joins a word that was broken between the two. */
   #join(open: OpenParagraph, line: PdfLine): void {
     const last = open.runs.at(-1);
-    const text = open.runs.map((run) => run.text).join('');
-    const [, head = '', hyphen] = /(\p{L}+)([-\u00AD])$/u.exec(text.slice(-100)) ?? [];
+    const text = endOf(open.runs);
+    const [, head = '', hyphen] = /(\p{L}+)([-\u00AD])$/u.exec(text) ?? [];
     const [tail = ''] = /^\p{L}+/u.exec(line.text) ?? [];
     const isBroken = hyphen !== undefined && tail !== '';
     if (isBroken && last) {
@@ -236,7 +237,8 @@ export class ParagraphBuilder {
       if (hyphen !== '-' || !hasHyphen) last.text = last.text.slice(0, -1);
     }
     const isClosed = isBroken || WRITTEN_ON.some(([end, start]) => end.test(text) && start.test(line.text));
-    for (const [at, run] of line.runs.entries()) addText(open.runs, (at || isClosed ? '' : ' ') + run.text, run);
+    for (const [at, run] of line.runs.entries())
+      open.runs.push(at || isClosed ? { ...run } : { ...run, text: ` ${run.text}` });
   }
 
   #flush(): void {
@@ -247,8 +249,17 @@ export class ParagraphBuilder {
     const { body } = this.#book;
     const isQuotation = level === null && !center && !prefix && size < body * 0.92 && inset > body * 0.3;
     const mark = isQuotation ? '> ' : prefix;
-    const para = paragraphOf(open.runs, { level, center, pageBreakBefore, styleName, ...(mark && { prefix: mark }) });
+    const runs: TextRun[] = [];
+    for (const run of open.runs) addText(runs, run.text, run);
+    const para = paragraphOf(runs, { level, center, pageBreakBefore, styleName, ...(mark && { prefix: mark }) });
     const isTooLong = para.text.length > LONGEST_BOLD.characters || para.text.split(/\s+/).length > LONGEST_BOLD.words;
     this.#paras.push(open.isBold && isTooLong ? { ...para, level: null } : para);
   }
+}
+
+/** The last words of a paragraph under way. */
+function endOf(runs: readonly TextRun[]): string {
+  let end = '';
+  for (let at = runs.length - 1; at >= 0 && end.length < 100; at--) end = runs[at]!.text + end;
+  return end;
 }
