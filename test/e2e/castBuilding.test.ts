@@ -108,6 +108,7 @@ test('switching AI off ends a run, and the dialog says so', async () => {
   await button('Build with AI').click();
   await button('Start over').click();
   await dialog('Start over?').getByRole('button', { name: 'Start over' }).click();
+  await checkBothSchemes(program.page, '.modal');
   asked.length = 0;
   answers = 1;
   await button(/^Send about/).click();
@@ -122,6 +123,8 @@ test('switching AI off ends a run, and the dialog says so', async () => {
 
 test('a chat AI gets a file and a prompt that names it, and its pasted reply is reviewed', async () => {
   const { page } = program;
+  await page.getByRole('tab', { name: 'AI on this computer' }).click();
+  await checkBothSchemes(page, '.modal');
   await page.getByRole('tab', { name: 'Chat AI on the web' }).click();
   await page.getByLabel('First chapter').selectOption({ index: 3 });
   await page.getByText('42 words, with the 9 entries already here.').waitFor();

@@ -1,38 +1,38 @@
-import { useCallback, useId, useRef, useState } from 'react';
+import { memo, useCallback, useId, useRef, useState } from 'react';
 import type { CastList } from '../../shared/characters/answers.ts';
 import { visibleSections } from '../../shared/characters/edit.ts';
 import { IMPORTANCE, PROFILES } from '../../shared/characters/entry.ts';
-import type { CharacterEntry } from '../../shared/characters/types.ts';
+import type { CharacterEntry, HeaderValue } from '../../shared/characters/types.ts';
 import { Check } from '../kit/Check.tsx';
 import { useDialogs } from '../kit/dialogService.ts';
 import { Field, Select, TextField } from '../kit/Field.tsx';
 import { Icon } from '../kit/Icon.tsx';
 import { EntrySection } from './EntrySection.tsx';
-import { hasText, namesIn, sectionsToAdd, textField, withField, withNewSection, withSection } from './entryEdits.ts';
+import { hasText, namesIn, sectionsToAdd, textField, withNewSection, withSection } from './entryEdits.ts';
 import { IMPORTANCE_CHOICES } from './ImportanceChoice.tsx';
 
 interface FieldsProps {
-  entry: CharacterEntry;
+  header: CharacterEntry['header'];
   cast: CastList;
-  onChange: (entry: CharacterEntry) => void;
+  onSet: (key: string, value: HeaderValue) => void;
 }
 
-/** Who someone is, as the header of the entry says it. */
-export function EntryFields({ entry, cast, onChange }: FieldsProps) {
+/** Who someone is, as the header of the entry says it. What is typed in a section does not draw it anew. */
+export const EntryFields = memo(({ header, cast, onSet }: FieldsProps) => {
+  const textOf = (key: string) => textField({ header }, key);
   const groups = useId();
   // As they are typed: the header has the lists that they make.
-  const [aliases, setAliases] = useState(() => textField(entry, 'aliases'));
-  const [notLookedFor, setNotLookedFor] = useState(() => textField(entry, 'nomatch'));
-  const importance = textField(entry, 'importance');
+  const [aliases, setAliases] = useState(() => textOf('aliases'));
+  const [notLookedFor, setNotLookedFor] = useState(() => textOf('nomatch'));
+  const importance = textOf('importance');
   const isKnown = IMPORTANCE.some((id) => id === importance);
-  const set = (key: string) => (value: string) => onChange(withField(entry, key, value));
   const field = (key: string, label: string, list?: string) => (
     <TextField
       key={key}
       label={label}
       list={list}
-      value={textField(entry, key)}
-      onChange={({ target }) => set(key)(target.value)}
+      value={textOf(key)}
+      onChange={({ target }) => onSet(key, target.value)}
     />
   );
   return (
@@ -47,7 +47,7 @@ export function EntryFields({ entry, cast, onChange }: FieldsProps) {
         value={aliases}
         onChange={({ target }) => {
           setAliases(target.value);
-          onChange(withField(entry, 'aliases', namesIn(target.value)));
+          onSet('aliases', namesIn(target.value));
         }}
       />
       <TextField
@@ -62,14 +62,14 @@ export function EntryFields({ entry, cast, onChange }: FieldsProps) {
         onChange={({ target }) => {
           setNotLookedFor(target.value);
           const names = namesIn(target.value);
-          onChange(withField(entry, 'nomatch', names.length ? names : ''));
+          onSet('nomatch', names.length ? names : '');
         }}
       />
       <Field label="Importance">
         <Select
           value={isKnown ? importance : ''}
           options={[...(isKnown ? [] : [{ id: '', label: 'Choose…' }]), ...IMPORTANCE_CHOICES]}
-          onChange={set('importance')}
+          onChange={(value) => onSet('importance', value)}
         />
       </Field>
       {field('group', 'Group', groups)}
@@ -79,17 +79,17 @@ export function EntryFields({ entry, cast, onChange }: FieldsProps) {
         ))}
       </datalist>
       {PROFILES.filter(({ id }) => cast.settings.profiles[id]).map(({ id, label }) => field(id, label))}
-      <Check
-        checked={textField(entry, 'unnamed') === 'true'}
-        onChange={(isUnnamed) => set('unnamed')(isUnnamed ? 'true' : '')}
-      >
+      <Check checked={textOf('unnamed') === 'true'} onChange={(isUnnamed) => onSet('unnamed', isUnnamed ? 'true' : '')}>
         Has no name in the story
       </Check>
     </div>
   );
-}
+});
 
-interface SectionsProps extends FieldsProps {
+interface SectionsProps {
+  entry: CharacterEntry;
+  cast: CastList;
+  onChange: (entry: CharacterEntry) => void;
   /** Nothing of later books is shown; empty for all books. */
   shownBook: string;
 }

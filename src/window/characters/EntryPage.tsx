@@ -1,8 +1,8 @@
-import { useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import type { CastList, CastMember, EntryFault, ReadEntry } from '../../shared/characters/answers.ts';
 import { entrySummary, parseEntry, serializeEntry } from '../../shared/characters/entry.ts';
 import { STYLE_KEY } from '../../shared/characters/portraits.ts';
-import type { CharacterEntry } from '../../shared/characters/types.ts';
+import type { CharacterEntry, HeaderValue } from '../../shared/characters/types.ts';
 import { later } from '../app/later.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { useShowError } from '../app/useShowError.ts';
@@ -96,6 +96,12 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ReadEntry }) {
     setShown((shown) => ({ ...shown, entry: changed }));
     page.setText(serializeEntry(changed));
   };
+  const latest = useRef({ entry, change });
+  latest.current = { entry, change };
+  const setField = useCallback((key: string, value: HeaderValue) => {
+    const { entry, change } = latest.current;
+    change(withField(entry, key, value));
+  }, []);
   const turn = () => {
     if (!isText) return setShown({ entry, isText: true, version });
     const parsed = parseEntry(text);
@@ -162,7 +168,7 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ReadEntry }) {
           <p className="muted">{facts.join(' · ')}</p>
           <SaveBanners page={page} onOther={takeText} />
           <EntryFaults {...faults} />
-          {!isText && <EntryFields key={version} entry={entry} cast={cast} onChange={change} />}
+          {!isText && <EntryFields key={version} header={entry.header} cast={cast} onSet={setField} />}
         </div>
       </div>
       {isText ? (
@@ -182,7 +188,7 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ReadEntry }) {
           set={cast}
           entry={shown}
           startBook={shownBook}
-          onStyle={isText ? undefined : (style) => change(withField(entry, STYLE_KEY, style))}
+          onStyle={isText ? undefined : (style) => setField(STYLE_KEY, style)}
           onClose={() => setShowsPortraits(false)}
           onChanged={onPortraits}
         />

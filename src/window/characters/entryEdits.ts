@@ -19,8 +19,8 @@ export function withField(entry: CharacterEntry, key: string, value: HeaderValue
   return { ...entry, header };
 }
 
-export const textField = (entry: CharacterEntry, key: string): string => {
-  const value = entry.header.get(key) ?? '';
+export const textField = ({ header }: Pick<CharacterEntry, 'header'>, key: string): string => {
+  const value = header.get(key) ?? '';
   return typeof value === 'string' ? value : value.join(', ');
 };
 
