@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import packageJson from '../package.json' with { type: 'json' };
 import { APP_NAME } from '../src/shared/brand.ts';
 import { build } from './build.ts';
-import { makeInstaller } from './packing/installer.ts';
+import { makeInstaller, sizeOf } from './packing/installer.ts';
 import { type BuildValues, packProgram } from './packing/program.ts';
 
 // npm run package [-- VALUES.json]: the installer for Windows, and the same program for Linux as a folder, which the tests
@@ -31,5 +31,14 @@ build();
 await packProgram({ platform: 'linux', folder: `${FOLDER}/linux`, values, version });
 await packProgram({ platform: 'win32', folder: `${FOLDER}/windows`, values, version });
 const installer = `${FOLDER}/${APP_NAME} Setup ${version}.exe`;
-const size = makeInstaller(`${FOLDER}/windows`, version, installer);
-console.log(`${installer}: ${(size / 1e6).toFixed(1)} MB`);
+makeInstaller(`${FOLDER}/windows`, version, installer);
+
+/** What a writer with a slow line and a small disk puts up with, in MB. */
+const MOST = { [installer]: 60, [`${FOLDER}/windows`]: 250 };
+for (const [path, most] of Object.entries(MOST)) {
+  const size = sizeOf(path) / 1e6;
+  console.log(`${path}: ${size.toFixed(1)} MB`);
+  if (size <= most) continue;
+  console.error(`That is too large: ${most} MB are the most.`);
+  process.exitCode = 1;
+}

@@ -147,9 +147,13 @@ export class Updater {
     const { folder, onProgress, silence, checkSignature } = this.#options;
     this.#installer = undefined;
     try {
-      if (server !== this.#current || !this.#offers.has(server)) await this.#ask(server);
+      const isKnown = server === this.#current && this.#offers.has(server);
+      const answer = isKnown ? undefined : await this.#ask(server);
       const release = this.#offers.get(server);
-      if (!release) throw new Error('the server offers no newer version now');
+      if (!release)
+        throw new Error(
+          answer?.status === 'error' ? answer.detail || answer.message : 'the server offers no newer version now',
+        );
       const installer = await fetchInstaller(release, folder, onProgress, silence);
       await checkSignature(installer);
       this.#installer = installer;

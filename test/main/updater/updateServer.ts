@@ -13,7 +13,7 @@ export interface UpdateServer extends AsyncDisposable {
 
 export const INSTALLER = Buffer.alloc(300_000, 'a program ');
 
-export const latestYml = (version: string, installer = INSTALLER): string => `version: ${version}
+export const latestYml = (version: string, installer: Buffer = INSTALLER): string => `version: ${version}
 releaseDate: 2026-12-01
 notes:
   - note: "**Quieter** margins"

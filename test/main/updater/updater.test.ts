@@ -150,7 +150,8 @@ test('the American server hears only what the writer allows', async (t) => {
   for (const choice of ['never', 'ask', 'us'] as const) {
     settings.updateFallback = choice;
     const { status, canFallback, fellBack } = Object(await updater.check());
-    const { ok, server } = await updater.download({ server: 'eu' });
+    const { ok, server, message } = await updater.download({ server: 'eu' });
+    assert.doesNotMatch(`${message}`, /newer version/, 'nobody knows what a server offers that does not answer');
     asked[choice] = { status, canFallback, fellBack, ok, server, heard: us.asked.length };
   }
   assert.deepEqual(asked, {
