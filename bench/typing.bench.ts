@@ -1,3 +1,6 @@
+import type { Page } from 'playwright-core';
+import { newEntryText } from '../src/shared/characters/entry.ts';
+import { unknownNames } from '../src/shared/characters/names.ts';
 import { startProgram } from '../test/e2e/program.ts';
 import { novel } from '../test/fixtures/novel.ts';
 
@@ -11,6 +14,7 @@ const SETTLED_MS = 300;
 const COMMENTS = 50;
 const FINDINGS = 120;
 const PASSAGES = 300;
+const PEOPLE = 200;
 
 /** The start of a real novel in one chapter, as paragraphs. */
 function longChapter(): string[] {
@@ -54,6 +58,15 @@ const judgedBy = (paragraphs: string[]) => ({
   },
 });
 
+/** An entry for everybody whom the chapter names, and for others up to the number of people. */
+function castOf(paragraphs: string[]): Record<string, string> {
+  const named = unknownNames(paragraphs, null, { limit: PEOPLE }).map(({ name }) => name);
+  const names = [...named, ...Array.from({ length: PEOPLE }, (_, at) => `Somebody ${at}`)].slice(0, PEOPLE);
+  return Object.fromEntries(
+    names.map((name, at) => [`Whale/characters/p${at}.md`, newEntryText({ id: `p${at}`, name })]),
+  );
+}
+
 const at = (times: number[], share: number) => times.toSorted((a, b) => a - b)[Math.floor(times.length * share)]!;
 
 const paragraphs = longChapter();
@@ -69,20 +82,36 @@ const judgements = {
   'Whale/.ai-checks.json': JSON.stringify({ [chapter.id]: check }),
 };
 await measure('', book);
-await measure(` with ${COMMENTS} comments`, { ...book, ...comments }, COMMENTS);
-await measure(` with ${FINDINGS} findings and ${PASSAGES} judged passages`, { ...book, ...judgements }, FINDINGS);
+await measure(` with ${COMMENTS} comments`, { ...book, ...comments }, remarks(COMMENTS));
+await measure(
+  ` with ${FINDINGS} findings and ${PASSAGES} judged passages`,
+  { ...book, ...judgements },
+  remarks(FINDINGS),
+);
+await measure(` with ${PEOPLE} people and their tab`, { ...book, ...castOf(paragraphs) }, showCast);
 
 /** The side panel opens with so many remarks. */
-async function measure(what: string, books: Record<string, string>, remarks = 0): Promise<void> {
+function remarks(count: number) {
+  return (page: Page) =>
+    page
+      .locator('.remark')
+      .nth(count - 1)
+      .waitFor();
+}
+
+async function showCast(page: Page): Promise<void> {
+  await page.locator('.char-name').nth(20).waitFor();
+  await page.getByTitle('Show the characters in this chapter').click();
+  await page.locator('.named').nth(20).waitFor();
+}
+
+/** With what lies over the text on the screen. */
+async function measure(what: string, books: Record<string, string>, show?: (page: Page) => Promise<void>) {
   await using program = await startProgram({ books });
   const { page } = program;
   await page.getByRole('button', { name: 'Continue writing' }).last().click();
   await page.locator('.prose p').nth(20).waitFor();
-  if (remarks)
-    await page
-      .locator('.remark')
-      .nth(remarks - 1)
-      .waitFor();
+  await show?.(page);
 
   // The peer: the same words on the same page under the same stylesheets, edited by the browser alone.
   await page.evaluate(() => {
