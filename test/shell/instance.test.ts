@@ -5,6 +5,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { callInstance } from '../../src/shell/instance.ts';
 
 const PROGRAM = `
   import { takeInstanceLock } from './src/shell/instance.ts';
@@ -30,13 +31,18 @@ test('one program runs for a data folder, however deep it lies; a killed one lea
     program.stdout.setEncoding('utf8');
     return { program, says: async () => (await once(program.stdout, 'data'))[0].trim() };
   };
+  assert.equal(await callInstance(folder), false);
   const first = start();
   assert.equal(await first.says(), 'first');
   const knock = first.says();
   assert.equal(await start().says(), 'second');
   assert.equal(await knock, 'started again');
+  const call = first.says();
+  assert.equal(await callInstance(folder), true);
+  assert.equal(await call, 'started again');
   first.program.kill('SIGKILL');
   await once(first.program, 'exit');
+  assert.equal(await callInstance(folder), false);
   const soon = Date.now() + 1000;
   const next = await Promise.all([soon, soon, soon, soon].map((at) => start(at).says()));
   assert.deepEqual(
