@@ -1,7 +1,10 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { newEntryText } from '../src/shared/characters/entry.ts';
 import { unknownNames } from '../src/shared/characters/names.ts';
-import { startProgram } from '../test/e2e/program.ts';
+import { type Program, startProgram } from '../test/e2e/program.ts';
+import { citedText, manySources } from '../test/fixtures/citedBook.ts';
 import { novel } from '../test/fixtures/novel.ts';
 
 const WORDS = 10_000;
@@ -15,6 +18,9 @@ const COMMENTS = 50;
 const FINDINGS = 120;
 const PASSAGES = 300;
 const PEOPLE = 200;
+const REFERENCES = 300;
+const CITATIONS = 2000;
+const SOURCES = 400;
 
 /** The start of a real novel in one chapter, as paragraphs. */
 function longChapter(): string[] {
@@ -67,6 +73,39 @@ function castOf(paragraphs: string[]): Record<string, string> {
   );
 }
 
+/** The chapter with a note and a citation after every few words, in a book with many more. */
+function citedBook(paragraphs: string[]): Record<string, string> {
+  const words = paragraphs.join('\n\n').split(' ');
+  const every = Math.floor(words.length / REFERENCES);
+  const text = words.map((word, n) => {
+    const number = n / every;
+    if (!Number.isInteger(number) || number >= REFERENCES) return word;
+    return `${word}[^${number}] [@source${number}, p. 4]`;
+  });
+  const notes = Array.from({ length: REFERENCES }, (_, n) => `[^${n}]: Said the keeper, and *went*.`);
+  const others = Array.from({ length: 20 }, (_, n) => ({ ...chapter, id: `c${n}`, file: `chapters/c${n}.md` }));
+  const each = (CITATIONS - REFERENCES) / others.length;
+  const references = { citations: true, notes: true, format: 'chicago-author-date' };
+  const record = { id: '9876543210', title: 'Whale', front: [], body: [chapter, ...others], back: [], references };
+  return {
+    'Whale/book.json': JSON.stringify(record),
+    'Whale/sources.json': JSON.stringify({ version: 1, sources: manySources(SOURCES) }),
+    [`Whale/${chapter.file}`]: `${text.join(' ')}\n\n${notes.join('\n\n')}\n`,
+    ...Object.fromEntries(others.map(({ file }, n) => [`Whale/${file}`, citedText(each, SOURCES, n * each)])),
+  };
+}
+
+/** Another program changes the year of a source, and all labels of the book are made anew. */
+let year = 2000;
+async function changeYear({ bookshelf, page }: Program) {
+  const [first, ...others] = manySources(SOURCES);
+  const issued = { 'date-parts': [[++year]] };
+  const sources = [{ ...first, issued }, ...others];
+  await writeFile(join(bookshelf, 'Whale/sources.json'), JSON.stringify({ version: 1, sources }));
+  const label = page.locator(`.cite-text[data-label*="${year}"]`).first();
+  return async () => (await label.count()) > 0;
+}
+
 const at = (times: number[], share: number) => times.toSorted((a, b) => a - b)[Math.floor(times.length * share)]!;
 
 const paragraphs = longChapter();
@@ -89,6 +128,12 @@ await measure(
   remarks(FINDINGS),
 );
 await measure(` with ${PEOPLE} people and their tab`, { ...book, ...castOf(paragraphs) }, showCast);
+await measure(
+  ` with ${REFERENCES} notes and citations, while the labels of ${CITATIONS} are made`,
+  citedBook(paragraphs),
+  undefined,
+  changeYear,
+);
 
 /** The side panel opens with so many remarks. */
 function remarks(count: number) {
@@ -105,8 +150,16 @@ async function showCast(page: Page): Promise<void> {
   await page.locator('.named').nth(20).waitFor();
 }
 
-/** With what lies over the text on the screen. */
-async function measure(what: string, books: Record<string, string>, show?: (page: Page) => Promise<void>) {
+/**
+ * With what lies over the text on the screen. `begin` starts something that goes on while keys are pressed, and answers
+ * how to ask whether it is done.
+ */
+async function measure(
+  what: string,
+  books: Record<string, string>,
+  show?: (page: Page) => Promise<void>,
+  begin = async (_program: Program) => async () => true,
+): Promise<void> {
   await using program = await startProgram({ books });
   const { page } = program;
   await page.getByRole('button', { name: 'Continue writing' }).last().click();
@@ -156,12 +209,14 @@ async function measure(what: string, books: Record<string, string>, show?: (page
       getSelection()!.collapse(words.currentNode, Math.min(20, words.currentNode.textContent!.length));
       middle.scrollIntoView({ block: 'center' });
     }, side);
+    const isDone = side === 'ours' ? await begin(program) : async () => true;
     await page.keyboard.type('now ');
     await page.waitForTimeout(SETTLED_MS);
     await page.evaluate(() => {
       (window as unknown as { times: number[] }).times.length = 0;
     });
-    for (let key = 0; key < KEYS; key++) await page.keyboard.press('abcdefgh '[key % 9]!, { delay: 5 });
+    do for (let key = 0; key < KEYS; key++) await page.keyboard.press('abcdefgh '[key % 9]!, { delay: 5 });
+    while (!(await isDone()));
     return page.evaluate(() => (window as unknown as { times: number[] }).times);
   }
 

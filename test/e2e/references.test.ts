@@ -72,6 +72,7 @@ test('from the keyboard alone, a source of another book and a new one are cited,
     await checkAccess(page, '.cite-dialog');
   }
   await press('Tab', 'Tab', 'Enter');
+  await page.locator('[role="tab"]:focus').waitFor(); // what was pressed is gone
   await page.getByLabel('Number', { exact: true }).fill('42');
   await page.getByRole('button', { name: 'Add a source to this citation' }).press('Enter');
   await page.getByRole('button', { name: 'New source' }).press('Enter');

@@ -1,5 +1,5 @@
 import './references.css';
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { LOCATORS } from '../../../shared/book/citations.ts';
 import type { ReferenceFormat } from '../../../shared/book/references/formats.ts';
 import { textOf } from '../../../shared/book/values.ts';
@@ -132,7 +132,12 @@ export function CiteDialog({ references, edited }: CiteDialogProps) {
 
 /** The sources that the citation names, as tabs. */
 function CitedSources({ draft }: { draft: CitationDraft }) {
-  const { items, current } = draft.getView();
+  const { items, current, isPicking } = draft.getView();
+  const selected = useRef<HTMLButtonElement>(null);
+  // What was pressed can be gone: whoever works by keyboard goes on from the source that they are at.
+  useEffect(() => {
+    if (document.activeElement === document.body) selected.current?.focus({ preventScroll: true });
+  }, [current, isPicking, items.length]);
   return (
     <div className="chips">
       <div
@@ -145,6 +150,7 @@ function CitedSources({ draft }: { draft: CitationDraft }) {
         return (
           <span key={at} className="chip">
             <button
+              ref={at === current ? selected : undefined}
               id={`cited-${at}`}
               type="button"
               role="tab"
