@@ -17,6 +17,7 @@ import {
 } from './mockPage.ts';
 
 interface PageMockProps extends MockRequest {
+  /** The options in effect. */
   o: PdfOptions;
   book: PreviewBook;
   family: string;
@@ -26,8 +27,7 @@ interface PageMockProps extends MockRequest {
 const percent = (part: number) => `${Math.round(part * 10_000) / 100}%`;
 
 /** A small printed page that shows what the settings do. Its measures are parts of the page, so it can have any size. */
-export function PageMock({ o: chosen, book, kind, n, label, family, highlight }: PageMockProps) {
-  const o = optionsInEffect(chosen);
+function PageMock({ o, book, kind, n, label, family, highlight }: PageMockProps) {
   const place = mockGeometry(o, isRectoKind(kind));
   const furniture = mockFurniture(o, book, { kind, n });
   const style = {
@@ -143,7 +143,8 @@ interface PagePreviewRowProps {
 }
 
 /** A few small pages side by side. */
-export function PagePreviewRow({ o, book = {}, pages, highlight, note }: PagePreviewRowProps) {
+export function PagePreviewRow({ o: chosen, book = {}, pages, highlight, note }: PagePreviewRowProps) {
+  const o = optionsInEffect(chosen);
   const family = useBookFont(o.font);
   return (
     <div>
