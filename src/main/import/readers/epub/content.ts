@@ -50,6 +50,8 @@ class ContentReader {
   /** The paragraph under way, and what holds for it. */
   #runs: ImportRun[] = [];
   #place: Place | undefined;
+  /** Another blank would be one too many. Looking at the end of a text that grows would copy it each time. */
+  #isAfterBlank = true;
   #opensPage = true;
   #letters = 0;
   #linkedLetters = 0;
@@ -111,11 +113,10 @@ class ContentReader {
   }
 
   #write(text: string, place: Place): void {
-    const last = this.#runs.at(-1);
-    const isAfterBlank = !last || last.br || last.text.endsWith(' ');
     const flat = text.replace(/[ \t\r\n\f]+/g, ' ');
-    const added = isAfterBlank ? flat.replace(/^ /, '') : flat;
+    const added = this.#isAfterBlank ? flat.replace(/^ /, '') : flat;
     if (!added) return;
+    this.#isAfterBlank = added.endsWith(' ');
     this.#place ??= place;
     addText(this.#runs, added, place.marks);
     this.#letters += added.length;
@@ -124,6 +125,7 @@ class ContentReader {
 
   #breakLine(): void {
     if (this.#runs.length) this.#runs.push({ br: true });
+    this.#isAfterBlank = true;
   }
 
   #endParagraph(): void {
@@ -140,6 +142,7 @@ class ContentReader {
       if (item) item.hasBegun = true;
     }
     this.#runs = [];
+    this.#isAfterBlank = true;
     this.#place = undefined;
   }
 
