@@ -149,8 +149,15 @@ test('a note and a citation come, change and go in one step each, and undo leads
   await page.getByRole('button', { name: 'OK', exact: true }).press('Enter');
   await dialog().waitFor({ state: 'detached' });
   await press('ArrowLeft', 'Enter', 'Enter');
+  const ok = page.getByRole('button', { name: 'OK', exact: true });
+  await page.getByLabel('Title', { exact: true }).fill('The Old Mill');
+  await ok.press('Enter');
+  await page.getByText('Jones, The Mill (2010) is also cited in one other place').waitFor();
+  await press('Escape');
+  await ok.and(page.locator(':focus')).waitFor();
+  await page.getByLabel('Title', { exact: true }).fill('The Mill');
   await page.getByLabel('Number', { exact: true }).fill('7');
-  await page.getByRole('button', { name: 'OK', exact: true }).press('Enter');
+  await ok.press('Enter');
   await dialog().waitFor({ state: 'detached' });
   await press('ArrowLeft', 'Enter', 'Tab', 'Enter');
   await page.getByText('Citation deleted').last().waitFor();

@@ -44,7 +44,8 @@ export function CiteDialog({ references, edited }: CiteDialogProps) {
   });
   const { items, current, isPicking, error } = useSyncExternalStore(draft.subscribe, draft.getView);
   const [printed, setPrinted] = useState<ReadonlySet<string>>();
-  const [isSaving, setSaving] = useState(false);
+  // The button stays enabled meanwhile: it gets the focus back after a question.
+  const isSaving = useRef(false);
   const isDirty = draft.isDirty();
   useUnfinished('the citation that you are writing', isDirty);
 
@@ -56,7 +57,8 @@ export function CiteDialog({ references, edited }: CiteDialogProps) {
   }, [request, format, lang]);
 
   const save = async () => {
-    setSaving(true);
+    if (isSaving.current) return;
+    isSaving.current = true;
     try {
       const settled = await draft.settle();
       if (!settled) return;
@@ -68,7 +70,7 @@ export function CiteDialog({ references, edited }: CiteDialogProps) {
     } catch (error) {
       toast(messageOf(error), { kind: 'error' });
     } finally {
-      setSaving(false);
+      isSaving.current = false;
     }
   };
   const remove = () => {
@@ -96,7 +98,7 @@ export function CiteDialog({ references, edited }: CiteDialogProps) {
           <button type="button" className="btn" onClick={references.closeDialog}>
             Cancel
           </button>
-          <button type="button" className="btn main" disabled={isSaving} onClick={() => void save()}>
+          <button type="button" className="btn main" onClick={() => void save()}>
             OK
           </button>
         </>
