@@ -4,7 +4,7 @@ import koffi from 'koffi';
 const wintrust = koffi.load('wintrust.dll');
 const crypt32 = koffi.load('crypt32.dll');
 
-koffi.struct('TrustedFile', { size: 'uint32', path: 'str16', handle: 'void *', subject: 'void *' });
+koffi.struct('TrustedFile', { size: 'uint32', path: 'void *', handle: 'void *', subject: 'void *' });
 koffi.struct('TrustQuestion', {
   size: 'uint32',
   policy: 'void *',
@@ -12,7 +12,7 @@ koffi.struct('TrustQuestion', {
   ui: 'uint32',
   revocation: 'uint32',
   kind: 'uint32',
-  file: 'TrustedFile *',
+  file: 'void *',
   action: 'uint32',
   state: 'uint64',
   url: 'void *',
@@ -23,7 +23,7 @@ koffi.struct('TrustQuestion', {
 /** The beginning of what the system keeps of a certificate. */
 koffi.struct('ProvidedCertificate', { size: 'uint32', certificate: 'uint64' });
 
-const verify = wintrust.func('int32 WinVerifyTrust(int64 window, void *action, _Inout_ TrustQuestion *question)');
+const verify = wintrust.func('int32 WinVerifyTrust(int64 window, void *action, void *question)');
 const providerOf = wintrust.func('uint64 WTHelperProvDataFromStateData(uint64 state)');
 const signerIn = wintrust.func(
   'uint64 WTHelperGetProvSignerFromChain(uint64 provider, uint32 signer, int32 counter, uint32 at)',
@@ -46,8 +46,15 @@ const LONGEST_NAME = 512;
 
 /** The name in the certificate that a program is signed with. Fails unless Windows trusts it and the file is unchanged. */
 export async function signerOf(path: string): Promise<string> {
-  const file = { size: koffi.sizeof('TrustedFile'), path, handle: null, subject: null };
-  const question = {
+  // All of it stays in one place until the end: Windows comes back to it, to close the file for one.
+  const length = path.length + 1;
+  const name = koffi.alloc('uint16', length);
+  const file = koffi.alloc('TrustedFile', 1);
+  const question = koffi.alloc('TrustQuestion', 1);
+  const letters = Array.from({ length }, (_, at) => path.charCodeAt(at) || 0); // with a zero at its end
+  koffi.encode(name, 'uint16', letters, length);
+  koffi.encode(file, 'TrustedFile', { size: koffi.sizeof('TrustedFile'), path: name, handle: null, subject: null });
+  koffi.encode(question, 'TrustQuestion', {
     size: koffi.sizeof('TrustQuestion'),
     policy: null,
     client: null,
@@ -61,20 +68,21 @@ export async function signerOf(path: string): Promise<string> {
     flags: 0,
     context: 0,
     settings: null,
-  };
+  });
   const ask = () =>
     new Promise<number>((resolve, reject) => {
       verify.async(NOBODY, GENERIC_VERIFY, question, (error: Error | null, result: number) =>
         error ? reject(error) : resolve(result),
       );
     });
-  const result = await ask();
   try {
+    const result = await ask();
     if (result !== 0) throw new Error(`Windows does not trust the file (0x${(result >>> 0).toString(16)}).`);
-    return signerName(question.state);
+    return signerName(koffi.decode(question, 'TrustQuestion').state);
   } finally {
-    Object.assign(question, { file, action: CLOSE });
+    koffi.encode(question, koffi.offsetof('TrustQuestion', 'action'), 'uint32', CLOSE);
     await ask();
+    for (const memory of [question, file, name]) koffi.free(memory);
   }
 }
 

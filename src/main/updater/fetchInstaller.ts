@@ -24,7 +24,8 @@ export async function fetchInstaller(
 ): Promise<string> {
   const file = join(folder, `Marrowleaf-${release.version}.exe`);
   if (await isWhole(file, release)) return file;
-  await rm(folder, { recursive: true, force: true }); // earlier versions, and what broke off
+  // Earlier versions, and what broke off. A virus scanner may still be reading one of them.
+  await rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
   await mkdir(folder, { recursive: true });
   const part = `${file}.part`;
   try {
