@@ -11,15 +11,6 @@ import type { Program } from './program.ts';
 /** An area's part of the table, each channel with what answers it. */
 export type Handlers<C extends Channel = Channel> = { [K in C]: Operation<K> };
 
-/** For a channel whose subsystem is still to come; `what` begins the sentence that says so. */
-export const notBuilt = (what: string) => (): never => {
-  throw new LibraryError('NOT_BUILT', `${what} is not part of this version of ${APP_NAME} yet.`);
-};
-
-/** The same for a whole area of the table. */
-export const noneBuilt = <C extends Channel>(area: Record<C, unknown>, what: string): Handlers<C> =>
-  Object.fromEntries(Object.keys(area).map((channel) => [channel, notBuilt(what)])) as unknown as Handlers<C>;
-
 // Guards
 
 export function requireAi({ settings }: Pick<Program, 'settings'>): void {

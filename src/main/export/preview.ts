@@ -14,7 +14,6 @@ import { fontAvailability } from '../pdf/fonts/fonts.ts';
 import { documentsDir } from '../settings/paths.ts';
 import { controlNumber, exportName } from './controlNumber.ts';
 import { seriesPageInfo, seriesTextFor } from './series.ts';
-import { WRITERS } from './writers.ts';
 
 /** A book's PDF options for a build. Fiction has no index until the writer wants one. */
 export function pdfDefaults(manifest: Manifest): PdfOptions {
@@ -42,12 +41,7 @@ export async function exportPreview({ library, settings }: Program, id: string):
     lastPcn: textOf(m.pcnLast),
     hasCopyright: hasCopyrightInfo(m),
     fiction: fictionText(m) !== '',
-    names: Object.fromEntries(
-      FORMATS.filter((format) => format === 'pdf' || WRITERS[format]).map((format) => [
-        format,
-        exportName(m, pcn, format),
-      ]),
-    ),
+    names: Object.fromEntries(FORMATS.map((format) => [format, exportName(m, pcn, format)])) as ExportPreview['names'],
     lastExportDir: settings.lastExportDir || documentsDir(),
     pdf: pdfDefaults(m),
     hasCover: cover !== null,

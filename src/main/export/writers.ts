@@ -20,7 +20,7 @@ export type Writer = (
 ) => Promise<MadeBook>;
 
 /** Who writes which format. Each is loaded when it is needed; the print PDF has threads of its own. */
-export const WRITERS: { readonly [Format in Exclude<ExportFormat, 'pdf'>]?: () => Promise<Writer> } = {
+export const WRITERS: { readonly [Format in Exclude<ExportFormat, 'pdf'>]: () => Promise<Writer> } = {
   docx: async () => {
     const { buildDocx } = await import('./docx/package.ts');
     return async (m, texts, options) => ({ data: await buildDocx(m, texts, options) });

@@ -2,11 +2,11 @@ import { basename } from 'node:path';
 import { fitsOnPage } from '../../shared/book/markdown/pageLimit.ts';
 import { chapterRefs, countRefs } from '../../shared/book/markdown/readerNotes.ts';
 import { isRecord } from '../../shared/book/values.ts';
-import { bookRequests } from '../../shared/channels/books.ts';
+import type { bookRequests } from '../../shared/channels/books.ts';
 import type { ChapterSaveOptions, ChapterText } from '../../shared/library/types.ts';
 import type { OtherSources } from '../../shared/references/types.ts';
 import type { Program } from '../app/program.ts';
-import { type Handlers, noneBuilt } from '../app/requests.ts';
+import type { Handlers } from '../app/requests.ts';
 import { spellDictionary } from '../dictionaries.ts';
 import type { Library } from '../library/index.ts';
 import { LibraryError } from '../libraryError.ts';
@@ -46,7 +46,6 @@ async function otherSources(library: Library, id: string): Promise<OtherSources[
 export function bookHandlers(program: Program): Handlers<keyof typeof bookRequests> {
   const { library, desktop } = program;
   return {
-    ...noneBuilt(bookRequests, 'Formatting citations'),
     async 'library:list'() {
       await program.firstLook;
       return library.listBooks();

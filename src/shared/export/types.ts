@@ -58,8 +58,8 @@ export interface ExportPreview {
   lastPcn: string;
   hasCopyright: boolean;
   fiction: boolean;
-  /** The file name that each format would be saved under; none for one that cannot be written yet. */
-  names: { [Format in ExportFormat]?: string };
+  /** The file name that each format would be saved under. */
+  names: Record<ExportFormat, string>;
   lastExportDir: string;
   pdf: PdfOptions;
   hasCover: boolean;

@@ -117,11 +117,7 @@ export function ExportDialog({ title = 'Export book', only, backupDate, ...props
         {preview && !only && (
           <>
             <div>
-              <FormatPicks
-                preview={preview}
-                chosen={format}
-                onChoose={(chosen) => exporting.choose({ format: chosen })}
-              />
+              <FormatPicks chosen={format} onChoose={(chosen) => exporting.choose({ format: chosen })} />
               {summary}
             </div>
             <div key={format} className="flow">

@@ -9,7 +9,7 @@ interface ExportSummaryProps {
 /** What the export is called and carries, before it is made. */
 export function ExportSummary({ preview, format, backupDate }: ExportSummaryProps) {
   const { names, pcn, pcnReused, pcnEnabled, hasCopyright } = preview;
-  const name = names[format] ?? '';
+  const name = names[format];
   return (
     <dl className="pairs">
       <div>

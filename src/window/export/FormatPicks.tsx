@@ -1,17 +1,16 @@
 import { EXPORT_FORMATS } from '../../shared/export/formats.ts';
-import type { ExportFormat, ExportPreview } from '../../shared/export/types.ts';
+import type { ExportFormat } from '../../shared/export/types.ts';
 
 interface FormatPicksProps {
-  preview: ExportPreview;
   chosen: ExportFormat;
   onChoose: (format: ExportFormat) => void;
 }
 
 /** The formats to choose from. To look at another one is no change of the dialog. */
-export const FormatPicks = ({ preview, chosen, onChoose }: FormatPicksProps) => (
+export const FormatPicks = ({ chosen, onChoose }: FormatPicksProps) => (
   <fieldset className="picks" data-no-dirty>
     <legend className="unseen">Format</legend>
-    {EXPORT_FORMATS.filter(({ id }) => preview.names[id]).map(({ id, label, short }) => (
+    {EXPORT_FORMATS.map(({ id, label, short }) => (
       <label key={id} className="pick">
         <input
           className="unseen"

@@ -101,11 +101,9 @@ export class Exporting extends Viewed<ExportView> {
     try {
       const preview = await request('export:preview', bookId);
       if (this.#isClosed) return;
-      const { format } = this.getView();
       const draft = { ...preview.pdf.draft, mode: 'none', marks: false, notes: false } as PdfOptions['draft'];
       this.show({
         preview,
-        format: preview.names[format] ? format : 'pdf',
         epub: preview.epub,
         pdf: { ...preview.pdf, draft },
         index: preview.index,
