@@ -132,6 +132,7 @@ test('lines are put together to paragraphs', () => {
       ],
     ],
     ['a dash', [page([`${'a'.repeat(59)}—`, 'then silence'])], [`${'a'.repeat(59)}—then silence`]],
+    ['a sentence that breaks off', [page([`${'a'.repeat(58)}——`, 'It’s late.'])], [`${'a'.repeat(58)}—— It’s late.`]],
     ['who said it', [page([`${'a'.repeat(58)}.”`, '—Ann'])], [`${'a'.repeat(58)}.” —Ann`]],
     ['a page in between', [page(prose(30)), page(['They rested.', ...prose(29)])], ['…They rested.', '…']],
   ];

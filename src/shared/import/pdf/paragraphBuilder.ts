@@ -9,7 +9,8 @@ const BULLET_RE = /^\s*[•◦▪▫●○■□‣⁃∙]\s*/;
 const EAST_ASIAN = '[\\p{sc=Han}\\p{sc=Hiragana}\\p{sc=Katakana}\\u3000-\\u303F\\uFF00-\\uFFEF]';
 const WRITTEN_ON = [
   [new RegExp(`${EAST_ASIAN}$`, 'u'), new RegExp(`^${EAST_ASIAN}`, 'u')],
-  [/\S—$/, /^\S/],
+  [/[^\s—]—$/, /^\S/],
+  [/\S——$/, /^\p{Ll}/u], // a longer dash breaks a sentence off, and another one can follow
   [/[^\s.”"’]$|[^.]["”’]$/, /^—\S/], // after the end of a sentence, a dash leads to who said it
 ] as const;
 
