@@ -125,6 +125,16 @@ test('chapter files of other programs are taken in when a book is opened, titled
   assert.deepEqual((await library.openBook('b1')).adopted, []);
 });
 
+test('a text that each of two computers takes in is one chapter', async (t) => {
+  const ids = [];
+  for (let computer = 0; computer < 2; computer++) {
+    const { library } = await withBook(t, [chapter('a')], { 'Tide/chapters/a.md': 'A', 'Tide/chapters/new.md': 'New' });
+    ids.push((await library.openBook('b1')).adopted.map(({ id }) => id));
+  }
+  assert.equal(ids[0]!.length, 1);
+  assert.deepEqual(ids[0], ids[1]);
+});
+
 test('a file that a program writes in pieces is left alone until it is whole; its heading is kept', async (t) => {
   const { library, at, read } = await withBook(t, [chapter('a')], { 'Tide/chapters/a.md': 'Before.\n' });
   const files = [at('Tide/chapters/storm.md'), at('Tide/chapters/a.md')];
