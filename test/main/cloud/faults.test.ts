@@ -97,7 +97,7 @@ async function enter({ cloud }: Computer): Promise<void> {
       if (existing) await cloud.join({ password: PASSWORD, remember: true });
       else await cloud.create({ password: PASSWORD, remember: true });
     } catch (error) {
-      if (attempt === 5) throw error;
+      if (attempt > 5) throw error; // one fault befalls up to five requests
     }
   await cloud.begin();
 }
@@ -117,8 +117,11 @@ test('whatever request fails, in whatever way: both shelves end up equal, and no
   );
   const chosen = process.env.FAULTS ? all : all.filter(() => Math.random() < 12 / all.length);
   const left = chosen.values();
+  const failures: string[] = [];
   const worker = async () => {
-    for (const fault of left) await run(t, fault);
+    for (const fault of left)
+      await run(t, fault).catch((error) => failures.push(`${JSON.stringify(fault)}: ${error.stack}`));
   };
   await Promise.all(Array.from({ length: 4 }, worker));
+  assert.equal(failures.length, 0, failures.join('\n\n'));
 });
