@@ -59,6 +59,10 @@ export function uniqueFile({ id, title }: Pick<ChapterEntry, 'id' | 'title'>, ta
   return file;
 }
 
+/** Whether the program made a file for the chapter with that id, under whatever title. */
+export const isMadeFor = (file: string, id: string): boolean =>
+  /^(-\d+)?\.md$/.test(file.split(`--${idForFileName(id, sha1)}`)[1] ?? '');
+
 /** The id of the chapter for which the program made a file; undefined when the name has none. */
 export const idInFileName = (file: string): string | undefined => /--([0-9a-f]{10})(?:-\d+)?\.md$/.exec(file)?.[1];
 

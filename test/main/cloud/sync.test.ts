@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { after, type TestContext, test } from 'node:test';
 import { fileThreads } from '../../../src/main/cloud/files/threads.ts';
 import { type HttpRequest, http } from '../../../src/main/cloud/http.ts';
+import { allChapters } from '../../../src/shared/book/structure/index.ts';
 import { startGoogle } from '../../cloud/google.ts';
 import { copiesIn, type Files } from '../library/shelf.ts';
 import { type Computer, computer, PASSWORD, settle, together, using } from './computers.ts';
@@ -82,6 +83,27 @@ test('of one chapter changed on both computers the writer chooses; both versions
     new RegExp(`^Part of one,Part of one \\(from ${other.name}, \\w{3} \\d+\\),Part of two$`),
   );
   for (const { name } of [desk, lap]) assert.ok(Object.values(shelf).includes(`The sea of the ${name}.\n`));
+});
+
+test('a chapter that gets a new title here and new text there stays one chapter', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const retitle = ({ library }: Computer, id: string) =>
+    library.structureOp('b000000001', { type: 'update', id, title: `New ${id}` });
+  await retitle(desk, 'one');
+  await retitle(lap, 'two');
+  await lap.put({ 'Tide/chapters/one.md': 'The sea of the lap.\n' });
+  await desk.put({ 'Tide/chapters/two.md': 'The shore of the desk.\n' });
+  await settle(desk, lap);
+  await areEqual(desk, lap);
+  const { manifest, texts } = await lap.library.loadAllChapters('b000000001');
+  assert.deepEqual(
+    allChapters(manifest).map(({ chapter: { id, title } }) => [title, texts[id]]),
+    [
+      ['New one', 'The sea of the lap.\n'],
+      ['New two', 'The shore of the desk.\n'],
+    ],
+  );
+  assert.deepEqual((await readdir(lap.at('Tide/chapters'))).length, 2);
 });
 
 test('what cannot be read, and a book that gets another name, has lost nothing', async (t) => {

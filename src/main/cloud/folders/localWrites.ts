@@ -1,7 +1,7 @@
 import { basename, dirname, join } from 'node:path';
 import { normalizeMd } from '../../../shared/book/markdown/index.ts';
 import { isSetFile } from '../../../shared/characters/set.ts';
-import { isThere, move, readIfThere } from '../../disk.ts';
+import { isThere, move, readIfThere, readWhole } from '../../disk.ts';
 import { keepUnkeptOriginal, keepVersion, SAVED } from '../../library/chapters/versions.ts';
 import { decodeOptions, type Library } from '../../library/index.ts';
 import { ChangedMeanwhile, removeUnchanged } from '../../library/putInPlace.ts';
@@ -21,6 +21,8 @@ import { pathIn, type SyncTarget } from './target.ts';
 export interface LocalChanges {
   /** Files that got another spelling elsewhere. */
   renames: [from: string, to: string][];
+  /** Chapter files whose name follows the lead. */
+  retitled: [from: string, to: string][];
   /** The new content of files, read when its turn comes. */
   writes: Map<string, () => Promise<Uint8Array>>;
   deletions: string[];
@@ -42,7 +44,7 @@ export async function applyLocally(
   engine: Engine,
   target: SyncTarget,
   scan: Scan,
-  { renames, writes, deletions }: LocalChanges,
+  { renames, retitled, writes, deletions }: LocalChanges,
 ): Promise<Applied | null> {
   const { library } = engine.deps;
   const { dir, lead, known, key } = target;
@@ -81,12 +83,20 @@ export async function applyLocally(
   const texts = written.filter((rel) => isText(rel) && rel !== lead);
   return library.serial(async () => {
     if (!(await isHere())) return null;
-    if (writes.has(lead) || deletions.includes(lead)) {
+    if (writes.has(lead) || deletions.includes(lead) || retitled.length) {
       const current = await readIfThere(join(dir, lead));
-      if (!isAsScanned(engine, join(dir, lead), current, scan.files.get(lead)?.h)) {
+      const isFree = async ([from, to]: [string, string]) =>
+        (await isThere(pathIn(target, from))) && !(await isThere(pathIn(target, to)));
+      const areFree = (await Promise.all(retitled.map(isFree))).every(Boolean);
+      if (!isAsScanned(engine, join(dir, lead), current, scan.files.get(lead)?.h) || !areFree) {
         for (const rel of [lead, ...texts, ...deletions]) done.skipped.add(rel);
         return done;
       }
+    }
+    for (const [from, to] of retitled) {
+      noteSelfWrite(library, pathIn(target, from), '');
+      noteSelfWrite(library, pathIn(target, to), await readWhole(pathIn(target, from)));
+      await move(pathIn(target, from), pathIn(target, to));
     }
     for (const rel of texts) await write(rel);
     for (const rel of deletions)

@@ -39,8 +39,8 @@ export async function syncFiles(
   const scan = await scanFolder(engine.scanner, target);
   if (!scan) return 'deferred';
   const compared = await compareFolder(engine, target, record, scan);
-  const { plan, there, renames } = compared;
-  if (exit && [plan.download, plan.deleteLocal, plan.conflicts, renames].some(({ length }) => length))
+  const { plan, there, renames, retitled } = compared;
+  if (exit && [plan.download, plan.deleteLocal, plan.conflicts, renames, retitled].some(({ length }) => length))
     return 'deferred';
 
   const { merged, skipped, open } = await settleConflicts(engine, target, record, scan, compared);
@@ -73,13 +73,13 @@ const applyHere = (
   engine: Engine,
   target: SyncTarget,
   scan: Scan,
-  { plan, renames }: Comparison,
+  { plan, renames, retitled }: Comparison,
   incoming: Map<string, Incoming>,
 ): Promise<Applied | null> | Applied => {
   const writes = new Map([...incoming].map(([rel, { bytes }]) => [rel, bytes]));
-  const isNothing = !writes.size && !plan.deleteLocal.length && !renames.length;
+  const isNothing = ![writes.size, plan.deleteLocal.length, renames.length, retitled.length].some(Boolean);
   if (isNothing) return { changed: [], skipped: new Set() };
-  return applyLocally(engine, target, scan, { renames, writes, deletions: plan.deleteLocal });
+  return applyLocally(engine, target, scan, { renames, retitled, writes, deletions: plan.deleteLocal });
 };
 
 /**

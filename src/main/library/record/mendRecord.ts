@@ -5,6 +5,7 @@ import { chaptersToTakeIn, naturalOrder } from '../adoptFolder.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { _readBook } from '../locate.ts';
+import { isMadeFor } from '../names.ts';
 import { chapterFile, listedName } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { _changeBook } from './changeBook.ts';
@@ -42,9 +43,7 @@ async function renamedFiles(dir: string, m: Manifest): Promise<Map<string, strin
   if (!others.length) return found;
   const byName = new Map(others.map((file) => [listedName(file), file]));
   for (const { chapter } of allChapters(m)) {
-    const file =
-      byName.get(listedName(chapter.file)) ??
-      others.find((file) => /^(-\d+)?\.md$/.test(file.split(`--${chapter.id}`)[1] ?? ''));
+    const file = byName.get(listedName(chapter.file)) ?? others.find((file) => isMadeFor(file, chapter.id));
     const path = file && chapterFile(dir, m, chapter.file);
     if (path && !(await exists(path))) found.set(chapter.id, file);
   }

@@ -1,0 +1,44 @@
+import { allChapters } from '../../../shared/book/structure/index.ts';
+import { isMadeFor } from '../../library/names.ts';
+import { normalizeManifest } from '../../library/record/manifest.ts';
+import type { Engine } from '../engine.ts';
+import { isChapterFile } from '../files/paths.ts';
+import type { Files } from '../files/scan.ts';
+import { readBase } from '../state/mergeBases.ts';
+import type { Hashes } from '../state/syncState.ts';
+import { recordIn } from './mergeFile.ts';
+import type { SyncTarget } from './target.ts';
+
+/** A chapter's file that has the name of a new title on one side alone. */
+export interface Retitled {
+  from: string;
+  to: string;
+  /** The side that has the new name. */
+  by: 'here' | 'there';
+}
+
+/**
+ * The chapters that got a new title, and their file a new name, on one side since both agreed. What the other side writes
+ * meanwhile under the old name belongs into that chapter, and does not make another one.
+ */
+export async function findRetitled(
+  engine: Engine,
+  { key, lead, dir, owner }: SyncTarget,
+  base: Hashes,
+  here: Files,
+  there: Files,
+): Promise<Retitled[]> {
+  if (owner !== 'bookId') return [];
+  const newNames = (files: Files, others: Files) =>
+    [...files.keys()].filter((rel) => isChapterFile(rel) && !Object.hasOwn(base, rel) && !others.has(rel));
+  const [newHere, newThere] = [newNames(here, there), newNames(there, here)];
+  if (!newHere.length && !newThere.length) return [];
+  const before = recordIn(await readBase(engine.stateDir, key, lead, base[lead]));
+  if (!before) return [];
+  return allChapters(normalizeManifest(before, dir)).flatMap(({ chapter: { id, file: from } }): Retitled[] => {
+    if (!Object.hasOwn(base, from) || here.has(from) === there.has(from)) return [];
+    const by = here.has(from) ? 'there' : 'here';
+    const to = (by === 'here' ? newHere : newThere).find((rel) => isMadeFor(rel, id));
+    return to === undefined ? [] : [{ from, to, by }];
+  });
+}
