@@ -5,9 +5,9 @@ export function formatCount(count?: number | null): string {
   return counts.format(count || 0);
 }
 
-/** A count and its noun: "1 book", "3 books". */
-export function countOf(count: number, noun: string): string {
-  return `${count} ${noun}${count === 1 ? '' : 's'}`;
+/** A count and its noun: "1 book", "3,000 books". */
+export function countOf(count: number, noun: string, plural = `${noun}s`): string {
+  return `${formatCount(count)} ${count === 1 ? noun : plural}`;
 }
 
 const UNITS = ['KB', 'MB', 'GB', 'TB'];

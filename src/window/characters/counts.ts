@@ -1,4 +1,4 @@
-import { formatCount } from '../app/format.ts';
+import { countOf, formatCount } from '../app/format.ts';
 
 const EXACT_UP_TO = 10_000;
 
@@ -6,11 +6,7 @@ const EXACT_UP_TO = 10_000;
 export const aboutCount = (count: number): string =>
   `about ${formatCount(count < EXACT_UP_TO ? count : Math.round(count / 1000) * 1000)}`;
 
-/** "1 entry", "1,204 entries". */
-export const countLabel = (count: number, word: string, plural = `${word}s`): string =>
-  `${formatCount(count)} ${count === 1 ? word : plural}`;
-
-export const entries = (count: number): string => countLabel(count, 'entry', 'entries');
+export const entries = (count: number): string => countOf(count, 'entry', 'entries');
 
 export const capitalised = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { formatCount } from '../app/format.ts';
+import { countOf, formatCount } from '../app/format.ts';
 import { Icon } from '../kit/Icon.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useChapter } from './chapterContext.ts';
@@ -17,17 +17,17 @@ export function StatusBar() {
   return (
     <footer className="status">
       <span>
-        <b>{formatCount(words)}</b> words · {formatCount(chars)} characters
+        <b>{formatCount(words)}</b> {words === 1 ? 'word' : 'words'} · {countOf(chars, 'character')}
       </span>
       {selWords > 0 && (
         <span>
-          Selection: {formatCount(selWords)} words · {formatCount(selChars)} characters
+          Selection: {countOf(selWords, 'word')} · {countOf(selChars, 'character')}
         </span>
       )}
       <Hosted parts={textStatus} props={{}} />
       <span className="gap" />
       <Hosted parts={textJudgement} props={{}} />
-      <span>Book: {formatCount(otherWords + words)} words</span>
+      <span>Book: {countOf(otherWords + words, 'word')}</span>
       <span className={`saved ${view.state}`} role="status">
         <SaveStatus {...view} />
       </span>

@@ -1,5 +1,5 @@
 import type { ImportSection } from '../../shared/import/types.ts';
-import { countOf, formatCount } from '../app/format.ts';
+import { countOf } from '../app/format.ts';
 
 /** A section of the manuscript as the writer corrects it. */
 export type ReviewRow = ImportSection & Required<Pick<ImportSection, 'numbering'>>;
@@ -58,5 +58,5 @@ export function importedCount(rows: readonly ReviewRow[]): number {
 export function summaryText(words: number, { chapter, front, back, part }: SectionCounts): string {
   const parts = part ? ` in ${countOf(part, 'part')}` : '';
   const around = `${front ? ` · ${front} front` : ''}${back ? ` · ${back} back` : ''}`;
-  return `${formatCount(words)} words · ${countOf(chapter, 'chapter')}${parts}${around}`;
+  return `${countOf(words, 'word')} · ${countOf(chapter, 'chapter')}${parts}${around}`;
 }

@@ -1,6 +1,6 @@
 import { type MouseEvent, memo } from 'react';
 import type { BookSummary, BrokenBook } from '../../shared/library/types.ts';
-import { countOf, formatCount } from '../app/format.ts';
+import { countOf } from '../app/format.ts';
 import { screens } from '../app/screens.ts';
 import { DropdownMenu } from '../kit/DropdownMenu.tsx';
 import { Icon } from '../kit/Icon.tsx';
@@ -137,7 +137,7 @@ function About({ book, onOpen }: { book: BookSummary; onOpen?: () => void }) {
         {author || <i>No author set</i>}
       </p>
       <p>
-        {formatCount(words)} words · <span title={bookSizeText(book)}>{countOf(chapters, 'chapter')}</span>
+        {countOf(words, 'word')} · <span title={bookSizeText(book)}>{countOf(chapters, 'chapter')}</span>
       </p>
     </div>
   );

@@ -1,3 +1,4 @@
+import { countOf } from '../../app/format.ts';
 import '../dialogs.css';
 import { useEffect, useState } from 'react';
 import type { AiImportPlan } from '../../../shared/characters/answers.ts';
@@ -9,7 +10,7 @@ import { Check } from '../../kit/Check.tsx';
 import { Modal } from '../../kit/Modal.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { useToast } from '../../kit/toast.ts';
-import { countLabel, withItem } from '../counts.ts';
+import { withItem } from '../counts.ts';
 import { EntryAddition } from './EntryAddition.tsx';
 import { NewPeople } from './NewPeople.tsx';
 import { canImport, firstChoices, type ReviewChoices, resultText, summaryText } from './reviewChoices.ts';
@@ -125,7 +126,7 @@ export function AiImportReview({ scope, source, onClose, onDone }: AiImportRevie
                 checked={choices.notes.includes(id)}
                 onChange={(isOn) => choose({ ...choices, notes: withItem(choices.notes, id, isOn) })}
               >
-                Add {countLabel(words, 'word')} to the {label} page
+                Add {countOf(words, 'word')} to the {label} page
               </Check>
             ))}
           </div>

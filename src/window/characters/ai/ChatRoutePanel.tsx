@@ -1,11 +1,12 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import type { CastList } from '../../../shared/characters/answers.ts';
+import { countOf } from '../../app/format.ts';
 import { ipcInvoke } from '../../app/request.ts';
 import { useShowError } from '../../app/useShowError.ts';
 import { Select } from '../../kit/Field.tsx';
 import { Icon } from '../../kit/Icon.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
-import { countLabel, entries } from '../counts.ts';
+import { entries } from '../counts.ts';
 import type { AiReplySource } from './AiImportReview.tsx';
 import { type ChatRoute, wordsIn } from './chatRoute.ts';
 
@@ -164,7 +165,7 @@ function WhatIsRead({ set, route }: Pick<ChatRoutePanelProps, 'set' | 'route'>) 
       </div>
       <p className="caption">
         {chapters ? (
-          `${countLabel(wordsIn(view), 'word')}${people ? `, with the ${entries(people)} already here` : ''}.`
+          `${countOf(wordsIn(view), 'word')}${people ? `, with the ${entries(people)} already here` : ''}.`
         ) : (
           <Spinner size={12} />
         )}{' '}

@@ -6,13 +6,14 @@ import { ModelPicker } from '../../ai/ModelPicker.tsx';
 import { providerChoices } from '../../ai/providerChoices.ts';
 import { useModelChoice } from '../../ai/useModelChoice.ts';
 import { useApp } from '../../app/context.ts';
+import { countOf } from '../../app/format.ts';
 import { ipcInvoke } from '../../app/request.ts';
 import { useIpcEvent } from '../../app/useIpcEvent.ts';
 import { useShowError } from '../../app/useShowError.ts';
 import { Check } from '../../kit/Check.tsx';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Spinner } from '../../kit/Spinner.tsx';
-import { aboutCount, capitalised, countLabel, entries } from '../counts.ts';
+import { aboutCount, capitalised, entries } from '../counts.ts';
 import { CastRun, isGoing, type Progress } from './castRun.ts';
 import { notReadText, progressText, readBeforeText, startLabel } from './runTexts.ts';
 
@@ -144,8 +145,8 @@ function WhatIsSent({ estimate: { chapters, left, words, tokens }, provider, boo
     );
   return (
     <p>
-      <b>{capitalised(aboutCount(words))} words</b> in {countLabel(left, 'chapter')} go to {provider} (
-      {aboutCount(tokens)} tokens), then one short request per person found.
+      <b>{capitalised(aboutCount(words))} words</b> in {countOf(left, 'chapter')} go to {provider} ({aboutCount(tokens)}{' '}
+      tokens), then one short request per person found.
     </p>
   );
 }

@@ -6,7 +6,8 @@ import type {
   EntryChange,
 } from '../../../shared/characters/answers.ts';
 import type { Importance } from '../../../shared/characters/types.ts';
-import { capitalised, countLabel, entries, withItem } from '../counts.ts';
+import { countOf } from '../../app/format.ts';
+import { capitalised, entries, withItem } from '../counts.ts';
 
 /** What the writer takes of an AI's cast. */
 export type ReviewChoices = Required<AiImportChoices>;
@@ -54,7 +55,7 @@ export const canImport = ({ people }: AiImportPlan, { skip, notes }: ReviewChoic
 export function summaryText({ people }: AiImportPlan): string {
   const count = (wanted: AiImportPerson['kind']) => people.filter(({ kind }) => kind === wanted).length;
   const same = count('same');
-  return `${countLabel(count('new'), 'new character')}, ${entries(count('update'))} to add to${
+  return `${countOf(count('new'), 'new character')}, ${entries(count('update'))} to add to${
     same ? `, ${same} with nothing new` : ''
   }. Text already in your entries never changes: only what is missing is added.`;
 }
@@ -70,7 +71,7 @@ export const AI_IMPORT_CHANGE_LABELS: Record<Exclude<EntryChange['kind'], 'diffe
 };
 
 export function resultText({ added, updated, skipped, failed }: AiImportResult): string {
-  const done = [added && `added ${countLabel(added, 'character')}`, updated && `updated ${entries(updated)}`]
+  const done = [added && `added ${countOf(added, 'character')}`, updated && `updated ${entries(updated)}`]
     .filter(Boolean)
     .join(' and ');
   return [

@@ -4,14 +4,14 @@ import type { SheetImportPlan } from '../../../shared/characters/answers.ts';
 import { PROFILES } from '../../../shared/characters/entry.ts';
 import type { Importance, SetScope } from '../../../shared/characters/types.ts';
 import { trackSave } from '../../app/flush.ts';
-import { formatCount } from '../../app/format.ts';
+import { countOf, formatCount } from '../../app/format.ts';
 import { ipcInvoke } from '../../app/request.ts';
 import { useShowError } from '../../app/useShowError.ts';
 import { Check } from '../../kit/Check.tsx';
 import { Modal } from '../../kit/Modal.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { useToast } from '../../kit/toast.ts';
-import { countLabel, entries, withItem } from '../counts.ts';
+import { entries, withItem } from '../counts.ts';
 import { ImportanceChoice } from '../ImportanceChoice.tsx';
 import { PeopleTable } from '../PeopleTable.tsx';
 
@@ -80,7 +80,7 @@ export function SheetImportDialog({ scope, file, onClose, onDone }: SheetImportD
     try {
       const choices = { skip: [...skip], importance, notes: [...notes] };
       const { added } = await trackSave(ipcInvoke('characters:importCommit', plan.token, choices));
-      toast(`Imported ${countLabel(added, 'character')}.`, { kind: 'success' });
+      toast(`Imported ${countOf(added, 'character')}.`, { kind: 'success' });
       await onDone();
       onClose();
     } catch (error) {
@@ -101,7 +101,7 @@ export function SheetImportDialog({ scope, file, onClose, onDone }: SheetImportD
         onClick={importChosen}
       >
         {isBusy && <Spinner />}
-        Import {countLabel(chosen.length, 'character')}
+        Import {countOf(chosen.length, 'character')}
       </button>
     </>
   );
@@ -109,8 +109,8 @@ export function SheetImportDialog({ scope, file, onClose, onDone }: SheetImportD
     <Modal title={`Import ${plan.name}`} width={720} onClose={isBusy ? undefined : onClose} footer={footer}>
       <fieldset className="flow" disabled={isBusy}>
         <p>
-          Found {countLabel(plan.people.length, 'character')}. Text with no field of its own goes to “Other notes” in
-          the entry, so nothing is left out. People already here are not changed.
+          Found {countOf(plan.people.length, 'character')}. Text with no field of its own goes to “Other notes” in the
+          entry, so nothing is left out. People already here are not changed.
           {scope.kind === 'book' &&
             ' If this sheet covers several books, add this book to a series first, so each book’s text finds its section.'}
         </p>
@@ -131,7 +131,7 @@ export function SheetImportDialog({ scope, file, onClose, onDone }: SheetImportD
                 checked={notes.includes(id)}
                 onChange={(isOn) => choose({ notes: withItem(notes, id, isOn) })}
               >
-                Add {countLabel(words, 'word')} to the {label} page
+                Add {countOf(words, 'word')} to the {label} page
               </Check>
             ))}
           </div>

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
 import type { BodyEntry, Section } from '../../../shared/book/types.ts';
-import { formatCount } from '../../app/format.ts';
+import { countOf, formatCount } from '../../app/format.ts';
 import { DropdownMenu } from '../../kit/DropdownMenu.tsx';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Icon } from '../../kit/Icon.tsx';
@@ -115,7 +115,7 @@ export function ChapterRail({ session, view }: ChapterRailProps) {
         {back.map(entry)}
         <RailImages session={session} view={view} onPick={popOver.close} />
         <p className="rail-foot">
-          {formatCount(places.filter(({ section }) => section === 'body').length)} chapters ·{' '}
+          {countOf(places.filter(({ section }) => section === 'body').length, 'chapter')} ·{' '}
           <BookWords session={session} />
         </p>
       </div>
@@ -128,7 +128,7 @@ function BookWords({ session }: { session: BookSession }) {
   const words = useSyncExternalStore(session.subscribe, session.bookWords);
   return (
     <span>
-      <b>{formatCount(words)}</b> words
+      <b>{formatCount(words)}</b> {words === 1 ? 'word' : 'words'}
     </span>
   );
 }

@@ -1,7 +1,7 @@
 import { type MouseEvent, memo, useRef, useState, useSyncExternalStore } from 'react';
 import type { ChapterEntry, ChapterLabel } from '../../../shared/book/types.ts';
 import { textOf } from '../../../shared/book/values.ts';
-import { countOf, formatCount } from '../../app/format.ts';
+import { countOf } from '../../app/format.ts';
 import { DropdownMenu } from '../../kit/DropdownMenu.tsx';
 import { Icon } from '../../kit/Icon.tsx';
 import { Menu } from '../../kit/Menu.tsx';
@@ -54,7 +54,7 @@ export const ChapterRow = memo(({ chapter, label, actions, ...row }: ChapterRowP
       <button
         ref={button}
         type="button"
-        title={words ? `${name} · ${formatCount(words)} words` : name}
+        title={words ? `${name} · ${countOf(words, 'word')}` : name}
         aria-current={row.isCurrent || undefined}
         onClick={pick}
       >

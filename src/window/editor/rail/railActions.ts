@@ -1,5 +1,5 @@
 import type { ChapterEntry, PartEntry } from '../../../shared/book/types.ts';
-import { countOf, formatCount } from '../../app/format.ts';
+import { countOf } from '../../app/format.ts';
 import type { DialogService } from '../../kit/dialogService.ts';
 import type { Toast } from '../../kit/toast.ts';
 import type { BookSession } from '../bookSession.ts';
@@ -69,7 +69,7 @@ export class RailActions {
   async deleteChapter({ id }: ChapterEntry): Promise<void> {
     const { labels, book } = this.session.getView();
     const words = book?.words[id];
-    const size = words ? ` (${formatCount(words)} words)` : '';
+    const size = words ? ` (${countOf(words, 'word')})` : '';
     const isSure = await this.#dialogs.confirm({
       title: 'Delete chapter?',
       message: `Delete "${labels.get(id)?.heading ?? 'this chapter'}"${size}?\n\nThe chapter file will be moved to the Recycle Bin. Later chapters are renumbered automatically.`,
