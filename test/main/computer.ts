@@ -15,16 +15,18 @@ export const protectionOf = (account: string): Protection => ({
   },
 });
 
-/** Removed at the very end: a copy that nobody waits for may still be written after its test. */
 const folders: string[] = [];
 process.once('exit', () => {
   for (const folder of folders) rmSync(folder, { recursive: true, force: true });
 });
 
+/** Has a folder removed at the very end: what nobody waits for may still be written there after its test. */
+export const removeAtEnd = (folder: string): unknown => folders.push(folder);
+
 /** A computer of its own for one test: documents folder and user data lie in a new folder. */
 export function newComputer(t: TestContext): string {
   const folder = mkdtempSync(join(tmpdir(), 'marrowleaf-settings-'));
-  folders.push(folder);
+  removeAtEnd(folder);
   const before = process.env.TALLOWMARK_DOCUMENTS;
   process.env.TALLOWMARK_DOCUMENTS = folder;
   t.after(() => {

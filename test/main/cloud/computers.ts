@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
@@ -10,6 +10,7 @@ import { Library } from '../../../src/main/library/index.ts';
 import { defaultSettings } from '../../../src/main/settings/record.ts';
 import type { Settings } from '../../../src/shared/settings/types.ts';
 import type { Google } from '../../cloud/google.ts';
+import { removeAtEnd } from '../computer.ts';
 import { type Files, putFiles, snapshot } from '../library/shelf.ts';
 
 export interface Computer {
@@ -74,7 +75,7 @@ export async function computer(
   files: Files = {},
 ): Promise<Computer> {
   const base = mkdtempSync(join(tmpdir(), `marrowleaf-${name}-`));
-  t.after(() => rmSync(base, { recursive: true, force: true, maxRetries: 5 }));
+  removeAtEnd(base);
   const root = join(base, 'Books');
   for (const folder of ['Books', 'data', 'bin']) mkdirSync(join(base, folder));
   await putFiles(root, files);

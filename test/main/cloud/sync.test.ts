@@ -136,7 +136,9 @@ test('what cannot be read, and a book that gets another name, has lost nothing',
   assert.equal((await lap.shelf())['Tide/chapters/one.md'], 'The wide sea.\n');
 });
 
-test('where letter case does not count, a picture gets its new name, and of two neither is lost', async (t) => {
+test('where letter case does not count, a picture gets its new name, and of two neither is lost', {
+  skip: process.platform === 'win32', // which has no place for the two
+}, async (t) => {
   const { desk, lap } = await twoComputers(t);
   await link(lap.at('Tide/book.json'), lap.at('Tide/BOOK.JSON')); // as such a disk looks
   await rename(desk.at('Tide/images/map.png'), desk.at('Tide/images/Map.PNG'));
