@@ -134,6 +134,9 @@ await measure(
   undefined,
   changeYear,
 );
+await measure(' with its misspellings and their tab', book, showSpelling, typeOn);
+const all = { ...book, ...comments, ...judgements, ...castOf(paragraphs) };
+await measure(' with comments, findings, people, misspellings and a search', all, showAll, typeOn);
 
 /** The side panel opens with so many remarks. */
 function remarks(count: number) {
@@ -148,6 +151,26 @@ async function showCast(page: Page): Promise<void> {
   await page.locator('.char-name').nth(20).waitFor();
   await page.getByTitle('Show the characters in this chapter').click();
   await page.locator('.named').nth(20).waitFor();
+}
+
+async function showSpelling(page: Page): Promise<void> {
+  await page.locator('.spell-err').nth(20).waitFor();
+  await page.getByLabel('Chapter text').press('F7');
+  await page.getByText(/possible misspellings/).waitFor();
+}
+
+async function showAll(page: Page): Promise<void> {
+  for (const layer of ['.remark', '.char-name', '.spell-err']) await page.locator(layer).nth(20).waitFor();
+  await page.getByLabel('Chapter text').press('Control+f');
+  await page.getByLabel('Find', { exact: true }).fill('the');
+  await page.keyboard.press('Enter');
+  await page.locator('.search-hit').nth(600).waitFor();
+}
+
+/** The spelling is looked at in a pause, or after four seconds without one. */
+async function typeOn() {
+  const end = performance.now() + 4500;
+  return async () => performance.now() > end;
 }
 
 /**
