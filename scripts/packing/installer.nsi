@@ -43,6 +43,7 @@ VIAddVersionKey LegalCopyright "${COPYRIGHT_NOTICE}"
 
 !define MUI_ICON "${PROGRAM}.ico"
 !define MUI_UNICON "${PROGRAM}.ico"
+!define MUI_WELCOMEFINISHPAGE_BITMAP "${PROGRAM}.bmp"
 !define MUI_INSTFILESPAGE_FINISHHEADER_TEXT "${APP_NAME} is installed"
 !define MUI_FINISHPAGE_TITLE "${APP_NAME} ${VERSION} is installed"
 !define MUI_FINISHPAGE_TEXT "You find it in the Start menu."

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { APP_NAME } from '../../src/shared/brand.ts';
 import { gatherLicences } from './licences.ts';
 import { installPackages, type Platform } from './packages.ts';
-import { windowsIcon, windowsProgram } from './windowsProgram.ts';
+import { installerPicture, windowsIcon, windowsProgram } from './windowsProgram.ts';
 
 /** What the maker's own servers and clients are called. The source holds none of it. */
 export interface BuildValues {
@@ -45,6 +45,7 @@ export async function packProgram({ platform, folder, values, version, node }: P
   if (platform === 'win32') {
     const icon = await windowsIcon();
     writeFileSync(`${folder}.ico`, icon);
+    writeFileSync(`${folder}.bmp`, await installerPicture());
     writeFileSync(join(folder, `${APP_NAME}.exe`), await windowsProgram(readFileSync(node ?? own), icon, version));
   } else {
     copyFileSync(node ?? own, join(folder, APP_NAME));

@@ -29,6 +29,42 @@ export async function windowsIcon(): Promise<Buffer> {
   return Buffer.from(file.generate());
 }
 
+/** What the installer's last page shows at its side: the icon on a quiet ground. In pixels of a sharp screen. */
+const SIDE = { width: 328, height: 628, ground: '#f3f4f6', icon: 144, top: 96 };
+
+/** That picture, in the one format that the installer reads. */
+export async function installerPicture(): Promise<Buffer> {
+  const { width, height, ground, icon, top } = SIDE;
+  const mark = await sharp(readFileSync(ICON), { density: 4 * icon })
+    .resize(icon, icon)
+    .toBuffer();
+  const picture = await sharp({ create: { width, height, channels: 3, background: ground } })
+    .composite([{ input: mark, left: (width - icon) / 2, top }])
+    .removeAlpha()
+    .raw()
+    .toBuffer();
+  // A bitmap begins at the bottom, and with blue.
+  const rows = await sharp(picture, { raw: { width, height, channels: 3 } })
+    .flip()
+    .recomb([
+      [0, 0, 1],
+      [0, 1, 0],
+      [1, 0, 0],
+    ])
+    .raw()
+    .toBuffer();
+  const head = Buffer.alloc(54);
+  head.write('BM');
+  head.writeUInt32LE(head.length + rows.length, 2);
+  head.writeUInt32LE(head.length, 10);
+  head.writeUInt32LE(40, 14);
+  head.writeInt32LE(width, 18);
+  head.writeInt32LE(height, 22);
+  head.writeUInt16LE(1, 26);
+  head.writeUInt16LE(24, 28);
+  return Buffer.concat([head, rows]);
+}
+
 /** Node's program for Windows under our own name and icon, and without a console. */
 export async function windowsProgram(node: Uint8Array, icon: Uint8Array, version: string): Promise<Buffer> {
   const program = NtExecutable.from(node, { ignoreCert: true });
