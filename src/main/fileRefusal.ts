@@ -8,6 +8,8 @@ const notLet = (file: string) =>
 const SENTENCES: Record<string, (file: string) => string> = {
   ENOSPC: () => 'The disk is full.',
   EROFS: () => 'The disk is write-protected.',
+  ENAMETOOLONG: () => 'This name is too long for the disk. Choose a shorter one.',
+  EISDIR: (file) => `${file} is a folder, not a file.`,
   ENOENT: (file) => `${file} could not be found.`,
   EACCES: notLet,
   EPERM: notLet,

@@ -1,8 +1,9 @@
 import { mkdir, rm } from 'node:fs/promises';
-import { basename, dirname, join, parse } from 'node:path';
+import { basename, join, parse } from 'node:path';
 import type { Manifest } from '../../shared/book/types.ts';
 import type { ExportFormat, ExportResult } from '../../shared/export/types.ts';
-import { exists } from '../disk.ts';
+import { exists, isMissing, makeFoldersTo } from '../disk.ts';
+import { extendedName } from '../fittingName.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import { type TypesetJob, typeset } from '../pdf/threads/typesetJob.ts';
 import { writeFileAtomic } from '../textFile/write.ts';
@@ -57,15 +58,16 @@ async function exportMarkdown(
   options: ExportOptions,
 ): Promise<ExportNotices> {
   const { dir, name } = parse(filePath);
-  const imageFolder = `${name}_images`;
+  const imageFolder = extendedName(name, '_images');
   const made = await makeBook(m, texts, 'md', { ...options, imagePrefix: `${imageFolder}/` });
   const { data, beside = new Map<string, Uint8Array>(), missingImages } = made;
   const folder = join(dir, imageFolder);
   const isNew = !(await exists(folder));
   try {
+    await mkdir(dir, { recursive: true });
     for (const [path, bytes] of beside) {
       const picture = join(folder, path);
-      await mkdir(dirname(picture), { recursive: true });
+      await makeFoldersTo(picture, dir); // one by one: only so does a write-protected disk say what it is
       await writeFileAtomic(picture, bytes);
     }
     await writeFileAtomic(filePath, data);
@@ -78,13 +80,14 @@ async function exportMarkdown(
 
 const HELD = new Set(['EBUSY', 'EPERM', 'EACCES']);
 
-const notWritten = (file: string, error: unknown): unknown =>
-  HELD.has(codeOf(error))
-    ? new LibraryError(
-        'IO',
-        `Could not write "${basename(file)}". If it is open in another program, close it and try again.`,
-      )
-    : error;
+function notWritten(file: string, error: unknown): unknown {
+  const failure = `Could not write "${basename(file)}"`;
+  if (HELD.has(codeOf(error)))
+    return new LibraryError('IO', `${failure}. If it is open in another program, close it and try again.`);
+  if (isMissing(error))
+    return new LibraryError('IO', `${failure}, because its folder is not there any more. Choose another one.`);
+  return error;
+}
 
 /** Puts a finished export in its place. When that fails, what was there stays as it was. */
 export const writeExport = (file: string, data: Uint8Array): Promise<void> =>

@@ -103,14 +103,22 @@ test('a cancelled or failed export leaves no file and takes down nothing', async
     }
     assert.ok(events.length > 0);
   }
+  const refused: [ExportFormat, path: string, message: string][] = [
+    [
+      'txt',
+      'Gone/Proof.txt',
+      'Could not write "Proof.txt", because its folder is not there any more. Choose another one.',
+    ],
+  ];
   if (process.platform === 'linux') {
-    answers.push('/sys/Proof.md'); // where not even the superuser can write
-    const reply = await run('md');
+    const held = 'Could not write "Proof.md". If it is open in another program, close it and try again.';
+    refused.push(['md', '/sys/Proof.md', held]); // where not even the superuser can write
+  }
+  for (const [format, path, message] of refused) {
+    answers.push(path);
+    const reply = await run(format);
     assert.ok(!reply.ok);
-    assert.deepEqual(
-      [reply.error.code, reply.error.message],
-      ['IO', 'Could not write "Proof.md". If it is open in another program, close it and try again.'],
-    );
+    assert.deepEqual([reply.error.code, reply.error.message], ['IO', message]);
   }
   assert.deepEqual(await files(), []);
   assert.deepEqual((await record()).pcnHistory.length, 1);
