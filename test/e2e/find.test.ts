@@ -96,6 +96,7 @@ test('chapters with formatting that would be lost are left alone and named', asy
   await page.getByText(/1 chapter with matches has formatting/).waitFor();
   await button('Replace all').click();
   await page.getByText(/Replaced 3 matches across the book\. Not changed/).waitFor();
+  await page.getByText('1 match in 1 chapter').waitFor(); // what is left
   assert.equal(text('Table'), before);
   await button('Close').last().click();
   await page.getByLabel('Chapter text').press('Control+z');

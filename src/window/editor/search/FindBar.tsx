@@ -98,10 +98,10 @@ function FindRow() {
         type="button"
         className={`btn small ${stale ? 'soft' : ''}`}
         title={stale ? 'Search (Enter)' : 'Next match after what is on screen (Enter)'}
-        disabled={!find.query || isInvalid || view.isBusy}
+        disabled={!find.query || isInvalid || find.isBusy}
         onClick={() => void search.step(1)}
       >
-        {view.isBusy ? <Spinner /> : <Icon name="search" />}
+        {find.isBusy ? <Spinner /> : <Icon name="search" />}
         Search
       </button>
       <div>
@@ -184,7 +184,7 @@ function ReplaceRow() {
   const inBook = async () => {
     if (stale) return search.runSearch();
     const asked = { query: find.query, replacement: find.replace, options: optionsOf(find) };
-    await search.whileBusy(() => replaceAllInBook({ session, ...asked, dialogs, toast }));
+    await session.find.whileBusy(() => replaceAllInBook({ session, ...asked, dialogs, toast }));
   };
   return (
     <div className="row">
@@ -210,8 +210,8 @@ function ReplaceRow() {
         Replace all in chapter
       </button>
       {find.scope === 'book' && (
-        <button type="button" className="btn small" disabled={!find.query || view.isBusy} onClick={() => void inBook()}>
-          {view.isBusy && <Spinner />}
+        <button type="button" className="btn small" disabled={!find.query || find.isBusy} onClick={() => void inBook()}>
+          {find.isBusy && <Spinner />}
           Replace all in book
         </button>
       )}
@@ -221,12 +221,12 @@ function ReplaceRow() {
 
 /** Every chapter with matches, with the first few of them. */
 function Results() {
-  const { search, find, view } = useSearch();
+  const { search, find } = useSearch();
   const { chapterId } = useChapter();
   const { book } = find;
   if (!book)
     return (
-      view.isBusy && (
+      find.isBusy && (
         <section className="found">
           <p role="status">
             <Spinner /> Searching…

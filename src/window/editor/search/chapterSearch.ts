@@ -22,7 +22,6 @@ interface ChapterSearchView {
   /** The chapter's matches, and which of them is the current one; -1 for none. */
   count: number;
   index: number;
-  isBusy: boolean;
 }
 
 /** The search in the open chapter, and the way from it into the others. */
@@ -34,7 +33,7 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
   #hasLeft = false;
 
   constructor(chapter: ToolChapter) {
-    super({ count: 0, index: -1, isBusy: false });
+    super({ count: 0, index: -1 });
     this.#chapter = chapter;
     this.#editor.on('transaction', this.#follow);
     const { searched, open } = this.#find.getView();
@@ -140,21 +139,12 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
   }
 
   #searchBook(query: string, opts: ReturnType<typeof optionsOf>) {
-    return this.whileBusy(() =>
+    return this.#find.whileBusy(() =>
       searchBook(this.#chapter.session, query, opts).catch((error) => {
         if (!this.#hasLeft) this.#tell(messageOf(error), 'error');
         return null;
       }),
     );
-  }
-
-  async whileBusy<Answer>(work: () => Promise<Answer>): Promise<Answer> {
-    this.show({ isBusy: true });
-    try {
-      return await work();
-    } finally {
-      this.show({ isBusy: false });
-    }
   }
 
   /** To the next or the previous match, from what is on the screen. */

@@ -24,6 +24,8 @@ export interface FindState extends SearchOptions {
   book: BookSearchResults | null;
   /** A match to go to in a chapter that is on its way. */
   pending: { chapterId: string; pick: 'first' | 'last' } | null;
+  /** The whole book is being searched or changed, which goes on when the writer turns to another chapter. */
+  isBusy: boolean;
   /** A new number puts the focus into the Find box. */
   focusTick: number;
 }
@@ -31,8 +33,21 @@ export interface FindState extends SearchOptions {
 const NOT_SEARCHED = { searched: null, book: null, pending: null };
 
 export class BookFind extends Viewed<FindState> {
+  #works = 0;
+
   constructor() {
-    super({ open: false, mode: 'find', query: '', replace: '', scope: 'chapter', focusTick: 0, ...NOT_SEARCHED });
+    const isNew = { open: false, mode: 'find', query: '', replace: '', scope: 'chapter', focusTick: 0 } as const;
+    super({ ...isNew, isBusy: false, ...NOT_SEARCHED });
+  }
+
+  async whileBusy<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+    this.#works++;
+    this.show({ isBusy: true });
+    try {
+      return await work();
+    } finally {
+      this.show({ isBusy: --this.#works > 0 });
+    }
   }
 
   readonly set = (changes: Partial<FindState>): void => this.show(changes);

@@ -8,7 +8,7 @@ import { docToMarkdown } from '../text/toMarkdown.ts';
 import { searchBook } from './bookSearch.ts';
 import { expressions } from './expressions.ts';
 import { blocksOf, type NovelChapter } from './novelText.ts';
-import type { SearchOptions } from './pattern.ts';
+import { type SearchOptions, sameSearchOptions } from './pattern.ts';
 import { replaceMatches } from './replacing.ts';
 import { MOST_MATCHES, placedBlocks, placeMatch } from './searchLayer.ts';
 
@@ -49,6 +49,22 @@ export async function replaceAllInBook(replacing: Replacing): Promise<void> {
   const total = kept.reduce((sum, { count }) => sum + count, 0);
   if (!(await replacing.dialogs.confirm(question(replacing, total, kept.length, unkept)))) return;
   await carryOut(replacing, notRead);
+  await lookAgain(replacing);
+}
+
+/** The list shows what is left, in whichever chapter the writer is by now; unless they look for something else. */
+async function lookAgain({ session, query, options, toast }: Replacing): Promise<void> {
+  const isAskedFor = () => {
+    const { open, searched } = session.find.getView();
+    return open && searched?.query === query && searched.scope === 'book' && sameSearchOptions(searched.opts, options);
+  };
+  if (!isAskedFor()) return;
+  try {
+    const book = await searchBook(session, query, options);
+    if (isAskedFor()) session.find.set({ book });
+  } catch (error) {
+    toast(messageOf(error), { kind: 'error' });
+  }
 }
 
 function question({ query, replacement }: Replacing, total: number, chapters: number, unkept: readonly string[]) {
