@@ -80,6 +80,17 @@ test('the menu of an underlined word corrects it, or has it left alone here, in 
 
   writeFileSync(join(program.bookshelf, 'Weir/.spelling.json'), JSON.stringify({ dictionary: ['leat'] }));
   await underlined('whenevr', 'rian'); // another program, or another computer
+
+  await page.keyboard.press('Control+s');
+  await page.getByText(/^Saved/).waitFor();
+  await page.getByText('whenevr').click({ button: 'right' });
+  await page.getByRole('menu').waitFor();
+  const file = join(program.bookshelf, 'Weir/3 Ledger.md');
+  const saved = readFileSync(file, 'utf8');
+  writeFileSync(file, `Once. ${saved}`);
+  await page.getByRole('menu').waitFor({ state: 'detached' }); // its word is elsewhere now
+  writeFileSync(file, saved);
+  await page.getByText('Once.').waitFor({ state: 'detached' });
 });
 
 test('from the keyboard alone, a check goes from the middle of the book to its end, and on from its start', async () => {

@@ -52,6 +52,8 @@ export class OpenSpelling extends Viewed<OpenSpellingView> implements WorkingToo
     ];
     editor.on('transaction', ({ transaction }) => {
       if (transaction.docChanged || transaction.getMeta(spellErrors)) this.#count();
+      const { menu } = this.getView();
+      if (menu && transaction.docChanged && !standsThere(editor, menu)) this.closeMenu(); // its word is elsewhere now
     });
   }
 
@@ -123,6 +125,7 @@ export class OpenSpelling extends Viewed<OpenSpellingView> implements WorkingToo
 
   async #openMenu(checker: BookChecker, menu: Omit<OpenedSpellingMenu, 'suggestions'>): Promise<void> {
     const { soon, all } = await suggestionsFor(checker, menu.word);
+    if (!standsThere(this.#chapter.editor, menu)) return;
     this.show({ menu: { ...menu, suggestions: soon } });
     const suggestions = await all;
     const { menu: open } = this.getView();
