@@ -14,7 +14,7 @@ import { typeAgain } from './typedAhead.ts';
 
 interface ChapterSheetProps extends ChapterEditorProps {
   onOpen: (chapter: OpenChapter) => void;
-  onCounts: (counts: EditorCounts) => void;
+  onCounts: (counts: EditorCounts, chapterId: string) => void;
 }
 
 /** The page of one chapter: its place in the book, its title and its text. Another chapter is another sheet. */
@@ -28,7 +28,7 @@ export function ChapterSheet({ reveal, figureInfo, onOpen, onCounts, ...props }:
   const textWidthIn = useEffectEvent(() => figureInfo?.textWidthIn ?? 0);
   const saved = useEffectEvent(props.onSaved);
   const counted = useEffectEvent((counts: EditorCounts) => {
-    onCounts(counts);
+    onCounts(counts, props.chapterId);
     props.onWords(counts.words);
   });
 

@@ -11,11 +11,25 @@ const { textStatus, textJudgement } = hostedParts;
 
 /** The line below the page: how long the text is, and whether it is on disk. */
 export function StatusBar() {
-  const { counts, otherWords, saving } = useChapter();
-  const view = useSyncExternalStore(saving.subscribe, saving.getView);
-  const { words, chars, selWords, selChars } = useSyncExternalStore(counts.subscribe, counts.getView);
   return (
     <footer className="status">
+      <ChapterCounts />
+      <Hosted parts={textStatus} props={{}} />
+      <span className="gap" />
+      <Hosted parts={textJudgement} props={{}} />
+      <BookCount />
+      <SaveStatus />
+    </footer>
+  );
+}
+
+// Each is drawn by itself: counts change whenever the writer pauses.
+
+function ChapterCounts() {
+  const { counts } = useChapter();
+  const { words, chars, selWords, selChars } = useSyncExternalStore(counts.subscribe, counts.getView);
+  return (
+    <>
       <span>
         <b>{formatCount(words)}</b> {words === 1 ? 'word' : 'words'} · {countOf(chars, 'character')}
       </span>
@@ -24,18 +38,29 @@ export function StatusBar() {
           Selection: {countOf(selWords, 'word')} · {countOf(selChars, 'character')}
         </span>
       )}
-      <Hosted parts={textStatus} props={{}} />
-      <span className="gap" />
-      <Hosted parts={textJudgement} props={{}} />
-      <span>Book: {countOf(otherWords + words, 'word')}</span>
-      <span className={`saved ${view.state}`} role="status">
-        <SaveStatus {...view} />
-      </span>
-    </footer>
+    </>
   );
 }
 
-function SaveStatus({ state, savedAt }: SavingView) {
+/** A chapter is counted a moment after it was opened. The book is as long as before until then. */
+function BookCount() {
+  const { counts, otherWords, session, chapterId } = useChapter();
+  const counted = useSyncExternalStore(counts.subscribe, counts.getView);
+  const words = counted.chapterId === chapterId ? counted.words : session.wordsOf(chapterId);
+  return <span>Book: {countOf(otherWords + words, 'word')}</span>;
+}
+
+function SaveStatus() {
+  const { saving } = useChapter();
+  const view = useSyncExternalStore(saving.subscribe, saving.getView);
+  return (
+    <span className={`saved ${view.state}`} role="status">
+      <SaveState {...view} />
+    </span>
+  );
+}
+
+function SaveState({ state, savedAt }: SavingView) {
   switch (state) {
     case 'saved':
       return (

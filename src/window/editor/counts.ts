@@ -14,12 +14,12 @@ export interface EditorCounts extends Count {
 }
 
 /** The counts as the page shows them. They stand apart, so that nothing else is drawn anew at every pause. */
-export class ShownCounts extends Viewed<EditorCounts> {
+export class ShownCounts extends Viewed<EditorCounts & { chapterId?: string }> {
   constructor() {
     super({ words: 0, chars: 0, selWords: 0, selChars: 0 });
   }
 
-  readonly take = (counts: EditorCounts): void => this.show(counts);
+  readonly take = (counts: EditorCounts, chapterId: string): void => this.show({ ...counts, chapterId });
 }
 
 /** A paragraph that did not change is not counted again. */
