@@ -9,7 +9,7 @@ import {
   notesFromBook,
   renamedEntry,
 } from '../../shared/characters/merge.ts';
-import { isSetFile, NOTES_PAGES } from '../../shared/characters/set.ts';
+import { CHARACTERS_DIR, NOTES_DIR, NOTES_PAGES } from '../../shared/characters/set.ts';
 import { reasonOf } from '../disk.ts';
 import { trashChapterFile } from '../library/trash.ts';
 import { readTextFile } from '../textFile/index.ts';
@@ -63,12 +63,13 @@ export async function doMergeBook(
   await checkJoining(turn, bookId, seriesId, place);
   const cast = await readAll(book);
   const notes = await notesOf(book);
-  const counts = await mergePeople(turn, book, cast, series, decisions);
+  const portraits = new PortraitMover(turn, book, series);
+  const counts = await mergePeople(turn, book, cast, series, decisions, portraits);
   await mergeNotes(turn, notes, book, series);
   await doAddBookToSeries(turn, bookId, seriesId, { ...place, merged: true });
   const profiles = Object.fromEntries(Object.entries(book.settings.profiles).filter(([, isOn]) => isOn));
   if (Object.keys(profiles).length) await doUpdateSettings(turn, series.scope, { profiles });
-  await removeOwnCast(turn, book, cast, notes);
+  await removeOwnCast(turn, book, cast, notes, portraits);
   await dropPrompts(book.dir);
   return counts;
 }
@@ -79,13 +80,13 @@ async function mergePeople(
   cast: SetEntry[],
   series: ResolvedSet,
   decisions: Record<string, MergeDecision>,
+  portraits: PortraitMover,
 ): Promise<{ added: number; merged: number }> {
   const seriesCast = await readAll(series);
   const matches = matchEntries(cast, seriesCast);
   const current = new Map(seriesCast.map((entry) => [entry.id, entry]));
   const taken = new Set(seriesCast.map(({ id }) => id.toLowerCase()));
   const books = [...series.books, book.name];
-  const portraits = new PortraitMover(turn, book, series);
   const counts = { added: 0, merged: 0 };
   for (const [at, entry] of cast.entries()) {
     const decision = Object.hasOwn(decisions, entry.id) ? decisions[entry.id]! : {};
@@ -140,25 +141,34 @@ async function mergeNotes(
   }
 }
 
-/** Moves a book's own cast to the recycle bin, now that the series has it. A text changed meanwhile stays to be merged. */
+/**
+ * Moves a book's own cast to the recycle bin, now that the series has it. What changed meanwhile stays to be merged, and so
+ * does whatever else the writer keeps beside the cast.
+ */
 async function removeOwnCast(
   turn: Turn,
   book: ResolvedSet,
   cast: SetEntry[],
   notes: Record<NotesPageId, string>,
+  portraits: PortraitMover,
 ): Promise<void> {
-  const pages = NOTES_PAGES.filter(({ id }) => notes[id].trim());
-  const merged = new Map<string, string>([
-    ...cast.map(({ id, text }) => [`characters/${id}.md`, text] as const),
-    ...pages.map(({ id, file }) => [`notes/${file}`, notes[id]] as const),
-  ]);
-  const names = (await listedNames(book.dir)).filter((name) => !name.startsWith('.'));
-  for (const file of [...names.map((name) => `characters/${name}`), ...pages.map(({ file }) => `notes/${file}`)])
+  const isStill = async (file: string, text: string) =>
+    (await readTextFile(join(book.dir, file), book.decode)).text === text;
+  const remove = async (file: string, isMerged: () => Promise<boolean>) => {
     try {
-      const isText = isSetFile(file) && /\.md$/i.test(file);
-      if (isText && (await readTextFile(join(book.dir, file), book.decode)).text !== merged.get(file)) continue;
-      await trashChapterFile(turn.shelf, book.dir, file);
+      if (await isMerged()) await trashChapterFile(turn.shelf, book.dir, file);
     } catch (error) {
       console.error('[characters] could not remove', file, reasonOf(error));
     }
+  };
+  for (const { id, text } of cast) {
+    const file = `${CHARACTERS_DIR}/${id}.md`;
+    await remove(file, () => isStill(file, text));
+  }
+  for (const name of await listedNames(book.dir))
+    await remove(`${CHARACTERS_DIR}/${name}`, () => portraits.hasCopied(name));
+  for (const page of NOTES_PAGES) {
+    const file = `${NOTES_DIR}/${page.file}`;
+    if (notes[page.id].trim()) await remove(file, () => isStill(file, notes[page.id]));
+  }
 }

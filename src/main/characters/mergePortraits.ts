@@ -4,6 +4,7 @@ import { parsePortrait, portraitName } from '../../shared/characters/portraits.t
 import { namesIn, readWhole, reasonOf } from '../disk.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { LibraryError } from '../libraryError.ts';
+import { sha1 } from '../sha1.ts';
 import type { SetEntry } from './casts.ts';
 import { charactersDir } from './core/entryFiles.ts';
 import type { Turn } from './core/reach.ts';
@@ -17,6 +18,8 @@ export class PortraitMover {
   readonly #series: ResolvedSet;
   /** The places that got a picture in this merge. */
   readonly #filled = new Set<string>();
+  /** The book's pictures that the series has, by name, each as it was when it was read. */
+  readonly #copied = new Map<string, string>();
 
   constructor(turn: Turn, book: ResolvedSet, series: ResolvedSet) {
     this.#turn = turn;
@@ -39,10 +42,17 @@ export class PortraitMover {
     }
   }
 
+  /** Whether a picture of the book is in the series as it is now. */
+  async hasCopied(name: string): Promise<boolean> {
+    const known = this.#copied.get(name);
+    return known !== undefined && sha1(await readWhole(join(charactersDir(this.#book.dir), name))) === known;
+  }
+
   async #place(name: string, ownBook: string | null, ext: string, id: string): Promise<void> {
     const from = join(charactersDir(this.#book.dir), name);
     const dir = charactersDir(this.#series.dir);
     const picture = await readWhole(from);
+    this.#copied.set(name, sha1(picture)); // a failure from here on ends the merge
     const holdsIt = async (file: string) => picture.equals(await readWhole(join(dir, file)));
     const there = await namesIn(dir);
     const main = slotFiles(there, id, null);

@@ -9,7 +9,7 @@ import {
   serializeEntry,
   serializeSections,
 } from './entry.ts';
-import { headerEnd, linesOf } from './header.ts';
+import { headerEnd, headerLines, linesOf } from './header.ts';
 import type { CastSummary, CharacterEntry, EntrySection, HeaderValue } from './types.ts';
 
 type Named = Pick<CastSummary, 'id' | 'name' | 'aliases' | 'unnamed'>;
@@ -40,9 +40,22 @@ export interface EntryDifference {
   book: string;
 }
 
+/** An entry for merging. What another program wrote under one heading twice is one section, so nobody misses its end. */
+function entryToMerge(text: string): CharacterEntry {
+  const entry = parseEntry(text);
+  const sections = Map.groupBy(entry.sections, ({ heading }) => heading);
+  return { ...entry, sections: [...sections].map(([heading, parts]) => ({ heading, body: bodyOfAll(parts) })) };
+}
+
+function bodyOfAll(parts: EntrySection[]): string {
+  if (parts.length === 1) return parts[0]!.body;
+  const said = parts.map(({ body }) => body).filter(isEstablished);
+  return said.length ? said.join('\n\n') : parts[0]!.body;
+}
+
 /** The core sections on which two entries of one person say different things. */
 export function entryDifferences(seriesText: string, bookText: string): EntryDifference[] {
-  const [seriesEntry, bookEntry] = [parseEntry(seriesText), parseEntry(bookText)];
+  const [seriesEntry, bookEntry] = [entryToMerge(seriesText), entryToMerge(bookText)];
   const bodyOf = ({ sections }: CharacterEntry, heading: string) =>
     sections.find((section) => section.heading === heading)?.body ?? '';
   return CORE_SECTIONS.map((heading) => ({
@@ -79,11 +92,22 @@ function mergeHeaders(series: CharacterEntry['header'], book: CharacterEntry['he
       aliases.push(alias);
     }
   const header = new Map(series).set('aliases', aliases);
-  for (const [key, value] of book) {
-    if (['id', 'name', 'aliases', 'importance', 'group', 'unnamed'].includes(key)) continue;
-    if (!isEstablished(String(series.get(key) ?? ''))) header.set(key, value);
-  }
+  for (const [key, value] of book)
+    if (!SETTLED_KEYS.includes(key) && !isEstablished(String(series.get(key) ?? ''))) header.set(key, value);
   return header;
+}
+
+/** In these, the series' header holds, or both are joined. */
+const SETTLED_KEYS = ['id', 'name', 'aliases', 'importance', 'group', 'unnamed'];
+
+/** The lines of the book's header that say something else than the series', such as another age. */
+function otherwiseInHeader(series: CharacterEntry['header'], book: CharacterEntry['header']): string {
+  const isOther = (key: string, value: HeaderValue) => {
+    const own = String(series.get(key) ?? '');
+    return isEstablished(own) && isEstablished(String(value)) && own !== String(value);
+  };
+  const others = [...book].filter(([key, value]) => ![...SETTLED_KEYS, 'nomatch'].includes(key) && isOther(key, value));
+  return headerLines(new Map(others)).join('\n\n');
 }
 
 export interface MergeOptions {
@@ -101,20 +125,36 @@ function unreadHeader(text: string, { problems }: CharacterEntry): string {
   return problems.length ? lines.slice(1, headerEnd(lines)).join('\n').trim() : '';
 }
 
-/** A person's text under another id or name. With a header that cannot be read whole it stays as it came. */
+/**
+ * A person's text under another id or name; all else in it stays as it was written. With a header that cannot be read whole
+ * it stays as it came.
+ */
 export function renamedEntry(text: string, names: { id: string; name?: string }): string {
   const entry = parseEntry(text);
   if (!entry.hasHeader || entry.problems.length) return normalizeMd(text);
-  return serializeEntry({ ...entry, header: new Map([...entry.header, ...Object.entries(names)]) });
+  const lines = linesOf(text);
+  const end = headerEnd(lines);
+  for (const line of headerLines(new Map(Object.entries(names)))) {
+    const key = line.slice(0, line.indexOf(':') + 1);
+    const at = lines.findIndex((own, at) => at > 0 && at < end && own.startsWith(key));
+    if (at < 0) return serializeEntry({ ...entry, header: new Map([...entry.header, ...Object.entries(names)]) });
+    lines[at] = line;
+  }
+  return normalizeMd(lines.join('\n'));
 }
 
 /** The series' entry of a person with everything that the book's entry adds. */
 export function mergeEntry(seriesText: string, bookText: string, { id, picks = {}, books }: MergeOptions): string {
   const current = normalizeMd(seriesText);
   if (current.includes(normalizeMd(bookText).trim())) return current; // an earlier merge that stopped has added it
-  const [base, added] = [parseEntry(seriesText), parseEntry(bookText)];
+  const [base, added] = [entryToMerge(seriesText), entryToMerge(bookText)];
   const sections: EntrySection[] = base.sections.map((section) => ({ ...section }));
-  const loose = [unreadHeader(seriesText, base), unreadHeader(bookText, added), added.preamble]
+  const loose = [
+    unreadHeader(seriesText, base),
+    unreadHeader(bookText, added),
+    otherwiseInHeader(base.header, added.header),
+    added.preamble,
+  ]
     .filter(Boolean)
     .map((body) => ({ heading: NOTES_SECTION, body }));
   for (const { heading, body } of [...added.sections, ...loose]) {

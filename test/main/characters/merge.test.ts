@@ -103,6 +103,38 @@ test('what is written into a book while its cast is merged stays there', async (
   assert.deepEqual(await library.characters.scopeForBook('two'), bookSet('two'));
 });
 
+test('only what has joined the series leaves the book', async (t) => {
+  const kept = {
+    'Two/characters/README.md': 'Who may die, and who may not.\n',
+    'Two/characters/ghost.png': 'a face without an entry',
+    'Two/characters/old/ann.md': 'Ann as she was planned.\n',
+  };
+  const { library, at, bin } = await shelfWithSeries(t, { ...files, ...kept });
+  await library.characters.mergeBook('two', 'tides');
+  const names = Object.keys(kept).map((path) => path.slice('Two/characters/'.length));
+  assert.deepEqual(Object.keys(await snapshot(at('Two/characters'))), names);
+  assert.deepEqual((await readdir(bin)).sort(), ['ann.md', 'ann.png', 'bob.md', 'rulings.md']);
+});
+
+test('what an entry says twice, or otherwise in its header, is not dropped unseen', async (t) => {
+  const twice = '\n## Background\n\nRaised by monks.\n\n## Quirks\n\nHums.\n\n## Quirks\n\nLimps.\n';
+  const age = (text: string, age: string) => text.replace('name: Ann\n', () => `name: Ann\nage: ${age}\n`);
+  const { library, read } = await shelfWithSeries(t, {
+    '_Series/Tides/characters/ann.md': age(person('ann', 'Ann', { Background: 'Born at sea.' }), '40'),
+    'Two/characters/ann.md': age(person('ann', 'Ann'), '34') + twice,
+    'Two/characters/eve.md': person('eve', 'Eve').replace('name: Eve', '# Ask Mum.\nname: Eve'),
+  });
+  const { characters } = library;
+  const [ann] = (await characters.mergePreview('two', 'tides')).items;
+  const background = { heading: 'Background', series: 'Born at sea.', book: 'Raised by monks.' };
+  assert.deepEqual(ann?.differences, [background]);
+  await characters.mergeBook('two', 'tides');
+  const merged = await read('_Series/Tides/characters/ann.md');
+  assert.match(merged, /## Quirks\n\nHums\.\n\nLimps\.\n/);
+  assert.match(merged, /\nage: 40\n[\s\S]*## Notes\n\nage: 34\n/);
+  assert.match(await read('_Series/Tides/characters/eve.md'), /# Ask Mum\.\nname: Eve/);
+});
+
 test('text without a heading goes into the notes of the person it is merged with', async (t) => {
   const { library, read } = await shelfWithSeries(t, {
     '_Series/Tides/characters/bob.md': person('bob', 'bob'),
