@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { startGoogle } from '../cloud/google.ts';
-import { computer, settle } from '../main/cloud/computers.ts';
+import { computer } from '../main/cloud/computers.ts';
 import { checkAccess } from './axe.ts';
 import { focused, press, tabTo } from './keyboard.ts';
 import { startProgram } from './program.ts';
@@ -30,6 +30,15 @@ test('two computers, one bookshelf', async (t) => {
   await page.emulateMedia({ reducedMotion: 'reduce' }); // colours are checked as they will stay
   const here = () => readFile(join(program.bookshelf, ONE), 'utf8');
   const laptop = await computer(t, 'Ada’s laptop', google.services);
+  /** The program sends things up in its own time. */
+  const reachesLaptop = async (sentence: string) => {
+    const late = performance.now() + 60_000;
+    const hasCome = async () => Object.values(await laptop.shelf()).some((text) => text.includes(sentence));
+    while (!(await hasCome())) {
+      assert.ok(performance.now() < late, `“${sentence}” does not come: ${JSON.stringify(laptop.cloud.status())}`);
+      await laptop.cloud.sync();
+    }
+  };
 
   await t.test('cloud sync is set up by keyboard alone, and the saved recovery key opens it elsewhere', async () => {
     await press(page, 'Settings');
@@ -94,9 +103,8 @@ test('two computers, one bookshelf', async (t) => {
     await conflict.waitFor({ state: 'detached' });
     assert.match(await here(), /until the evening came\n\nIt came\.\n$/);
 
-    await settle(laptop);
-    const texts = Object.values(await laptop.shelf()).join();
-    for (const sentence of ['It came.', 'The sea was loud, and grey.']) assert.ok(texts.includes(sentence));
+    await reachesLaptop('It came.');
+    await reachesLaptop('The sea was loud, and grey.');
   });
 
   await t.test('Google falls silent: the window closes in time, and the next start sends what waited', async () => {
@@ -113,6 +121,6 @@ test('two computers, one bookshelf', async (t) => {
 
     await google.mend();
     await program.start();
-    while (!(await laptop.shelf())[ONE]!.includes('At last.')) await laptop.cloud.sync();
+    await reachesLaptop('At last.');
   });
 });
