@@ -134,3 +134,22 @@ test('from the keyboard alone, a check goes from the middle of the book to its e
     'It was a dark night.',
   ]);
 });
+
+test('who puts the last word of a chapter right in its text writes on there, and goes on with the check later', async () => {
+  writeFileSync(join(program.bookshelf, 'Weir/4 Lamp.md'), 'It was a drak night.\n');
+  await open('Pump');
+  await page.getByLabel('Chapter text').press('Control+End');
+  await page.keyboard.type(' So wsa ');
+  await page.keyboard.press('F7');
+  await page.getByRole('radio', { name: 'Whole book' }).click();
+  await page.getByText('Check spelling', { exact: true }).click();
+  await page.locator('.misspelling', { hasText: 'wsa' }).waitFor();
+  await page.getByLabel('Chapter text').press('Control+End');
+  for (const key of ['Backspace', 'Backspace', 'Backspace', 'a', 's']) await page.keyboard.press(key);
+  await page.getByText('The check waits while you write.').waitFor();
+  await checkAccess(page, '.side');
+  await page.keyboard.type(' it.');
+  assert.equal((await text()).trim(), 'All is well. So was it.');
+  await page.getByRole('button', { name: 'Continue checking' }).click();
+  await isOpen('Lamp');
+});

@@ -43,8 +43,24 @@ export function SpellingPanel() {
 function Check({ check }: { check: SpellingCheck }) {
   const view = useSyncExternalStore(check.subscribe, check.getView);
   if (view.status !== 'running') return <Start check={check} />;
-  return view.current ? <MisspellingCard check={check} view={view} current={view.current} /> : <Spinner />;
+  if (view.current) return <MisspellingCard check={check} view={view} current={view.current} />;
+  return view.isResting ? <Resting check={check} /> : <Spinner />;
 }
+
+/** Nothing more is misspelled here, but the writer is in the middle of a sentence. */
+const Resting = ({ check }: { check: SpellingCheck }) => (
+  <>
+    <p role="status">The check waits while you write.</p>
+    <div className="row">
+      <button type="button" className="btn main" data-first onClick={() => void check.look()}>
+        Continue checking
+      </button>
+      <button type="button" className="link" onClick={check.stop}>
+        Stop checking
+      </button>
+    </div>
+  </>
+);
 
 const SCOPES = [
   ['chapter', 'This chapter'],

@@ -24,6 +24,8 @@ interface SpellingCheckView {
   chosen: number;
   /** The writer's own correction. */
   typed: string;
+  /** The writer has gone on writing, and is asked before the check leads them elsewhere. */
+  isResting: boolean;
   isBusy: boolean;
   /** How many chapters are still to be checked. */
   chaptersLeft: number;
@@ -40,13 +42,21 @@ interface WaitingCheck {
   unread: readonly string[];
 }
 
+/** One look through the chapter, and what it found. */
+interface Look {
+  found: readonly Misspelling[] | undefined;
+  known: ChapterMisspellings;
+  look: number;
+  isWriting: boolean;
+}
+
 /** By book, for as long as the window is open. */
 const spellCheckQueue = new Map<string, WaitingCheck>();
 
 /** After the last key; what the writer does here is looked at without delay. */
 const LOOK_MS = 150;
 
-const UNTOUCHED = { current: undefined, suggestions: undefined, chosen: 0, typed: '' } as const;
+const UNTOUCHED = { current: undefined, suggestions: undefined, chosen: 0, typed: '', isResting: false } as const;
 
 /** The check that leads the writer from one misspelling to the next, through a chapter or the whole book. */
 export class SpellingCheck extends Viewed<SpellingCheckView> {
@@ -88,7 +98,7 @@ export class SpellingCheck extends Viewed<SpellingCheckView> {
     this.#start = transaction.mapping.map(this.#start);
     if (!this.#isShown) return;
     clearTimeout(this.#timer);
-    this.#timer = setTimeout(() => void this.look(), LOOK_MS);
+    this.#timer = setTimeout(() => void this.look({ isWriting: this.#editor.view.hasFocus() }), LOOK_MS);
   };
 
   /** The tab is shown, until the answer is called. */
@@ -102,8 +112,11 @@ export class SpellingCheck extends Viewed<SpellingCheckView> {
     };
   };
 
-  /** Looks for the chapter's misspellings as the text is now, and goes to the next one if the check is running. */
-  async look(): Promise<void> {
+  /**
+   * Looks for the chapter's misspellings as the text is now, and goes to the next one if the check is running. Whoever
+   * writes in the text stays where they are, and is not asked about the word that they are typing.
+   */
+  async look({ isWriting = false } = {}): Promise<void> {
     if (!this.#isShown || this.getView().isBusy) return;
     clearTimeout(this.#timer);
     const look = ++this.#looks;
@@ -111,26 +124,31 @@ export class SpellingCheck extends Viewed<SpellingCheckView> {
     const found = await known?.documentMisspellings(() => this.#editor.state.doc).catch(() => undefined);
     if (look !== this.#looks || !this.#isShown) return;
     const isRunning = this.getView().status === 'running';
-    const next = isRunning ? found?.find(({ from }) => from >= this.#start) : undefined;
-    if (next && known) await this.#ask(next, { found, known, look });
+    const { head } = this.#editor.state.selection;
+    const left = isRunning ? (found ?? []).filter(({ from }) => from >= this.#start) : [];
+    const next = left.find(({ from, to }) => !isWriting || head < from || head > to);
+    if (next && known) await this.#ask(next, { found, known, look, isWriting });
     else {
+      const isResting = isRunning && isWriting && left.length + this.#queue.length > 0;
       markCurrentMisspelling(this.#editor, undefined);
-      this.show({ ...UNTOUCHED, found });
-      if (isRunning && found) await this.#goOn();
+      this.show({ ...UNTOUCHED, found, isResting });
+      if (isRunning && found && !isResting) await this.#goOn();
     }
   }
 
+  /** Other words are misspelled now, or it is known at last which are. */
+  lookAgain(): void {
+    void this.look({ isWriting: this.getView().found !== undefined && this.#editor.view.hasFocus() });
+  }
+
   /** Asks the writer about a word. When it is the same as before, what they have typed for it stays. */
-  async #ask(
-    current: Misspelling,
-    { found, known, look }: { found: readonly Misspelling[] | undefined; known: ChapterMisspellings; look: number },
-  ): Promise<void> {
+  async #ask(current: Misspelling, { found, known, look, isWriting }: Look): Promise<void> {
     const shown = this.getView().current && currentMisspelling(this.#editor.state);
     if (shown && isSameWord(current, shown)) return this.show({ found, current });
     const { soon, all } = await suggestionsFor(known.checker, current.word);
     if (look !== this.#looks || !this.#isShown) return;
     this.show({ ...UNTOUCHED, found, current, suggestions: soon });
-    markCurrentMisspelling(this.#editor, current);
+    markCurrentMisspelling(this.#editor, current, { scrolls: !isWriting });
     const suggestions = await all;
     if (!soon && this.getView().current?.word === current.word) this.show({ suggestions });
   }

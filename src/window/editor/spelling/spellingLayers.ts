@@ -62,14 +62,14 @@ export function misspellingAt(state: EditorState, pos: number): MarkedWord | nul
 export const currentMisspelling = (state: EditorState): MarkedWord | undefined => wordsOf(state, wordInHand)[0];
 
 /** Marks the word that the check asks about, and brings it to the middle of the page. */
-export function markCurrentMisspelling(editor: Editor, word: MarkedWord | undefined): void {
+export function markCurrentMisspelling(editor: Editor, word: MarkedWord | undefined, { scrolls = true } = {}): void {
   if (editor.isDestroyed || (!word && !currentMisspelling(editor.state))) return;
   noticeCursor();
   const { state, view } = editor;
   const decorations = word ? [markOf(word, { class: 'in-hand' })] : [];
   view.dispatch(changeLayer(state.tr, wordInHand, { type: 'set', decorations }));
   const desk = view.dom.closest('.desk');
-  if (!word || !desk) return;
+  if (!word || !desk || !scrolls) return;
   const page = desk.getBoundingClientRect();
   const { top, bottom } = view.coordsAtPos(word.from);
   desk.scrollBy({ top: (top + bottom) / 2 - (page.top + page.height / 2), behavior: 'smooth' });

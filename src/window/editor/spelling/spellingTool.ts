@@ -73,7 +73,7 @@ export class OpenSpelling extends Viewed<OpenSpellingView> implements WorkingToo
 
   #followChoices(): void {
     this.underlines.recheck();
-    void this.check.look();
+    this.check.lookAgain();
   }
 
   #count(): void {
