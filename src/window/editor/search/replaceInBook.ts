@@ -1,4 +1,5 @@
 import { Transform } from '@tiptap/pm/transform';
+import { trackSave } from '../../app/flush.ts';
 import { countOf } from '../../app/format.ts';
 import { IpcError, ipcInvoke, messageOf } from '../../app/request.ts';
 import type { DialogService } from '../../kit/dialogService.ts';
@@ -48,7 +49,7 @@ export async function replaceAllInBook(replacing: Replacing): Promise<void> {
   }
   const total = kept.reduce((sum, { count }) => sum + count, 0);
   if (!(await replacing.dialogs.confirm(question(replacing, total, kept.length, unkept)))) return;
-  await carryOut(replacing, notRead);
+  await trackSave(carryOut(replacing, notRead)); // half a book with other words would be worse than a moment's wait
   await lookAgain(replacing);
 }
 
