@@ -116,6 +116,7 @@ test('text put in the place of a passage keeps the notes and the spaces around i
       ['She |went home| at last.', 'ran\nand - ran\n\nShe slept'],
       ['She |went home| at last.', 'ran\\\nhome'],
       ['She |went home| at last.', '  '],
+      ['She[^1] |went home [@a]|. At last.[^1]\n\n[^1]: Once.', 'ran'],
     ].map(([text, md]) => {
       const editor = subject.editorWith(text!);
       const { from, to } = editor.state.selection;
@@ -128,6 +129,7 @@ test('text put in the place of a passage keeps the notes and the spaces around i
     [true, 'She ran and - ran\n\nShe slept at last.\n'],
     [true, 'She ran\\\nhome at last.\n'],
     [false, 'She went home at last.\n'],
+    [true, 'She[^1] ran [@a]. At last.[^2]\n\n[^1]: Once.\n\n[^2]: Once.\n'],
   ]);
 });
 

@@ -29,7 +29,7 @@ export function replaceStructured(
   try {
     const found = plainOriginal === undefined ? range : whereIs(doc, range, plainOriginal);
     if (!found) return false;
-    range = withoutEdgeSpaces(doc, found);
+    range = withoutEdges(doc, found);
     const slice = markdownToSlice(editor.schema, inPassage(md, doc, range.from, range.to));
     if (!slice) return false;
     const { from, to } = range;
@@ -76,11 +76,13 @@ function clampRange(doc: PmNode, range: Range): Range {
   return { from, to: Math.min(Math.max(range.to, from), doc.content.size) };
 }
 
-function withoutEdgeSpaces(doc: PmNode, range: Range): Range {
+/** The words of a range. Spaces, notes and citations at its ends belong to the text around it, and stay as they are. */
+function withoutEdges(doc: PmNode, range: Range): Range {
   let { from, to } = clampRange(doc, range);
-  const isSpaceAt = (pos: number) => isEdgeSpace(doc.textBetween(pos, pos + 1));
-  while (from < to && isSpaceAt(from)) from++;
-  while (to > from && isSpaceAt(to - 1)) to--;
+  const isAround = (pos: number) =>
+    isEdgeSpace(doc.textBetween(pos, pos + 1)) || atomsInRange(doc, pos, pos + 1).length;
+  while (from < to && isAround(from)) from++;
+  while (to > from && isAround(to - 1)) to--;
   return { from, to };
 }
 
