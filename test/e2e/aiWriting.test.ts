@@ -105,6 +105,27 @@ test('a passage in other words keeps its note, citation and picture, and one und
   await eventually(async () => (await stored(file)) === before);
 });
 
+test('another program may shorten the chapter while the writer looks at a suggestion: they can try again and lose nothing', async () => {
+  const { page } = program;
+  const file = JSON.parse(await stored('book.json')).body[0].file;
+  const path = join(program.bookshelf, 'Weir', file);
+  const before = await stored(file);
+  services.say = () => ({ content: 'She read it twice.' });
+  await text().getByText('She held the lamp').click({ clickCount: 3 });
+  await button('Rephrase').click();
+  await dialog('Rephrase').getByText('She read it twice.').waitFor();
+  await writeFile(path, 'Short now.\n');
+  await text().getByText('Short now.').waitFor();
+  services.say = () => ({ content: 'Twice she read it.' });
+  await button('Try again').click();
+  await dialog('Rephrase').getByText('Twice she read it.').waitFor();
+  await button('Replace').click();
+  await page.getByText('so it was not replaced').waitFor();
+  assert.equal(await text().innerText(), 'Short now.');
+  await writeFile(path, before);
+  await text().getByText('She held the lamp').waitFor();
+});
+
 test('a review goes on while the writer is elsewhere, and is still there after the program was killed', async () => {
   const { page } = program;
   const held = Promise.withResolvers<void>();
@@ -138,6 +159,12 @@ test('a review goes on while the writer is elsewhere, and is still there after t
     'read it again',
   ]);
   await eventually(async () => (await stored('.ai-editor.json')).includes('antagonist'));
+  // The writer's other computer has laid a finding aside.
+  const reviews = JSON.parse(await stored('.ai-editor.json'));
+  Object.values<{ issues: { dismissed?: boolean }[] }>(reviews)[0]!.issues[1]!.dismissed = true;
+  await writeFile(join(program.bookshelf, 'Weir/.ai-editor.json'), JSON.stringify(reviews));
+  await eventually(async () => (await text().locator('.ed-note').count()) === 1);
+  assert.equal(await page.getByText('not found in text').count(), 1);
   program.process.kill('SIGKILL');
   await program.ended();
   await program.start();
@@ -191,6 +218,10 @@ test('switching AI off takes all of it away, and the highlights come back with i
   const { page } = program;
   const drawn = () =>
     page.evaluate(`getComputedStyle(document.querySelector('.prose .pg-hl')).boxShadow !== 'none'`) as Promise<boolean>;
+  await text().focus();
+  await page.keyboard.press('Control+a');
+  await button('Rephrase').click();
+  await button('Replace').and(page.locator(':enabled')).waitFor();
   await invoke('offline:set', 'noai');
   await page.locator('.ai-bar').first().waitFor({ state: 'detached' });
   assert.equal(await drawn(), false);
@@ -199,5 +230,6 @@ test('switching AI off takes all of it away, and the highlights come back with i
   await invoke('offline:set', 'normal');
   await page.locator('.ai-bar').first().waitFor();
   assert.equal(await drawn(), true);
+  assert.equal(await dialog('Rephrase').count(), 0); // it would come up between the writer's keys
   assert.equal(services.requests.length, heard);
 });

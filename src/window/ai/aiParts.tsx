@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react';
+import { useEffect, useSyncExternalStore } from 'react';
 import { aiAllowed } from '../../shared/offline.ts';
 import { useApp } from '../app/context.ts';
 import { later } from '../app/later.ts';
@@ -126,6 +126,12 @@ export function AiDialogs() {
   const { rephrase } = useSyncExternalStore(rephrasing.subscribe, rephrasing.getView);
   const asking = useSyncExternalStore(review.subscribe, () => review.getView().asking);
   const updating = useSyncExternalStore(review.subscribe, () => review.getView().updating);
+  // What was open when AI was switched off must not come up between the writer's keys when it is on again.
+  useEffect(() => {
+    if (!offers.rephrase) rephrasing.discard();
+    if (!offers.editor) review.stopAsking();
+    if (!offers.detection) detection.stopImport();
+  }, [offers.rephrase, offers.editor, offers.detection, rephrasing, review, detection]);
   return (
     <>
       {rephrase && offers.rephrase && <RephraseDialog rephrasing={rephrasing} state={rephrase} />}

@@ -15,6 +15,7 @@ import {
 } from '../../editor/marks/detections.ts';
 import { docTextMap } from '../../editor/text/textMap.ts';
 import { answered } from '../failure.ts';
+import { leftChapter } from '../leftChapter.ts';
 import { editorRuns } from '../review/editorRuns.ts';
 import type { DetectorChoice } from '../useAi.ts';
 import { CheckHighlights, type NewCheck } from './checkHighlights.ts';
@@ -67,15 +68,14 @@ export class ChapterDetection extends CheckHighlights {
       return;
     }
     const sent: Sent = { detector, scope, state, range: { from, to }, text };
-    const label = this.chapter.chapterLabel() || 'this chapter';
     this.show({ status: 'running' });
     editorRuns.countRunningCheck(bookId, chapterId, 1);
     const rangeNow = this.#followRange(sent.range);
     const answer = await answered(request('detector:check', { detector: detector.id, text }));
     const range = rangeNow();
     editorRuns.countRunningCheck(bookId, chapterId, -1);
-    if (!answer.ok) this.#tellFailure(answer, detector, label);
-    else if (this.isClosed) await this.#keepFor(sent, answer, label);
+    if (!answer.ok) this.#tellFailure(answer, detector);
+    else if (this.isClosed) await this.#keepFor(sent, answer);
     else this.#take(sent, answer, range);
   }
 
@@ -95,11 +95,12 @@ export class ChapterDetection extends CheckHighlights {
     };
   }
 
-  #tellFailure({ error: { kind, message } }: AiFailure, { label: name }: DetectorChoice, chapter: string): void {
+  #tellFailure({ error: { kind, message } }: AiFailure, { label: name }: DetectorChoice): void {
     this.show({ status: 'idle' });
     if (kind === 'cancelled') return;
     const why = kind === 'quota' ? `${name}: out of credits` : `${name} check failed`;
-    this.chapter.toast(message, { kind: 'error', title: this.isClosed ? `${name} check failed (${chapter})` : why });
+    const left = this.isClosed && leftChapter(this.chapter);
+    this.chapter.toast(message, { kind: 'error', title: left ? `${name} check failed (${left})` : why });
   }
 
   /** The chapter is open: what was found lies over it, beside what was found before in the rest of it. */
@@ -114,12 +115,14 @@ export class ChapterDetection extends CheckHighlights {
   }
 
   /** The chapter was left meanwhile. */
-  async #keepFor(sent: Sent, answer: Detection, label: string): Promise<void> {
+  async #keepFor(sent: Sent, answer: Detection): Promise<void> {
     const { all } = placeIn(sent.state, sent, answer, sent.range);
     await this.recordFor(sent.state, all, checkOf(sent, answer));
+    const left = leftChapter(this.chapter);
+    if (!left) return;
     const { aiPercent, humanPercent } = answer.summary;
     const more = all.length ? ' Open the chapter to see the highlighted passages.' : '';
-    this.chapter.toast(`${label}: AI-generated ${percentText(aiPercent)}, human ${percentText(humanPercent)}.${more}`, {
+    this.chapter.toast(`${left}: AI-generated ${percentText(aiPercent)}, human ${percentText(humanPercent)}.${more}`, {
       kind: 'info',
       title: `${sent.detector.label} check finished`,
       timeout: LONG_NOTICE,

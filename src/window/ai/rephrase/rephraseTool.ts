@@ -15,6 +15,8 @@ export interface RephraseState {
   status: 'loading' | 'ready';
   /** Names the request, so that an answer to an earlier one is dropped. */
   reqId: number;
+  /** The text that the passage was taken from, and its place there; other programs may change the chapter meanwhile. */
+  doc: PmNode;
   from: number;
   to: number;
   /** The passage as it is sent and shown. */
@@ -47,14 +49,15 @@ export class Rephrasing extends Viewed<{ rephrase: RephraseState | null }> imple
 
   async runRephrase({ provider, tone, base }: Wish): Promise<void> {
     const { editor, request, toast } = this.#chapter;
-    const { doc, selection } = editor.state;
-    const { from, to, original, plainOriginal } = base ?? passageAt(doc, selection.from, selection.to);
+    const { selection } = editor.state;
+    const passage = base ?? passageAt(editor.state.doc, selection.from, selection.to);
+    const { doc, from, to, original, plainOriginal } = passage;
     if (!original) {
       toast('Select the text you want to rephrase first.', { kind: 'info' });
       return;
     }
     const reqId = Math.random();
-    this.show({ rephrase: { status: 'loading', reqId, from, to, original, plainOriginal, provider, tone } });
+    this.show({ rephrase: { status: 'loading', reqId, doc, from, to, original, plainOriginal, provider, tone } });
     const before = plainText(doc, Math.max(0, from - CONTEXT), from);
     const after = plainText(doc, to, Math.min(doc.content.size, to + CONTEXT));
     const answer = await answered(request('ai:rephrase', { provider, text: original, tone, before, after }));
@@ -93,6 +96,7 @@ export class Rephrasing extends Viewed<{ rephrase: RephraseState | null }> imple
 const plainText = (doc: PmNode, from: number, to: number): string => doc.textBetween(from, to, '\n\n');
 
 const passageAt = (doc: PmNode, from: number, to: number) => ({
+  doc,
   from,
   to,
   original: wordsToMarkdown(doc, from, to),

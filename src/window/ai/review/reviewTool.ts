@@ -19,6 +19,7 @@ import { replaceStructured } from '../../editor/text/replaceStructured.ts';
 import { docTextMap, quoteFinder } from '../../editor/text/textMap.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { answered, tellFailure } from '../failure.ts';
+import { leftChapter } from '../leftChapter.ts';
 import { whenIdle } from '../whenIdle.ts';
 import { type ChapterRun, type DoneRun, editorRuns, type Finding, type LoadingRun } from './editorRuns.ts';
 
@@ -57,6 +58,8 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
   readonly #chapter: ToolChapter;
   readonly #stopListening: () => void;
   #isClosed = false;
+  /** The review as it was last changed here. Any other has come from elsewhere, and is laid over the text anew. */
+  #own: DoneRun | null = null;
 
   constructor(chapter: ToolChapter) {
     super({ run: null, live: new Set(), activeId: undefined, asking: undefined, updating: undefined });
@@ -93,7 +96,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
       if (before?.status === 'done') this.#lay([]);
       return;
     }
-    if (before?.status !== 'done' || before.date !== run.date) this.#locateFindings(run);
+    if (before?.status !== 'done' || run !== this.#own) this.#locateFindings(run);
     if (before?.status === 'loading') panel.open('ai');
   }
 
@@ -113,6 +116,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
   }
 
   #setRun(run: DoneRun | null): void {
+    this.#own = run;
     editorRuns.setEditorRun(this.#chapter.bookId, this.#chapter.chapterId, run);
   }
 
@@ -149,7 +153,6 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
       toast('There is not enough text to review.', { kind: 'info' });
       return;
     }
-    const label = this.#chapter.chapterLabel() || 'this chapter';
     const about = { provider: provider.id, providerName: provider.name, scope, checks: [...checks], from };
     const { run: before } = this.getView();
     const loading: LoadingRun = {
@@ -167,9 +170,10 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
       request('ai:editor', { provider: provider.id, model, text, checks: about.checks, bookId }),
     );
     if (editorRuns.getEditorRun(bookId, chapterId) !== loading) return;
+    const left = this.#isClosed && leftChapter(this.#chapter);
     if (!answer.ok) {
       editorRuns.takeBack(bookId, chapterId, loading);
-      tellFailure(toast, answer, 'AI Editor failed', this.#isClosed ? ` (${label})` : '');
+      tellFailure(toast, answer, 'AI Editor failed', left ? ` (${left})` : '');
       return;
     }
     const { review, issues, truncated } = answer;
@@ -183,14 +187,14 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
       truncated,
       date,
     });
-    if (!this.#isClosed) return;
+    if (!left) return;
     toast(
-      `${countOf(issues.length, 'finding')}${review ? ' and an editorial review' : ''}. Open ${label} to see them.`,
+      `${countOf(issues.length, 'finding')}${review ? ' and an editorial review' : ''}. Open ${left} to see them.`,
       {
         kind: 'success',
         title: 'AI Editor finished',
         timeout: LONG_NOTICE,
-        action: { label: `Open ${label}`, onClick: () => showChapter(bookId, chapterId) },
+        action: { label: `Open ${left}`, onClick: () => showChapter(bookId, chapterId) },
       },
     );
   }
