@@ -9,8 +9,14 @@ interface BarButtonProps extends ComponentProps<'button'> {
 }
 
 /** A button of the bars under the toolbar. While its work is under way it cannot be pressed. */
-export const BarButton = ({ icon, isBusy = false, children, disabled, ...button }: BarButtonProps) => (
-  <button type="button" className="btn quiet small" disabled={isBusy || disabled} {...button}>
+export const BarButton = ({ icon, isBusy = false, children, onClick, ...button }: BarButtonProps) => (
+  <button
+    type="button"
+    className="btn quiet small"
+    aria-disabled={isBusy} // a disabled one would take the keyboard's place with it
+    onClick={(event) => isBusy || onClick?.(event)}
+    {...button}
+  >
     {isBusy ? <Spinner /> : <Icon name={icon} />}
     {children}
   </button>

@@ -73,8 +73,8 @@ export function RephraseDialog({ rephrasing, state }: RephraseDialogProps) {
         <button
           type="button"
           className="btn"
-          disabled={isLoading}
-          onClick={() => void rephrasing.runRephrase({ provider, tone, base: state })}
+          aria-disabled={isLoading} // a disabled one would take the keyboard's place with it
+          onClick={() => isLoading || void rephrasing.runRephrase({ provider, tone, base: state })}
         >
           Try again
         </button>

@@ -3,6 +3,7 @@ import { useApp } from '../../app/context.ts';
 import { shortDateText } from '../../app/format.ts';
 import { useWritingCast } from '../../editor/cast/useWritingCast.ts';
 import { useChapter } from '../../editor/chapterContext.ts';
+import { goOnBeside, pressedByKey } from '../../editor/sidePanel/goOnBeside.ts';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Icon } from '../../kit/Icon.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
@@ -158,14 +159,16 @@ function RunLine({ run, hasCast }: { run: DoneRun; hasCast: boolean }) {
       showChapter: (bookId, chapterId) => openBook(bookId, { chapterId }),
     });
   };
-  const remove = async () => {
+  const remove = async (button: HTMLElement | undefined) => {
     const isSure = await dialogs.confirm({
       title: 'Delete this AI Editor review?',
       message: 'The findings and the editorial review for this chapter will be removed. This cannot be undone.',
       confirmLabel: 'Delete review',
       danger: true,
     });
-    if (isSure) review.deleteEditorRun();
+    if (!isSure) return;
+    goOnBeside(button);
+    review.deleteEditorRun();
   };
   const facts = [run.providerName, run.model, run.scope === 'selection' && 'selection', shortDateText(run.date)];
   return (
@@ -185,7 +188,7 @@ function RunLine({ run, hasCast }: { run: DoneRun; hasCast: boolean }) {
         className="icon-btn small"
         title="Delete this review"
         aria-label="Delete this review"
-        onClick={remove}
+        onClick={(event) => remove(pressedByKey(event))}
       >
         <Icon name="trash" size={14} />
       </button>

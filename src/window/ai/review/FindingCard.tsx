@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { goOnBeside, pressedByKey } from '../../editor/sidePanel/goOnBeside.ts';
 import type { Finding } from './editorRuns.ts';
 import { Facts } from './Facts.tsx';
 import type { ChapterReview } from './reviewTool.ts';
@@ -64,7 +65,14 @@ export function FindingCard({ review, issue, label, person, isLive, isActive }: 
               Update the entry…
             </button>
           )}
-          <button type="button" className="link" onClick={() => review.resolveFinding(issue, isOpen)}>
+          <button
+            type="button"
+            className="link"
+            onClick={(event) => {
+              goOnBeside(pressedByKey(event));
+              review.resolveFinding(issue, isOpen);
+            }}
+          >
             {isOpen ? 'Resolve' : 'Reopen'}
           </button>
         </div>

@@ -1,8 +1,9 @@
-import { type MouseEvent, memo, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { memo, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { COMMENT_COLORS } from '../../../shared/book/comments.ts';
 import { cutText } from '../../../shared/book/values.ts';
 import { shortDateText } from '../../app/format.ts';
 import { Icon } from '../../kit/Icon.tsx';
+import { pressedByKey } from '../sidePanel/goOnBeside.ts';
 import type { ChapterComment } from './comment.ts';
 import type { OpenComments } from './commentsTool.ts';
 
@@ -21,8 +22,6 @@ interface CommentCardProps {
   onResolve: Removal;
   onDelete: Removal;
 }
-
-const pressedByKey = ({ detail, currentTarget }: MouseEvent<HTMLElement>) => (detail ? undefined : currentTarget);
 
 /** A comment: the words that it is about, what it says, and what can be done with it. */
 export const CommentCard = memo(function CommentCard(props: CommentCardProps) {

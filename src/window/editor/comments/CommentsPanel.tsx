@@ -4,6 +4,7 @@ import { cutText } from '../../../shared/book/values.ts';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Icon } from '../../kit/Icon.tsx';
 import { useChapter } from '../chapterContext.ts';
+import { goOnBeside } from '../sidePanel/goOnBeside.ts';
 import { CommentCard } from './CommentCard.tsx';
 import { type ChapterComment, inTextOrder } from './comment.ts';
 import { commentsTool } from './commentsTool.ts';
@@ -86,12 +87,4 @@ export function CommentsPanel() {
       {showsResolved && resolved.length > 0 && <div className="remarks">{resolved}</div>}
     </>
   );
-}
-
-/** The card of a button that the keyboard pressed goes away: the next one takes the focus. */
-function goOnBeside(button: HTMLElement | undefined): void {
-  const card = button?.closest('.comment');
-  const next = card?.nextElementSibling ?? card?.previousElementSibling;
-  const stop = next?.querySelector<HTMLElement>('.quote:enabled, textarea');
-  (stop ?? card?.closest('.side')?.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]'))?.focus();
 }
