@@ -41,7 +41,7 @@ const fileOf = ({ kind, id }: OpenPage): string =>
 
 /** The people of a book, or of the series that it belongs to. */
 export function CharactersScreen({ bookId, bookTitle, openId, onBack }: CharactersScreenProps) {
-  const { cast, reload, noteSaved } = useCast(bookId);
+  const { cast, problem, reload, noteSaved } = useCast(bookId);
   const [page, setPage] = useState<OpenPage | undefined>(openId ? { kind: 'entry', id: openId } : undefined);
   const [shownBook, setShownBook] = useState('');
   const [revision, setRevision] = useState(0);
@@ -108,7 +108,20 @@ export function CharactersScreen({ bookId, bookTitle, openId, onBack }: Characte
   if (!cast)
     return (
       <main className="boot">
-        <Spinner size={22} />
+        {problem ? (
+          <div className="empty" role="alert">
+            <h2>The characters could not be read</h2>
+            <p>{problem}</p>
+            <button type="button" className="btn main" onClick={reload}>
+              Try again
+            </button>
+            <button type="button" className="btn" onClick={onBack}>
+              Back to {bookTitle || 'the bookshelf'}
+            </button>
+          </div>
+        ) : (
+          <Spinner size={22} />
+        )}
       </main>
     );
   const { scope, name, books, characters, warnings } = cast;

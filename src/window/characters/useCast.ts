@@ -1,14 +1,17 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { CastList, CastMember } from '../../shared/characters/answers.ts';
 import { isSameSet } from '../../shared/characters/set.ts';
-import { ipcInvoke } from '../app/request.ts';
+import { ipcInvoke, messageOf } from '../app/request.ts';
 import { useShowError } from '../app/useShowError.ts';
 
-/** The cast that a book uses, as it was last read. */
+/** The cast that a book uses, as it was last read; and why it could not be, the last time. */
 export function useCast(bookId: string) {
   const [cast, setCast] = useState<CastList>();
+  const [problem, setProblem] = useState('');
   const showError = useShowError();
   const asked = useRef(0);
+  const isShown = useRef(false);
+  isShown.current = !!cast;
 
   /** Answers the cast; nothing when it could not be read, or was asked for again meanwhile. */
   const reload = useCallback(async (): Promise<CastList | undefined> => {
@@ -16,11 +19,14 @@ export function useCast(bookId: string) {
     try {
       const read = await ipcInvoke('characters:set', await ipcInvoke('characters:scope', bookId));
       if (request !== asked.current) return undefined;
+      setProblem('');
       // The same set keeps its scope, and the open page stays as it is.
       setCast((now) => (now && isSameSet(now.scope, read.scope) ? { ...read, scope: now.scope } : read));
       return read;
     } catch (error) {
-      if (request === asked.current) showError(error);
+      if (request !== asked.current) return undefined;
+      setProblem(messageOf(error));
+      if (isShown.current) showError(error);
       return undefined;
     }
   }, [bookId, showError]);
@@ -39,5 +45,5 @@ export function useCast(bookId: string) {
     });
   }, []);
 
-  return { cast, reload, noteSaved };
+  return { cast, problem, reload, noteSaved };
 }

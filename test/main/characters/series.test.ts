@@ -25,6 +25,8 @@ test('a series that cannot be read for a moment keeps its books', async (t) => {
   await assert.rejects(library.characters.scopeForBook('one'), { code: 'BAD_SERIES' });
   await assert.rejects(library.characters.getSet(SERIES), { code: 'BAD_SERIES' }, 'it is not taken for deleted');
   await rm(at('_Series/Tides/series.json'));
+  await put({ '_Series/Tides/characters/ann.md': person('ann', 'Ann') });
+  await assert.rejects(library.characters.scopeForBook('one'), { code: 'BAD_SERIES' }, 'its people are still there');
   await mkdir(at('_Series/Tides/series.json'));
   await assert.rejects(library.characters.scopeForBook('one'));
   assert.equal(await read('One/book.json'), record);
@@ -109,6 +111,27 @@ test('books join a series and leave it, and both sides of the link say so', asyn
   const { books } = await characters.addBookToSeries('two', 'tides');
   assert.equal(books.at(-1)?.title, 'Too');
   assert.deepEqual((await json('_Series/Tides/series.json')).formerTitles, []);
+});
+
+test('a book whose record disagrees with the lists of the series gets it right again', async (t) => {
+  const list = (id: string) => ({ id, name: id, books: [{ id: 'two', title: 'Two' }], sharedCharacters: true });
+  const { library, put, json } = await shelfWithSeries(t, {
+    'One/book.json': { id: 'one', title: 'One', series: '', seriesNumber: '' }, // leaving was cut short
+    'Two/book.json': { id: 'two', title: 'Two', seriesId: 'wars', series: 'wars', seriesNumber: '2' },
+    '_Series/arts/series.json': list('arts'),
+    '_Series/wars/series.json': list('wars'),
+  });
+  const { characters } = library;
+  assert.deepEqual(await characters.scopeForBook('one'), SERIES);
+  assert.equal((await json('One/book.json')).series, 'Tides');
+  await put({ '_Series/Tides/series.json': { ...(await json('_Series/Tides/series.json')), name: 'Deep Tides' } });
+  await characters.scopeForBook('one');
+  assert.equal((await json('One/book.json')).series, 'Deep Tides', 'a rename was cut short');
+
+  await characters.removeBookFromSeries('two', 'arts');
+  const { seriesId, series, seriesNumber } = await json('Two/book.json');
+  assert.deepEqual([seriesId, series, seriesNumber], ['wars', 'wars', '2']);
+  assert.deepEqual((await json('_Series/arts/series.json')).books, []);
 });
 
 test('a rename that was cut short goes on when it is asked for again', async (t) => {

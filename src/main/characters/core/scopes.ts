@@ -85,12 +85,22 @@ export async function seriesOfBook(reach: Reach, bookId: string): Promise<BookSe
   return found ? { ...found, bookDir: dir, manifest: m } : null;
 }
 
-/** The set that a book uses. The pointer in the book's record follows the list in `series.json`. */
+/**
+ * The set that a book uses. The book's record follows `series.json`: title pages would name no series, or name it as it was
+ * called before, when joining it, leaving it or renaming it was cut short.
+ */
 export async function doScopeForBook(turn: Turn, bookId: string): Promise<SetScope> {
   const { dir, m, found } = await bookAndSeries(turn, bookId);
   const seriesId = found?.series.id;
-  if ((m.seriesId || undefined) !== seriesId)
-    await _changeBook(turn.shelf, turn.token, bookId, (record) => withSeries(record, seriesId), { touch: false });
+  const isRight = (m.seriesId || undefined) === seriesId && (!found || textOf(m.series) === found.series.name);
+  if (!isRight)
+    await _changeBook(
+      turn.shelf,
+      turn.token,
+      bookId,
+      (record) => ({ ...withSeries(record, seriesId), ...(found && { series: found.series.name }) }),
+      { touch: false },
+    );
   const isShared = found && (await sharesCharacters(found.dir, found.series)) && !(await hasOwnSet(dir));
   return isShared ? { kind: 'series', id: found.series.id } : { kind: 'book', id: bookId };
 }

@@ -60,6 +60,9 @@ export async function readSeriesDir(dir: string): Promise<SeriesManifest> {
   return series;
 }
 
+const missingRecord = (folder: string) =>
+  `series.json in "${folder}" is missing, but the series' characters or notes are there. Put the file back, or move the folder away if you do not need them.`;
+
 /** Every series of the bookshelf in its folder, also those whose record cannot be read. */
 export async function allSeries(shelf: Bookshelf): Promise<(SeriesFolder | BrokenSeries)[]> {
   const root = seriesRoot(shelf);
@@ -69,7 +72,9 @@ export async function allSeries(shelf: Bookshelf): Promise<(SeriesFolder | Broke
     try {
       return { dir, series: await readSeriesDir(dir) };
     } catch (error) {
-      return isMissing(error) ? null : { dir, broken: messageOf(error) };
+      if (!isMissing(error)) return { dir, broken: messageOf(error) };
+      // A cast without a record is no leftover: its books would seem to have nobody.
+      return (await hasOwnSet(dir).catch(() => true)) ? { dir, broken: missingRecord(name) } : null;
     }
   });
   const found = (await Promise.all(read)).filter((one) => one !== null);

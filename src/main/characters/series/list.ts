@@ -50,7 +50,9 @@ export async function listSeries(library: Library): Promise<SeriesInfo[]> {
 
 /** Series names that writers typed on books which no series lists yet. */
 export async function suggestedSeries(library: Library): Promise<SuggestedSeries[]> {
-  const series = (await allSeries(library)).flatMap((found) => found.series ?? []);
+  const all = await allSeries(library);
+  const series = all.flatMap((found) => found.series ?? []);
+  const isAllRead = series.length === all.length;
   const listed = new Set(series.flatMap(({ books }) => books.map(({ id }) => id)));
   const names = new Set(series.map(({ name }) => nameKey(name)));
   const groups = new Map<string, SuggestedSeries>();
@@ -59,7 +61,7 @@ export async function suggestedSeries(library: Library): Promise<SuggestedSeries
     const m = await readManifest((await outside(library).locate(book.id)).dir).catch(() => null);
     const name = textOf(m?.series).trim();
     const key = nameKey(name);
-    if (!m || !name || names.has(key)) continue;
+    if (!m || !name || names.has(key) || (m.seriesId && !isAllRead)) continue; // it may be in the one that is not read
     const group = groups.get(key) ?? { name, books: [] };
     group.books.push({ id: book.id, title: textOf(m.title), number: textOf(m.seriesNumber) });
     groups.set(key, group);

@@ -126,7 +126,9 @@ export async function doRemoveBookFromSeries(
         () => '',
       )
     : '';
-  if (book) {
+  // Two computers may have put it into two series: its record is about the other one then.
+  const current = seriesId && book ? await seriesOfBook(turn, bookId).catch(() => null) : null;
+  if (book && (!current || current.series.id === found.series.id)) {
     if (found.series.sharedDictionary) await moveDictionary(turn.shelf, turn.token, book.dir, found.dir);
     await changeLink(turn, bookId, { seriesId: undefined, series: '', seriesNumber: '' });
   }

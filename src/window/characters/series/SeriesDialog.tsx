@@ -41,7 +41,7 @@ export function SeriesDialog({ bookId, onClose, onChanged }: SeriesDialogProps) 
       }),
   );
   const view = useSyncExternalStore(desk.subscribe, desk.getView);
-  const { isLoaded, isBusy, merges, series, selectedId } = view;
+  const { isLoaded, isBusy, merges, series, faults, selectedId } = view;
   const controls = useKeptFocus(isBusy);
 
   useEffect(() => {
@@ -105,6 +105,12 @@ export function SeriesDialog({ bookId, onClose, onChanged }: SeriesDialogProps) 
     >
       <fieldset className="flow" disabled={isBusy} ref={controls}>
         {bookId && <BookPlace bookId={bookId} desk={desk} view={view} />}
+        {faults.map((fault) => (
+          <div key={fault} className="banner warn" role="status">
+            <Icon name="alert" />
+            <p>{fault}</p>
+          </div>
+        ))}
         <div className="row manage">
           {series.length ? (
             <Field label={bookId ? 'Manage a series' : 'Series'}>
@@ -118,7 +124,7 @@ export function SeriesDialog({ bookId, onClose, onChanged }: SeriesDialogProps) 
               />
             </Field>
           ) : (
-            <p className="gap muted">No series on this bookshelf yet.</p>
+            <p className="gap muted">{!faults.length && 'No series on this bookshelf yet.'}</p>
           )}
           {selected && (
             <button type="button" className="btn" onClick={desk.rename}>

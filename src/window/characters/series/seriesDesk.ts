@@ -17,6 +17,8 @@ export interface Merge {
 export interface SeriesView {
   isLoaded: boolean;
   series: readonly Series[];
+  /** Why series that are there cannot be shown. */
+  faults: readonly string[];
   /** Names that were typed in the details of books, and that no series has yet. */
   suggested: readonly SuggestedSeries[];
   /** All books on the shelf. */
@@ -55,7 +57,16 @@ export class SeriesDesk extends Viewed<SeriesView> {
   #last: Promise<boolean> = Promise.resolve(true);
 
   constructor(tools: SeriesTools) {
-    super({ isLoaded: false, series: [], suggested: [], books: [], selectedId: '', merges: [], isBusy: false });
+    super({
+      isLoaded: false,
+      series: [],
+      faults: [],
+      suggested: [],
+      books: [],
+      selectedId: '',
+      merges: [],
+      isBusy: false,
+    });
     this.#tools = tools;
   }
 
@@ -67,11 +78,12 @@ export class SeriesDesk extends Viewed<SeriesView> {
       request('library:list'),
     ]);
     const series = infos.filter((info) => info.broken === undefined);
+    const faults = infos.flatMap(({ broken }) => broken ?? []);
     const books = active.filter((book) => book.broken === undefined);
     const { selectedId } = this.getView();
     const own = series.find(({ books }) => books.some(({ id }) => id === bookId));
     const selected = series.find(({ id }) => id === selectedId) ?? own ?? series[0];
-    this.show({ isLoaded: true, series, suggested, books, selectedId: selected?.id ?? '' });
+    this.show({ isLoaded: true, series, faults, suggested, books, selectedId: selected?.id ?? '' });
     return series;
   }
 
