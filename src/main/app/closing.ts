@@ -61,13 +61,19 @@ export class Closing {
     });
     let looks = 0;
     const look = () => {
-      const limit = this.#program.writing.size ? SLOW_DISK_LIMIT : hasHeard ? 0 : BUSY_LIMIT;
+      const limit = this.#isWriting() ? SLOW_DISK_LIMIT : hasHeard ? 0 : BUSY_LIMIT;
       looks = performance.now() - start < limit ? 0 : looks + 1;
       if (looks < MOST_LOOKS) this.#fallback = setTimeout(look, LOOK);
       else this.#close();
     };
     clearTimeout(this.#fallback);
     this.#fallback = setTimeout(look, LOOK);
+  }
+
+  /** Chapters that are changed one after another leave moments in which none is being written. */
+  #isWriting(): boolean {
+    const { writing, wroteAt = -LOOK } = this.#program;
+    return writing.size > 0 || performance.now() - wroteAt < LOOK;
   }
 
   async #finish(): Promise<void> {

@@ -50,6 +50,8 @@ export interface Program {
   readonly aiWork: Set<BackgroundWork>;
   /** The requests under way that write the writer's texts. */
   readonly writing: Set<Promise<unknown>>;
+  /** When the last of them ended, by `performance.now()`. */
+  wroteAt?: number;
   whatsNew: WhatsNewInfo | null;
 }
 

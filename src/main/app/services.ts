@@ -56,7 +56,10 @@ export async function startServices(
       const { writes, keepsText } = CHANNELS[channel];
       if (writes || keepsText) {
         writing.add(reply);
-        void reply.then(() => writing.delete(reply));
+        void reply.then(() => {
+          writing.delete(reply);
+          program.wroteAt = performance.now();
+        });
       }
       return reply;
     },

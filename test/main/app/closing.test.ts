@@ -54,6 +54,16 @@ test('a page that does not answer is given up, but not while it has something wr
   assert.deepEqual(log, ['app:flush', 'closed']);
 });
 
+test('a page that writes one chapter after another is waited for, also when a look falls between two of them', async (t) => {
+  const { program, window, log, pass } = await closingProgram(t);
+  window.emit('closing');
+  for (let chapter = 0; chapter < 10; chapter++) {
+    program.wroteAt = performance.now();
+    await pass(1);
+  }
+  assert.deepEqual(log, ['app:flush']);
+});
+
 test('while the writer is asked whether to close, no time limit answers for them', async (t) => {
   const { window, closing, log, pass } = await closingProgram(t);
   window.emit('closing');
