@@ -59,6 +59,19 @@ test('a search steps through the chapter and on into the next one', async () => 
   await status('2 / 2 · 4 in book');
 });
 
+test('a match shows over a comment on the same words', async () => {
+  await openHarbour();
+  await button('This chapter').click();
+  await search('boats');
+  await status('1 / 1');
+  await box().press('Escape');
+  for (const key of ['Control+Alt+m', 'x', 'Escape', 'Control+f']) await page.keyboard.press(key);
+  await search('boats');
+  const match = page.locator('.search-hit.current.sn-hl');
+  assert.match(await match.evaluate((hit) => getComputedStyle(hit).boxShadow), /0px 0px 0px 2px$/);
+  await button('Whole book').click();
+});
+
 test('halves of a sentence swapped by an expression keep their notes, here and in closed chapters', async () => {
   await page.getByTitle('Regular expression').click();
   await page.getByLabel('Replace with').or(button('Replace…')).first().click();
