@@ -2,11 +2,17 @@ import assert from 'node:assert/strict';
 import { mkdir, readFile, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { Transform } from '@tiptap/pm/transform';
 import type { StickyNote } from '../../../src/shared/book/types.ts';
 import type { Channel } from '../../../src/shared/channels/index.ts';
 import { flushAll } from '../../../src/window/app/flush.ts';
 import { IpcError, type ipcInvoke } from '../../../src/window/app/request.ts';
 import { inTextOrder, newComment, savableComments } from '../../../src/window/editor/comments/comment.ts';
+import { matchesIn } from '../../../src/window/editor/search/pattern.ts';
+import { replaceMatches } from '../../../src/window/editor/search/replacing.ts';
+import { placedBlocks, placeMatch } from '../../../src/window/editor/search/searchLayer.ts';
+import { offScreenSchema } from '../../../src/window/editor/text/schema.ts';
+import { blockTextOf } from '../../../src/window/editor/text/textMap.ts';
 import { copiesIn } from '../../main/library/shelf.ts';
 import { openBook } from './openBook.ts';
 
@@ -106,6 +112,32 @@ test('comments that cannot be saved are kept beside the chapter, and saved as so
   assert.deepEqual(await flushAll(), []);
   assert.deepEqual([await onDisk('a'), await onDisk('b')], [['Cold?'], ['Cold?']]);
   assert.deepEqual((await book.program.ask('keptEdits:list', 'tide')) as object, { ok: true, data: [] });
+});
+
+test('comments stay with their passages when words are replaced in a closed chapter', async (t) => {
+  const { chapters } = await openComments(t, ['a']);
+  const { comments } = chapters[0]!;
+  const schema = offScreenSchema();
+  const paragraphs = ['Ahab stood alone.', 'Nobody saw Ahab. Ahab saw the sea.'];
+  const before = schema.node(
+    'doc',
+    null,
+    paragraphs.map((text) => schema.node('paragraph', null, schema.text(text))),
+  );
+  const quotes = ['Ahab', 'saw Ahab. Ahab saw', 'the sea', 'words that are gone'];
+  comments.changeComments(
+    quotes.map((quote) => ({ ...comment(quote, 'Why?'), quote, prefix: quote === 'Ahab' ? 'sea. ' : '' })),
+  );
+  const tr = new Transform(before);
+  const matches = placedBlocks(before).flatMap((block) =>
+    matchesIn(blockTextOf(block.node).text, /Ahab/g).map((match) => placeMatch(block, match)),
+  );
+  replaceMatches(tr, matches, 'Captain Ahub', {});
+  comments.followText(tr);
+  assert.deepEqual(
+    comments.getView().list.map(({ quote }) => quote),
+    ['Captain Ahub', 'saw Captain Ahub. Captain Ahub saw', 'the sea', 'words that are gone'],
+  );
 });
 
 test('a new comment that says nothing is not saved, unless the writer is at it', () => {

@@ -1,9 +1,11 @@
+import type { Transform } from '@tiptap/pm/transform';
 import { same } from '../../../shared/book/json.ts';
 import { mergeNotes } from '../../../shared/book/merge/index.ts';
 import type { StickyNote } from '../../../shared/book/types.ts';
 import { settlesInTime, type Unsaved } from '../../app/flush.ts';
 import { type ipcInvoke, messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
+import { anchorOf, findAnchors } from '../marks/anchors.ts';
 import { type KeepingTools, UnsavedText } from '../saving/unsavedText.ts';
 import { type ChapterComment, savableComments, storedComment } from './comment.ts';
 
@@ -67,6 +69,19 @@ export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }>
     this.show({ list });
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => void this.flushComments(), SAVE_DELAY_MS);
+  }
+
+  /** The text was changed while no editor holds it: each comment goes along with its passage, as it does in an editor. */
+  followText({ before, doc, mapping }: Transform): void {
+    const { list } = this.getView();
+    const places = findAnchors(before, list);
+    const next = list.map((comment, at) => {
+      const place = places[at];
+      const [from, to] = place ? [mapping.map(place.from, 1), mapping.map(place.to, -1)] : [0, 0];
+      const anchor = to > from ? anchorOf(doc, from, to) : undefined;
+      return anchor?.quote.trim() && anchor.quote !== comment.quote ? { ...comment, ...anchor } : comment;
+    });
+    if (next.some((comment, at) => comment !== list[at])) this.changeComments(next);
   }
 
   /** Saves what is not saved yet, and tells the writer when it cannot. Answers whether all of it is on disk. */

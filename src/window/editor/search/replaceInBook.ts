@@ -139,6 +139,7 @@ async function replaceInChapter(replacing: Replacing, chapter: NovelChapter): Pr
     const md = docToMarkdown(tr.doc);
     const { words } = await ipcInvoke('chapter:write', session.bookId, chapter.id, md, { base: chapter.md });
     session.chapterSaved(chapter.id, md, words);
+    session.comments.of(chapter.id).followText(tr);
     return found.length;
   } catch (error) {
     if (error instanceof IpcError && error.code === 'CHANGED_ON_DISK') return 'changed';
