@@ -120,6 +120,8 @@ export interface KeptEdits {
 export interface KeptTextInfo extends Partial<Pick<KeptEdits, 'book' | 'chapter'>> {
   /** The writer has gone on from this text, so that no copy of it is needed any more. */
   from?: string | undefined;
+  /** The paths of earlier copies, of which they need not be told any more. */
+  insteadOf?: string[];
 }
 
 /** A chapter whose file was in an older text format. */

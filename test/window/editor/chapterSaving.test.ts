@@ -253,7 +253,9 @@ test('the steps of another program push only each other out of the copies', asyn
     while ((await chapter.versions()).length < Math.min(step, 21));
   }
   assert.ok((await chapter.versions()).includes('saved: The paragraph.\n'));
-  assert.equal((await chapter.versions()).filter((copy) => copy.startsWith('replaced')).length, 20);
+  const replaced = async () => (await chapter.versions()).filter((copy) => copy.startsWith('replaced')).length;
+  for (const late = performance.now() + 5000; (await replaced()) > 20 && performance.now() < late; ); // the last one goes
+  assert.equal(await replaced(), 20);
 });
 
 test('a change from outside is taken in at once when nothing is unsaved, and its forerunner is kept', async (t) => {

@@ -52,7 +52,7 @@ export async function keepEditorText(
   chapterId: string,
   text: string,
   reason: string,
-  { book = '', chapter = '', from }: KeptTextInfo = {},
+  { book = '', chapter = '', from, insteadOf }: KeptTextInfo = {},
 ): Promise<string> {
   // Kept by its save, it takes the place of the copy before it; then this finds it there.
   if (reason === SAVED) await library.ownTexts.keep(ownPlace(id, chapterId));
@@ -60,7 +60,7 @@ export async function keepEditorText(
   if (reason !== 'unsaved' || !text.trim()) return copy;
   try {
     const path = (await answered(copy)) || (await keepUnsavedOutside(library, id, chapterId, text, book));
-    await noteKeptEdits(library, { bookId: id, chapterId, book, chapter, path });
+    await noteKeptEdits(library, { bookId: id, chapterId, book, chapter, path }, insteadOf);
     return path;
   } catch (error) {
     console.error('[main] could not keep unsaved edits', messageOf(error));

@@ -40,11 +40,14 @@ async function writeNoted(shelf: Bookshelf, noted: KeptEdits[]): Promise<void> {
 
 const isSame = (a: KeptEdits, b: Pick<KeptEdits, 'bookId' | 'path'>) => a.bookId === b.bookId && a.path === b.path;
 
-/** Has the writer told of a copy when the window opens again. */
-export const noteKeptEdits = (library: Library, edits: KeptEdits): Promise<void> =>
+/** Has the writer told of a copy when the window opens again, in place of those at the paths `insteadOf`. */
+export const noteKeptEdits = (library: Library, edits: KeptEdits, insteadOf: readonly string[] = []): Promise<void> =>
   turns.run(async () => {
     // What cannot be read tells nobody anything any more.
-    const others = (await readNoted(library).catch(() => [])).filter((noted) => !isSame(noted, edits));
+    const paths = [edits.path, ...insteadOf];
+    const others = (await readNoted(library).catch(() => [])).filter(
+      ({ bookId, path }) => bookId !== edits.bookId || !paths.includes(path),
+    );
     await writeNoted(library, [...others, edits]);
   });
 

@@ -77,24 +77,19 @@ export class UnsavedText {
     this.#toldPlace.abort();
     this.#forget(this.#noted);
     this.#noted = undefined;
-    this.#forgetMeanwhile();
+    this.#forget(this.#meanwhile?.path);
+    this.#meanwhile = undefined;
   }
 
   /** Copies a text that could not be saved for a while, in place of the copy before, without a word. */
   async keepMeanwhile(text: string): Promise<void> {
     if (this.isKept(text) || text === this.#meanwhile?.text) return;
     const saves = this.#saves;
-    const path = await this.#makeCopy(text);
+    const path = await this.#makeCopy(text, [this.#meanwhile?.path]);
     if (!path) return;
     if (saves !== this.#saves) return this.#forget(path);
-    this.#forgetMeanwhile(path);
     this.#meanwhile = { text, path };
     toldOfCopies.add(path);
-  }
-
-  #forgetMeanwhile(next = ''): void {
-    if (this.#meanwhile?.path !== next) this.#forget(this.#meanwhile?.path);
-    this.#meanwhile = undefined;
   }
 
   #forget(path: string | undefined): void {
@@ -132,17 +127,16 @@ export class UnsavedText {
     const notSaved = `Your last edits in ${label} could not be saved`;
     const saves = this.#saves;
     const wasKept = text === this.#kept?.text; // by a refused save, of which the chapter's screen speaks
-    const path = await this.#makeCopy(text);
+    const older = this.#noted;
+    const path = await this.#makeCopy(text, [older, this.#meanwhile?.path]);
     if (saves !== this.#saves) {
       this.#forget(path);
       return true;
     }
-    const older = this.#noted;
     this.#kept = path ? { text, path } : undefined;
     this.#noted = path || older;
     if (!path) return this.#keepOnClipboard(text, notSaved);
-    if (older !== path) this.#forget(older);
-    this.#forgetMeanwhile(path);
+    this.#meanwhile = undefined;
     toldOfCopies.add(path);
     if (wasKept) return true;
 
@@ -169,10 +163,14 @@ export class UnsavedText {
     return true;
   }
 
-  /** Answers the path of the copy, or the empty text when there is none, or none in time. */
-  async #makeCopy(text: string): Promise<string> {
+  /**
+   * Answers the path of the copy, or the empty text when there is none, or none in time. The earlier copies are forgotten
+   * in the same step: the window may be closing, and have no other.
+   */
+  async #makeCopy(text: string, earlier: (string | undefined)[]): Promise<string> {
     const { request, bookId, chapterId, chapterLabel, bookTitle = '' } = this.#tools;
-    const names = { book: bookTitle, chapter: chapterLabel(), from: this.#meanwhile?.text };
+    const insteadOf = earlier.filter((path) => path !== undefined);
+    const names = { book: bookTitle, chapter: chapterLabel(), from: this.#meanwhile?.text, insteadOf };
     let path = '';
     const copy = request('chapter:keepVersion', bookId, chapterId, text, 'unsaved', names).then((made) => {
       path = made;
