@@ -4,8 +4,9 @@ import { join } from 'node:path';
 import { after, beforeEach, test } from 'node:test';
 import { EXPORT_FORMATS } from '../../src/shared/export/formats.ts';
 import { CHAPTERS, PROOF_TITLE, proofBook } from '../fixtures/proofBook.ts';
+import { unzipped } from '../main/export/unzipped.ts';
 import { snapshot } from '../main/library/shelf.ts';
-import { checkAccess, showScheme } from './axe.ts';
+import { checkAccess, checkBothSchemes, showScheme } from './axe.ts';
 import { startProgram } from './program.ts';
 
 const program = await startProgram({ books: await proofBook() });
@@ -59,10 +60,10 @@ test('an export that fails says why, one that is cancelled nothing, and both lea
   await open();
   await format('Plain text').check({ force: true });
   await exportButton.click(); // the file dialog is cancelled
-  await exportButton.and(page.locator(':enabled')).waitFor();
+  await exportButton.and(page.locator('[aria-disabled="false"]')).waitFor();
   if (process.platform === 'linux') {
     await program.answerDialog('/sys/Out.txt'); // where not even the superuser can write
-    await exportButton.click();
+    await page.keyboard.press('Enter'); // the button has kept the focus
     await notice('Could not write "Out.txt". If it is open in another program, close it and try again.').waitFor();
   }
   assert.deepEqual(await history(), before);
@@ -109,6 +110,23 @@ test('everyone can use the dialog, for each format and in a dark scheme, too', a
       await checkAccess(page, '.modal');
     }
   }
+});
+
+test('what the writer says of a picture on the way stands in the e-book, and its questions are for everyone', async () => {
+  await open();
+  await format('E-book').check({ force: true });
+  await program.answerDialog(join(program.documents, 'Described.epub'));
+  await exportButton.click();
+  await page.getByRole('dialog', { name: 'Pictures without descriptions' }).waitFor();
+  await checkBothSchemes(page, '.modal');
+  await page.keyboard.press('Enter');
+  const descriptions = page.getByRole('dialog', { name: 'Picture descriptions' });
+  await descriptions.getByRole('textbox').first().fill('The way "out"');
+  await checkBothSchemes(page, '.modal');
+  await descriptions.getByRole('button', { name: 'Save and export' }).click();
+  await notice('Described.epub').waitFor();
+  const files = await unzipped(await readFile(join(program.documents, 'Described.epub')));
+  assert.match([...files.values()].join(), /alt="The way &quot;out&quot;"/);
 });
 
 test('a chapter that another program has changed meanwhile is settled before it is exported', async () => {

@@ -94,7 +94,8 @@ export function ExportDialog({ title = 'Export book', only, backupDate, ...props
               <button
                 type="button"
                 className="btn"
-                disabled={busy !== undefined || !preview}
+                disabled={!preview}
+                aria-disabled={busy !== undefined}
                 onClick={() => void exporting.preview()}
               >
                 <Icon name="eye" />
@@ -104,7 +105,8 @@ export function ExportDialog({ title = 'Export book', only, backupDate, ...props
             <button
               type="button"
               className="btn main"
-              disabled={busy !== undefined || !preview}
+              disabled={!preview}
+              aria-disabled={busy !== undefined} // it keeps the focus, and the writer their place
               onClick={() => void exporting.run()}
             >
               <Icon name="download" />
@@ -116,17 +118,17 @@ export function ExportDialog({ title = 'Export book', only, backupDate, ...props
         {!preview && <Spinner size={24} />}
         {preview && !only && (
           <>
-            <div>
+            <div inert={busy !== undefined}>
               <FormatPicks chosen={format} onChoose={(chosen) => exporting.choose({ format: chosen })} />
               {summary}
             </div>
-            <div key={format} className="flow">
+            <div key={format} className="flow" inert={busy !== undefined}>
               {options}
             </div>
           </>
         )}
         {preview && only && (
-          <div className="flow">
+          <div className="flow" inert={busy !== undefined}>
             {options}
             {summary}
           </div>

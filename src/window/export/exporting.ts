@@ -80,6 +80,8 @@ export class Exporting extends Viewed<ExportView> {
   #buildToken = '';
   #sizing: ReturnType<typeof setTimeout> | undefined;
   #isClosed = false;
+  /** Complete when the book's pictures are known. */
+  #reading: Promise<void> | undefined;
 
   constructor(tools: ExportTools, { only, backupDate = '' }: { only?: ExportFormat; backupDate?: string } = {}) {
     const { lastExportFormat, exportSceneBreaks, exportDocPage } = tools.settings();
@@ -147,7 +149,7 @@ export class Exporting extends Viewed<ExportView> {
       clearTimeout(this.#sizing);
       return;
     }
-    if (!pictures) void this.#loadPictures();
+    if (!pictures) this.#reading ??= this.#loadPictures();
     this.#measure();
   }
 
@@ -218,10 +220,9 @@ export class Exporting extends Viewed<ExportView> {
 
   /** Exports the book. An e-book with pictures that nobody described asks first, unless that is settled. */
   readonly run = async ({ isSettled = false } = {}): Promise<void> => {
-    const { format, pictures, preview } = this.getView();
-    if (!preview) return;
-    const undescribed = undescribedPictures(pictures?.pictures, pictures?.descriptions);
-    if (format === 'epub' && !isSettled && undescribed.length > 0) {
+    const { format, preview, busy } = this.getView();
+    if (!preview || busy) return;
+    if (format === 'epub' && !isSettled && (await this.#hasUndescribed())) {
       this.show({ asks: 'check' });
       return;
     }
@@ -237,6 +238,17 @@ export class Exporting extends Viewed<ExportView> {
     });
     if (result) this.#finish(format, result);
   };
+
+  /** Whoever is quicker than the reading of the pictures is asked about them all the same. */
+  async #hasUndescribed(): Promise<boolean> {
+    if (!this.getView().pictures) {
+      this.show({ busy: 'export' });
+      await this.#reading;
+      this.show({ busy: undefined });
+    }
+    const { pictures } = this.getView();
+    return undescribedPictures(pictures?.pictures, pictures?.descriptions).length > 0;
+  }
 
   #request(): ExportRequest {
     const { format, includeTitlePage, includeNotes, sceneBreaks, docPage, banner, pdf, epub } = this.getView();

@@ -94,6 +94,18 @@ test('an e-book is measured once its options rest, and asks about pictures that 
   exporting.close();
 });
 
+test('who exports an e-book before its pictures are read is asked about them, too', async () => {
+  const { exporting, runs } = await dialog(
+    { lastExportFormat: 'epub' },
+    { 'export:pictures': sleep(30, PICTURES), 'export:run': { canceled: true } },
+  );
+  await Promise.all([exporting.run(), exporting.run()]);
+  assert.deepEqual([exporting.getView().asks, exporting.getView().busy, runs().length], ['check', undefined, 0]);
+  await exporting.run({ isSettled: true });
+  assert.equal(runs().length, 1);
+  exporting.close();
+});
+
 test('a new PDF is shown as the writer has once answered', async () => {
   const file = '/out/a.pdf';
   const result = { file, pcn: '26J06A', pages: 214, insideTotal: 0.8750001, missingChars: [...'abcdefghijklmn'] };
