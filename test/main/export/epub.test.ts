@@ -22,17 +22,18 @@ for (const [at, chosen] of OPTIONS.entries())
   test(`readers accept the e-book with ${JSON.stringify(chosen)}`, async (t) => {
     const { manifest, texts, options } = await proof(t);
     const epub = epubExportOptions(manifest, { ...DEFAULT_EPUB, ...chosen });
-    const { buf } = await buildEpubBook(manifest, texts, { ...options, ...epub, shrinkPicture }, options.pictures);
+    const book = { ...options, ...epub, coverPath: join(options.bookDir, 'images/chart.png'), shrinkPicture };
+    const { buf } = await buildEpubBook(manifest, texts, book, options.pictures);
     if (process.env.KEEP_EXPORTS) writeFileSync(join(process.env.KEEP_EXPORTS, `proof-${at}.epub`), buf);
     const { messages } = await EpubCheck.validate(buf);
     assert.deepEqual(
       messages.filter(({ severity }) => severity !== 'info' && severity !== 'usage'),
       [],
     );
+    const files = await unzipped(buf);
+    assert.equal(files.has('EPUB/cover.png'), chosen.cover !== false);
     // Notes and their markers lead to each other, wherever the notes stand.
-    const pages = Array.from(await unzipped(buf), ([name, bytes]) =>
-      name.endsWith('.xhtml') ? `${bytes}` : '',
-    ).join();
+    const pages = Array.from(files, ([name, bytes]) => (name.endsWith('.xhtml') ? `${bytes}` : '')).join();
     const ids = (kind: string) =>
       Array.from(pages.matchAll(new RegExp(`href="[^"]+#(${kind}\\d+)"`, 'g')), ([, id]) => id);
     assert.ok(ids('n').length > 0);
