@@ -221,14 +221,24 @@ export function createDrive(options: DriveOptions) {
       settled,
     });
 
-  const update = (id: string, content: Uint8Array): Promise<DriveFile> =>
-    content.length > SIMPLE_LIMIT
-      ? sendLarge('PATCH', id, {}, content)
-      : askFile(fileAddress(upload, id, { uploadType: 'media', fields: FILE_FIELDS }), {
-          method: 'PATCH',
-          headers: { 'Content-Type': BYTES },
-          body: content,
-        });
+  /**
+   * Replaces a file's content. With `version`, only that version is: when an answer got lost, nothing is sent again over
+   * what another computer has written meanwhile, and it fails with "EXISTS".
+   */
+  function update(id: string, content: Uint8Array, version?: string): Promise<DriveFile> {
+    if (content.length > SIMPLE_LIMIT) return sendLarge('PATCH', id, {}, content);
+    const settled = async () => {
+      if ((await meta(id)).version !== version)
+        throw new DriveError('EXISTS', 'Another computer may have changed this file.');
+      return undefined;
+    };
+    return askFile(fileAddress(upload, id, { uploadType: 'media', fields: FILE_FIELDS }), {
+      method: 'PATCH',
+      headers: { 'Content-Type': BYTES },
+      body: content,
+      ...(version !== undefined && { settled }),
+    });
+  }
 
   /** What is gone already was removed. */
   const remove = (id: string): Promise<void> =>

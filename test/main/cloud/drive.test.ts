@@ -93,3 +93,12 @@ test('a file that must not be there twice is looked for before it is sent again'
   const free = driveThat([503, { body: { files: [] } }, { body: { id: 'new' } }]);
   assert.equal((await free.drive.create('b_1', content, {}, { once: true })).id, 'new');
 });
+
+test('an update that got lost is sent again over the version that it was meant for, and over no other', async () => {
+  const content = Buffer.from('"sealed"');
+  const same = driveThat([broken, { body: { id: 'f', version: '4' } }, { body: { id: 'f', version: '5' } }]);
+  assert.equal((await same.drive.update('f', content, '4')).version, '5');
+  const other = driveThat([503, { body: { id: 'f', version: '5' } }]);
+  await assert.rejects(other.drive.update('f', content, '4'), { code: 'EXISTS' });
+  assert.equal(other.asked.filter(({ request }) => request.method === 'PATCH').length, 1);
+});

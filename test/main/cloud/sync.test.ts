@@ -106,6 +106,21 @@ test('a chapter that gets a new title here and new text there stays one chapter'
   assert.deepEqual((await readdir(lap.at('Tide/chapters'))).length, 2);
 });
 
+test('a removed chapter stays away, though this computer has lost what both last agreed on', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  await settle(desk, lap);
+  await rm(join(desk.data, 'bookshelves/one/cloud-base'), { recursive: true });
+  await desk.library.structureOp('b000000001', { type: 'remove', id: 'one' });
+  await lap.put({ 'Tide/book.json': { ...record('one', 'two'), author: 'Ann' } });
+  await settle(lap, desk);
+  await areEqual(desk, lap);
+  const { body } = JSON.parse((await desk.shelf())['Tide/book.json']!);
+  assert.deepEqual(
+    body.map(({ id }: { id: string }) => id),
+    ['two'],
+  );
+});
+
 test('what cannot be read, and a book that gets another name, has lost nothing', async (t) => {
   const { desk, lap, hooks } = await twoComputers(t);
   const before = await lap.shelf();

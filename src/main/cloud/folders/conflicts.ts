@@ -7,9 +7,9 @@ import { isMarkdown, MERGED } from '../files/paths.ts';
 import type { Scan } from '../files/scan.ts';
 import { getBlob } from '../library/blobs.ts';
 import type { ListedRecord } from '../library/records.ts';
-import { readBase } from '../state/mergeBases.ts';
 import type { Comparison } from './compare.ts';
 import type { Incoming } from './incoming.ts';
+import { lastCommon } from './lastCommon.ts';
 import { mergeFile, recordIn } from './mergeFile.ts';
 import { nameInLog, pathIn, type SyncTarget } from './target.ts';
 
@@ -50,7 +50,7 @@ export async function settleConflicts(
       } else if (!remote) {
         takeMine();
       } else {
-        const before = recordIn(await readBase(engine.stateDir, target.key, rel, base[rel]));
+        const before = await lastCommon(engine, target, rel, base);
         const bytes = mergeFile(rel, before, local, remote);
         const hash = sha256(bytes);
         settled.merged.set(rel, { hash, size: bytes.length, bytes: async () => bytes });

@@ -4,9 +4,8 @@ import { normalizeManifest } from '../../library/record/manifest.ts';
 import type { Engine } from '../engine.ts';
 import { isChapterFile } from '../files/paths.ts';
 import type { Files } from '../files/scan.ts';
-import { readBase } from '../state/mergeBases.ts';
 import type { Hashes } from '../state/syncState.ts';
-import { recordIn } from './mergeFile.ts';
+import { lastCommon } from './lastCommon.ts';
 import type { SyncTarget } from './target.ts';
 
 /** A chapter's file that has the name of a new title on one side alone. */
@@ -23,17 +22,18 @@ export interface Retitled {
  */
 export async function findRetitled(
   engine: Engine,
-  { key, lead, dir, owner }: SyncTarget,
+  target: SyncTarget,
   base: Hashes,
   here: Files,
   there: Files,
 ): Promise<Retitled[]> {
+  const { lead, dir, owner } = target;
   if (owner !== 'bookId') return [];
   const newNames = (files: Files, others: Files) =>
     [...files.keys()].filter((rel) => isChapterFile(rel) && !Object.hasOwn(base, rel) && !others.has(rel));
   const [newHere, newThere] = [newNames(here, there), newNames(there, here)];
   if (!newHere.length && !newThere.length) return [];
-  const before = recordIn(await readBase(engine.stateDir, key, lead, base[lead]));
+  const before = await lastCommon(engine, target, lead, base);
   if (!before) return [];
   return allChapters(normalizeManifest(before, dir)).flatMap(({ chapter: { id, file: from } }): Retitled[] => {
     if (!Object.hasOwn(base, from) || here.has(from) === there.has(from)) return [];

@@ -46,7 +46,10 @@ export async function readKeys(engine: Engine, file: DriveFile): Promise<{ libra
 }
 
 /** Downloads a record. Null for one that cannot be opened: bytes that came broken are asked for a second time. */
-export async function fetchRecord(engine: Engine, { id, name }: DriveFile): Promise<Record<string, unknown> | null> {
+export async function fetchRecord(
+  engine: Engine,
+  { id, name }: Pick<DriveFile, 'id' | 'name'>,
+): Promise<Record<string, unknown> | null> {
   for (let attempt = 1; attempt <= 2; attempt++) {
     const sealed = await engine.drive.download(id);
     try {
@@ -139,26 +142,24 @@ export async function writeRecord(
   const name = cloudName(engine.keys!, kind, key);
   const sealed = seal(engine.keys!, Buffer.from(JSON.stringify(payload)), name);
   const known = ids.get(name);
-  let written: DriveFile;
-  if (current) {
-    const now = await drive.meta(current.id).catch((error) => {
-      if (endsPass(error)) throw error;
-      return null;
-    });
-    if (now?.version !== current.version) return null;
-    written = await drive.update(current.id, sealed);
-  } else if (known === undefined) {
-    const made = await drive.create(name, sealed, { t: kind }, { once: true }).catch((error) => {
-      if (codeOf(error) === 'EXISTS') return null;
-      throw error;
-    });
-    if (!made) return null;
-    written = made;
-  } else if (damaged.has(name)) {
-    written = await drive.update(known, sealed);
-  } else {
-    return null;
-  }
+  const write = async (): Promise<DriveFile | null> => {
+    if (current) {
+      const now = await drive.meta(current.id).catch((error) => {
+        if (endsPass(error)) throw error;
+        return null;
+      });
+      return now?.version === current.version ? drive.update(current.id, sealed, current.version) : null;
+    }
+    if (known === undefined) return drive.create(name, sealed, { t: kind }, { once: true });
+    // One that could not be opened may only have come broken.
+    const isDamaged = damaged.has(name) && !(await fetchRecord(engine, { id: known, name }));
+    return isDamaged ? drive.update(known, sealed) : null;
+  };
+  const written = await write().catch((error) => {
+    if (codeOf(error) === 'EXISTS') return null;
+    throw error;
+  });
+  if (!written) return null;
   damaged.delete(name);
   ids.set(name, written.id);
   const record = { id: written.id, version: written.version, payload };
