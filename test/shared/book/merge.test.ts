@@ -261,3 +261,11 @@ test('a list of ids keeps what either side added and drops what either removed',
   assert.deepEqual(mergeFontIds(['a', 'b', 'c'], ['a', 'x', 'b'], ['y', 'c', 'a']), ['a', 'x', 'y']);
   assert.deepEqual(mergeFontIds(null, ['a'], ['b', 'a']), ['a', 'b']);
 });
+
+test('a blank that the program has filled in is no change, and wins over no text', () => {
+  const base: Structure & { author?: string; modified: string } = { ...tree('| a |'), modified: earlier };
+  const filled = { ...base, author: '', modified: later };
+  const written = { ...base, author: 'Ann' };
+  assert.equal(mergeManifest(base, filled, written).author, 'Ann');
+  assert.equal(mergeManifest(base, written, filled).author, 'Ann');
+});

@@ -24,6 +24,10 @@ export function pick<T>(base: T, local: T, remote: T, remoteWins: boolean): T {
 export const keysOf = (local: Fields, remote: Fields): string[] =>
   [...new Set([...Object.keys(local), ...Object.keys(remote)])].filter((key) => key !== '__proto__');
 
+/** What a field said before. The program fills in blanks that a record lacks: these are no change, and win over no text. */
+const before = (was: unknown, local: unknown, remote: unknown): unknown =>
+  was === undefined && local !== undefined && remote !== undefined && (local === '' || remote === '') ? '' : was;
+
 /** Picks every field but the excepted ones. A field that a side took away, and the other left alone, is gone. */
 export const mergeFields = (
   base: Fields,
@@ -35,7 +39,7 @@ export const mergeFields = (
   Object.fromEntries(
     keysOf(local, remote)
       .filter((key) => !except.includes(key))
-      .map((key) => [key, pick(base[key], local[key], remote[key], remoteWins)])
+      .map((key) => [key, pick(before(base[key], local[key], remote[key]), local[key], remote[key], remoteWins)])
       .filter(([, value]) => value !== undefined),
   );
 
