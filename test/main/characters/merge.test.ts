@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, readdir, rm } from 'node:fs/promises';
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { test } from 'node:test';
 import { parseEntry } from '../../../src/shared/characters/entry.ts';
 import { snapshot } from '../library/shelf.ts';
@@ -101,6 +101,22 @@ test('what is written into a book while its cast is merged stays there', async (
   await library.characters.mergeBook('two', 'tides');
   assert.deepEqual((await readdir(at('Two/characters'))).sort(), ['bob.md', 'new.md']);
   assert.deepEqual(await library.characters.scopeForBook('two'), bookSet('two'));
+});
+
+test('a book that cannot let go of its own cast says that it still uses it', async (t) => {
+  const { library, at } = await shelfWithSeries(t, files);
+  const trash = library.host.moveToTrash;
+  let isLocked = true;
+  t.mock.method(library.host, 'moveToTrash', async (path: string) => {
+    if (isLocked && path.endsWith('bob.md')) throw new Error('locked');
+    return trash(path);
+  });
+  await writeFile(at('Two/.deleted'), ''); // nor can it go there
+  await assert.rejects(library.characters.mergeBook('two', 'tides'), /goes on using its own.* bob\.md could not/);
+  assert.deepEqual(await library.characters.scopeForBook('two'), bookSet('two'));
+  isLocked = false;
+  await library.characters.mergeBook('two', 'tides');
+  assert.deepEqual(await library.characters.scopeForBook('two'), SERIES);
 });
 
 test('only what has joined the series leaves the book', async (t) => {
