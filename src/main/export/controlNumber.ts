@@ -19,6 +19,10 @@ export async function controlNumber(library: Library, id: string): Promise<Numbe
   return { ...book, hash, issued: book.manifest.pcnEnabled ? issuePcn(book.manifest, hash) : null };
 }
 
+/** Whether an export has the number of the last one again. A fixed number is new once, too. */
+export const isSameNumber = ({ manifest, issued }: NumberedBook): boolean =>
+  issued?.reused === true && issued.pcn === textOf(manifest.pcnLast);
+
 /** The file name of an export: the title as a folder name, and the control number where the book has one. */
 export function exportName(manifest: Manifest, pcn: string, format: ExportFormat): string {
   const number = manifest.pcnEnabled ? pcnForFileName(pcn) : '';

@@ -12,7 +12,7 @@ import type { Program } from '../app/program.ts';
 import type { Library } from '../library/index.ts';
 import { fontAvailability } from '../pdf/fonts/fonts.ts';
 import { documentsDir } from '../settings/paths.ts';
-import { controlNumber, exportName } from './controlNumber.ts';
+import { controlNumber, exportName, isSameNumber } from './controlNumber.ts';
 import { seriesPageInfo, seriesTextFor } from './series.ts';
 
 /** A book's PDF options for a build. Fiction has no index until the writer wants one. */
@@ -24,7 +24,8 @@ export function pdfDefaults(manifest: Manifest): PdfOptions {
 
 /** What is known of a book before it is exported. Nothing is stored. */
 export async function exportPreview({ library, settings }: Program, id: string): Promise<ExportPreview> {
-  const { manifest: m, texts, issued } = await controlNumber(library, id);
+  const book = await controlNumber(library, id);
+  const { manifest: m, texts, issued } = book;
   const [notes, index, cover, series, seriesPage] = await Promise.all([
     library.getNotes(id),
     library.readIndex(id),
@@ -35,7 +36,7 @@ export async function exportPreview({ library, settings }: Program, id: string):
   const pcn = issued?.pcn ?? '';
   return {
     pcn,
-    pcnReused: issued?.reused ?? false,
+    pcnReused: isSameNumber(book),
     pcnMode: m.pcnMode,
     pcnEnabled: m.pcnEnabled,
     lastPcn: textOf(m.pcnLast),

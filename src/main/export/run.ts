@@ -14,7 +14,7 @@ import { requireAllRead } from '../library/index.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import { logFailure } from '../log.ts';
 import { documentsDir } from '../settings/paths.ts';
-import { controlNumber, exportName, type NumberedBook } from './controlNumber.ts';
+import { controlNumber, exportName, isSameNumber, type NumberedBook } from './controlNumber.ts';
 import { exportBook } from './exportBook.ts';
 import { PDF_CANCELED, type PdfBuilds } from './pdfBuilds.ts';
 import { pdfDefaults } from './preview.ts';
@@ -77,7 +77,7 @@ export async function runExport(
     return {
       file,
       pcn,
-      pcnReused: issued?.reused ?? false,
+      pcnReused: isSameNumber(book),
       indexWanted: index !== undefined,
       indexMissing: index !== undefined && !index?.terms?.length,
       ...notices,

@@ -65,6 +65,16 @@ test('an export asks for a file, writes it, and takes down its number and the wr
   );
 });
 
+test('a fixed number counts as that of the last export only once there was one', async (t) => {
+  const { answers, run } = await exporting(t, { pcnMode: 'fixed', pcnFixed: 'HB-2' });
+  answers.push('One.txt', 'Two.txt');
+  const replies = [await run('txt'), await run('txt')];
+  assert.deepEqual(
+    replies.map((reply) => (reply as { data: ExportResult }).data.pcnReused),
+    [false, true],
+  );
+});
+
 test('what cannot be exported is refused before the writer is asked for a file', async (t) => {
   const { program, asked, run } = await exporting(t, { pcnMode: 'fixed', pcnFixed: '' });
   const refused = async (format: ExportFormat) => {
