@@ -150,6 +150,8 @@ test('a reply for a passage starts a list, heading or quote only where the passa
       ['|It was cold.|', '1914. A cold year\n\n# 3 was dead\n\n> he thought\n\n![](http://x.test/a.png)'],
       ['- |One\n- Two|', '- Uno\n- Due'],
       ['|One.\n\n![](images/a.png "wrap=none width=60")\n\nTwo.| Three.', 'Uno.\n\nDue.'],
+      ['> |One.\n>\n> Two.|', '> Uno.\n>\n> Due.'],
+      ['One.|\n\nTwo|. Three.', 'Due'],
     ].map(([text, md]) => {
       const editor = subject.editorWith(text!);
       const { from, to } = editor.state.selection;
@@ -162,5 +164,7 @@ test('a reply for a passage starts a list, heading or quote only where the passa
     '1914\\. A cold year\n\n\\# 3 was dead\n\n\\> he thought\n\n![\\](http://x.test/a.png)\n',
     '- Uno\n- Due\n',
     'Uno.\n\nDue. Three.\n\n![](images/a.png "wrap=none width=60")\n',
+    '> Uno.\n>\n> Due.\n',
+    'One.\n\nDue. Three.\n',
   ]);
 });

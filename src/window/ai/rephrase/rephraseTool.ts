@@ -2,7 +2,7 @@ import type { Node as PmNode } from '@tiptap/pm/model';
 import type { ProviderId } from '../../../shared/ai/types.ts';
 import type { ChapterTool, ToolChapter, WorkingTool } from '../../editor/chapterTools.ts';
 import { inPassage } from '../../editor/text/lineStarts.ts';
-import { replaceStructured } from '../../editor/text/replaceStructured.ts';
+import { replaceStructured, wordsOfRange } from '../../editor/text/replaceStructured.ts';
 import { docToMarkdown } from '../../editor/text/toMarkdown.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { answered, tellFailure } from '../failure.ts';
@@ -49,9 +49,7 @@ export class Rephrasing extends Viewed<{ rephrase: RephraseState | null }> imple
 
   async runRephrase({ provider, tone, base }: Wish): Promise<void> {
     const { editor, request, toast } = this.#chapter;
-    const { selection } = editor.state;
-    const passage = base ?? passageAt(editor.state.doc, selection.from, selection.to);
-    const { doc, from, to, original, plainOriginal } = passage;
+    const { doc, from, to, original, plainOriginal } = base ?? passageAt(editor.state.doc, editor.state.selection);
     if (!original) {
       toast('Select the text you want to rephrase first.', { kind: 'info' });
       return;
@@ -95,13 +93,10 @@ export class Rephrasing extends Viewed<{ rephrase: RephraseState | null }> imple
 
 const plainText = (doc: PmNode, from: number, to: number): string => doc.textBetween(from, to, '\n\n');
 
-const passageAt = (doc: PmNode, from: number, to: number) => ({
-  doc,
-  from,
-  to,
-  original: wordsToMarkdown(doc, from, to),
-  plainOriginal: plainText(doc, from, to),
-});
+function passageAt(doc: PmNode, selection: { from: number; to: number }) {
+  const { from, to } = wordsOfRange(doc, selection);
+  return { doc, from, to, original: wordsToMarkdown(doc, from, to), plainOriginal: plainText(doc, from, to) };
+}
 
 /** Notes, citations and pictures stay with the text and are not sent. Part of a paragraph is no list and no heading. */
 function wordsToMarkdown(doc: PmNode, from: number, to: number): string {

@@ -37,7 +37,7 @@ export function markdownToSlice(schema: Schema, md: string): Slice | null {
   const oneLineParagraphs = md
     .replace(/\r\n?/g, '\n')
     .trim()
-    .replace(/(?<=[^\n\\])\n(?!\n)/g, ' '); // a backslash makes a line break
+    .replace(/(?<=[^\n\\])\n(?!\n|>)/g, ' '); // a backslash makes a line break, and each line of a quote says so
   const { content } = parseChapter(schema, oneLineParagraphs);
   if (!content.textBetween(0, content.size, '', ' ')) return null;
   const isOpen = content.firstChild?.isTextblock && content.lastChild?.isTextblock;

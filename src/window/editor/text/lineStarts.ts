@@ -21,11 +21,12 @@ export function inPassage(md: string, doc: PmNode, from: number, to: number): st
   return md
     .replaceAll('![', '!\\[')
     .split('\n')
-    .map((line) => {
+    .map((line, at, lines) => {
       const text = line.trimStart();
       const start = STARTS.find(([pattern]) => pattern.test(text));
       if (!start) return line;
-      if (start[1].some((block) => blocks.has(block))) return `\n${line}`; // only blank lines part paragraphs
+      const goesOn = text.startsWith('>') && lines[at - 1]?.trimStart().startsWith('>');
+      if (start[1].some((block) => blocks.has(block))) return goesOn ? line : `\n${line}`; // only blank lines part paragraphs
       return /^[*_]/.test(text) ? `\\${text}` : escapeLineStart(text);
     })
     .join('\n');

@@ -29,7 +29,7 @@ export function replaceStructured(
   try {
     const found = plainOriginal === undefined ? range : whereIs(doc, range, plainOriginal);
     if (!found) return false;
-    range = withoutEdges(doc, found);
+    range = wordsOfRange(doc, found);
     const slice = markdownToSlice(editor.schema, inPassage(md, doc, range.from, range.to));
     if (!slice) return false;
     const { from, to } = range;
@@ -76,13 +76,15 @@ function clampRange(doc: PmNode, range: Range): Range {
   return { from, to: Math.min(Math.max(range.to, from), doc.content.size) };
 }
 
-/** The words of a range. Spaces, notes and citations at its ends belong to the text around it, and stay as they are. */
-function withoutEdges(doc: PmNode, range: Range): Range {
+/** A range from its first word to its last. Spaces, notes, pictures and the ends of paragraphs around these stay as they are. */
+export function wordsOfRange(doc: PmNode, range: Range): Range {
   let { from, to } = clampRange(doc, range);
-  const isAround = (pos: number) =>
-    isEdgeSpace(doc.textBetween(pos, pos + 1)) || atomsInRange(doc, pos, pos + 1).length;
-  while (from < to && isAround(from)) from++;
-  while (to > from && isAround(to - 1)) to--;
+  const isWord = (pos: number) => {
+    const character = doc.textBetween(pos, pos + 1);
+    return character !== '' && !isEdgeSpace(character);
+  };
+  while (from < to && !isWord(from)) from++;
+  while (to > from && !isWord(to - 1)) to--;
   return { from, to };
 }
 
