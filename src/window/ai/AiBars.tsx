@@ -14,7 +14,7 @@ export function AiBars() {
     return (
       <div className="tools ai-bar" role="toolbar" aria-label="AI">
         <span className="caption">AI</span>
-        <span className="small">{note}</span>
+        <span className="small cut">{note}</span>
         <BarButton icon="gear" title={`${note} Add one in Settings → AI providers.`} onClick={() => openSettings('ai')}>
           Set up AI…
         </BarButton>

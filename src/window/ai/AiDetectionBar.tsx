@@ -28,7 +28,7 @@ export function AiDetectionBar({ isCompact = false }: { isCompact?: boolean }) {
         <CheckTools detector={detector} />
       ) : (
         <>
-          {!isCompact && <span className="small">{NEEDS_KEY}</span>}
+          {!isCompact && <span className="small cut">{NEEDS_KEY}</span>}
           <BarButton
             icon="gear"
             title={`${NEEDS_KEY} Add one in Settings → AI detectors.`}

@@ -26,7 +26,7 @@ export function AiToolsBar({ isCompact = false }: BarProps) {
     return (
       <>
         <span className="caption">AI tools</span>
-        {!isCompact && <span className="small">{note}</span>}
+        {!isCompact && <span className="small cut">{note}</span>}
         <BarButton icon="gear" title={`${note} Add one in Settings → AI providers.`} onClick={() => openSettings('ai')}>
           Set up…
         </BarButton>
