@@ -42,7 +42,7 @@ interface PopOverProps extends ReferenceProps {
 }
 
 function PopOver({ references, shown, label, children }: PopOverProps) {
-  const element = usePopoverDismiss(references);
+  const element = usePopoverDismiss(references, shown);
   const remove = () => {
     references.hide();
     deleteReference(references, shown);
@@ -73,13 +73,19 @@ function PopOver({ references, shown, label, children }: PopOverProps) {
   );
 }
 
-/** Escape closes it, and a press anywhere else; a press on another marker opens that one's in its place. */
-function usePopoverDismiss(references: OpenReferences) {
+/**
+ * Escape closes it, and a press anywhere else; a press on another marker opens that one's in its place. It does not stay
+ * behind when its marker is scrolled away.
+ */
+function usePopoverDismiss(references: OpenReferences, { pos }: ShownReference) {
   const element = useRef<HTMLElement>(null);
-  useEscape(true, () => {
+  const close = () => {
     references.hide();
     references.goOn();
-  });
+  };
+  useEscape(true, close);
+  const markerTop = useEffectEvent(() => references.chapter.editor.view.coordsAtPos(pos).top);
+  const leave = useEffectEvent(close);
   const press = useEffectEvent(({ target }: MouseEvent) => {
     const isOutside = target instanceof Element && !element.current?.contains(target);
     if (isOutside && !target.closest('.note-ref, .cite-ref')) references.hide();
@@ -87,8 +93,14 @@ function usePopoverDismiss(references: OpenReferences) {
   useLayoutEffect(() => {
     element.current!.querySelector('button')!.focus({ preventScroll: true });
     const listener = (event: MouseEvent) => press(event);
-    window.addEventListener('mousedown', listener, true);
-    return () => window.removeEventListener('mousedown', listener, true);
+    const top = markerTop();
+    const follow = () => markerTop() !== top && leave(); // the scrolling that led here may still be told of
+    const ending = new AbortController();
+    const options = { capture: true, signal: ending.signal };
+    window.addEventListener('mousedown', listener, options);
+    window.addEventListener('scroll', follow, options);
+    window.addEventListener('resize', follow, options);
+    return () => ending.abort();
   }, []);
   return element;
 }
