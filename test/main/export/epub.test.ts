@@ -8,7 +8,9 @@ import { buildEpubBook } from '../../../src/main/export/epub/epubBook.ts';
 import { shrinkPicture } from '../../../src/main/export/epub/shrinkPicture.ts';
 import { epubExportOptions } from '../../../src/main/export/exportOptions.ts';
 import { DEFAULT_EPUB } from '../../../src/shared/book/epubOptions.ts';
-import type { EpubOptions } from '../../../src/shared/book/types.ts';
+import type { EpubOptions, Manifest } from '../../../src/shared/book/types.ts';
+import { NOTES_EVERYWHERE } from '../../fixtures/proofBook.ts';
+import { manifest as record } from '../pdf/proof.ts';
 import { proof } from './proof.ts';
 import { unzipped } from './unzipped.ts';
 
@@ -18,6 +20,13 @@ const OPTIONS: Partial<EpubOptions>[] = [
   { titlePage: false, contentsPage: false, cover: false, banner: false, sceneBreak: 'space', pictures: 'original' },
 ];
 
+/** Fails on whatever readers or stores may refuse. */
+async function checkEpub(data: Uint8Array): Promise<void> {
+  const { messages } = await EpubCheck.validate(data);
+  const faults = messages.filter(({ severity }) => severity !== 'info' && severity !== 'usage');
+  assert.deepEqual(faults, []);
+}
+
 for (const [at, chosen] of OPTIONS.entries())
   test(`readers accept the e-book with ${JSON.stringify(chosen)}`, async (t) => {
     const { manifest, texts, options } = await proof(t);
@@ -25,11 +34,7 @@ for (const [at, chosen] of OPTIONS.entries())
     const book = { ...options, ...epub, coverPath: join(options.bookDir, 'images/chart.png'), shrinkPicture };
     const { buf } = await buildEpubBook(manifest, texts, book, options.pictures);
     if (process.env.KEEP_EXPORTS) writeFileSync(join(process.env.KEEP_EXPORTS, `proof-${at}.epub`), buf);
-    const { messages } = await EpubCheck.validate(buf);
-    assert.deepEqual(
-      messages.filter(({ severity }) => severity !== 'info' && severity !== 'usage'),
-      [],
-    );
+    await checkEpub(buf);
     const files = await unzipped(buf);
     assert.equal(files.has('EPUB/cover.png'), chosen.cover !== false);
     // Notes and their markers lead to each other, wherever the notes stand.
@@ -44,6 +49,22 @@ for (const [at, chosen] of OPTIONS.entries())
         .sort(),
     );
   });
+
+test('notes that begin anew on each printed page count through the chapter where there are no pages', async (t) => {
+  const references = { ...NOTES_EVERYWHERE!, noteNumbering: 'page', citations: false } as Manifest['references'];
+  const { manifest, texts, options } = await proof(t, { references });
+  const { buf } = await buildEpubBook(manifest, texts, options, options.pictures);
+  const pages = [...(await unzipped(buf)).values()].join();
+  const markers = Array.from(pages.matchAll(/role="doc-noteref"[^>]*><sup>(.*?)<\/sup>/g), ([, marker]) => marker);
+  assert.deepEqual(markers, ['a', 'b', 'a']);
+});
+
+test('readers accept a book that has yet to be written', async () => {
+  const blank = { title: ' ', author: ' ', publisher: ' ', series: ' ', marrowleafStatement: false };
+  const book = record({ ...blank, copyrightShowTitle: false });
+  const { buf } = await buildEpubBook(book, {}, { includeTitlePage: false, contentsPage: false }, new Map());
+  await checkEpub(buf);
+});
 
 test('a picture is made smaller where that saves bytes, and keeps what it is', async () => {
   const noise = (width: number, height: number, channels: 3 | 4) =>

@@ -106,14 +106,16 @@ class EpubWriter {
     if (copyrightAtEnd) this.#copyrightPage(copyright);
     const banner = this.#banner();
     if (banner) this.#pages.push({ name: 'banner.xhtml', title: this.#options.banner!.text, html: banner });
-    if (contentsPage) this.#pages.splice(front, 0, { name: 'nav.xhtml', title: 'Contents', html: '', type: 'toc' });
+    // A book without a single page is none to a reader.
+    if (contentsPage || this.#pages.length === 0)
+      this.#pages.splice(front, 0, { name: 'nav.xhtml', title: 'Contents', html: '', type: 'toc' });
 
     const about = {
       identifier: identifierOf(this.#m.id),
-      title: textOf(this.#m.title) || 'Untitled',
-      author: authorLine(this.#m),
-      publisher: textOf(this.#m.publisher),
-      series: textOf(this.#m.series),
+      title: textOf(this.#m.title).trim() || 'Untitled',
+      author: authorLine(this.#m).trim(),
+      publisher: textOf(this.#m.publisher).trim(),
+      series: textOf(this.#m.series).trim(),
       seriesNumber: textOf(this.#m.seriesNumber),
       lang: this.#lang,
     };
