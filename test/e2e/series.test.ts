@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
+import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { person } from '../main/characters/cast.ts';
@@ -27,7 +27,7 @@ after(() => program[Symbol.asyncDispose]());
 const { page } = program;
 const file = (name: string) => readFileSync(join(program.bookshelf, name), 'utf8');
 const dialog = (name: string | RegExp) => page.getByRole('dialog', { name, exact: true });
-const button = (name: string) => page.getByRole('button', { name, exact: true });
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 
 test('a series begins to share its characters; of a book whose review is cancelled nothing changes', async () => {
   const before = await snapshot(join(program.bookshelf, 'Flow'));
@@ -73,4 +73,40 @@ test('a number is saved when its field is left, even by closing the dialog; one 
   await page.keyboard.press('Escape');
   await dialog('Series').waitFor({ state: 'detached' });
   assert.equal(JSON.parse(file('Ebb/book.json')).seriesNumber, '2.5');
+});
+
+test('an entry that another program renames while it is typed in stays open, with every word', async () => {
+  await button('Series').waitFor();
+  await page.locator('[aria-haspopup=menu]').last().click();
+  await page.getByRole('menuitem', { name: /^Characters/ }).click();
+  await button(/^Oda Lanyon/).click();
+  const background = page.getByRole('textbox', { name: 'Background' });
+  await background.press('Control+End');
+  await page.keyboard.type(' She sings');
+  const entry = join(program.bookshelf, '_Series/Tides/characters/oda-lanyon.md');
+  renameSync(entry, entry.replace('oda-lanyon', 'oda'));
+  await page.keyboard.type(' at night.');
+  await page
+    .getByRole('button', { name: /^Oda Lanyon/ })
+    .nth(1)
+    .waitFor();
+  await page.keyboard.type(' Badly.');
+  await page.getByText('Saved', { exact: true }).waitFor();
+  assert.match(file('_Series/Tides/characters/oda-lanyon.md'), /She sings at night\. Badly\./);
+});
+
+test('a series whose record is damaged says so where its books and its characters are looked for', async () => {
+  await button('Bookshelf').click();
+  const record = file('_Series/Tides/series.json');
+  writeFileSync(join(program.bookshelf, '_Series/Tides/series.json'), record.slice(0, 40));
+  await button('Series').click();
+  await dialog('Series').getByText('series.json in "Tides" is not valid JSON').waitFor();
+  await dialog('Series').getByRole('button', { name: 'Done' }).click();
+  await page.locator('[aria-haspopup=menu]').last().click();
+  await page.getByRole('menuitem', { name: /^Characters/ }).click();
+  await page.getByRole('alert').getByText('series.json in "Tides" is not valid JSON').waitFor();
+  writeFileSync(join(program.bookshelf, '_Series/Tides/series.json'), JSON.stringify(JSON.parse(record)));
+  await button(/^Oda Lanyon/)
+    .first()
+    .waitFor();
 });

@@ -57,9 +57,9 @@ export function CharactersScreen({ bookId, bookTitle, openId, onBack }: Characte
   useIpcEvent('characters:changed', async ({ scope, files }) => {
     const now = await reload();
     if (!now || !page || !isSameSet(scope, now.scope)) return;
-    if (page.kind === 'entry' && !now.characters.some(({ id }) => id === page.id)) return setPage(undefined);
+    const isGone = page.kind === 'entry' && !now.characters.some(({ id }) => id === page.id);
     const shown = fileOf(page).toLowerCase();
-    if (files.some((file) => file.toLowerCase() === shown)) setRevision((count) => count + 1);
+    if (isGone || files.some((file) => file.toLowerCase() === shown)) setRevision((count) => count + 1);
   });
 
   const closePage = async () => {

@@ -4,7 +4,7 @@ import { entrySummary, parseEntry, serializeEntry } from '../../shared/character
 import { STYLE_KEY } from '../../shared/characters/portraits.ts';
 import type { CharacterEntry, HeaderValue } from '../../shared/characters/types.ts';
 import { later } from '../app/later.ts';
-import { ipcInvoke } from '../app/request.ts';
+import { IpcError, ipcInvoke } from '../app/request.ts';
 import { useShowError } from '../app/useShowError.ts';
 import { useDialogs } from '../kit/dialogService.ts';
 import { Icon } from '../kit/Icon.tsx';
@@ -79,7 +79,11 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ReadEntry }) {
     label: () => `the entry of ${textField(entry, 'name') || id}`,
     write: (typed, options) => ipcInvoke('characters:write', scope, id, typed, options),
     async read() {
-      const { text, errors, warnings } = await ipcInvoke('characters:read', scope, id);
+      const { text, errors, warnings } = await ipcInvoke('characters:read', scope, id).catch((error) => {
+        // With something typed in it, the page stays: saving that brings the entry back.
+        if (error instanceof IpcError && error.code === 'NOT_FOUND' && page.isClean) onDeleted();
+        throw error;
+      });
       if (page.isClean) setFaults({ errors, warnings });
       return text;
     },

@@ -10,8 +10,8 @@ export function useCast(bookId: string) {
   const [problem, setProblem] = useState('');
   const showError = useShowError();
   const asked = useRef(0);
-  const isShown = useRef(false);
-  isShown.current = !!cast;
+  const shown = useRef(cast);
+  shown.current = cast;
 
   /** Answers the cast; nothing when it could not be read, or was asked for again meanwhile. */
   const reload = useCallback(async (): Promise<CastList | undefined> => {
@@ -26,7 +26,7 @@ export function useCast(bookId: string) {
     } catch (error) {
       if (request !== asked.current) return undefined;
       setProblem(messageOf(error));
-      if (isShown.current) showError(error);
+      if (shown.current) showError(error);
       return undefined;
     }
   }, [bookId, showError]);
@@ -37,13 +37,18 @@ export function useCast(bookId: string) {
   }, [reload]);
 
   /** Takes in what a saved entry says of its person. The list is drawn anew only when that is something else. */
-  const noteSaved = useCallback((id: string, said: Partial<CastMember>) => {
-    setCast((now) => {
-      const person = now?.characters.find((character) => character.id === id);
-      if (!now || !person || JSON.stringify({ ...person, ...said }) === JSON.stringify(person)) return now;
-      return { ...now, characters: now.characters.map((one) => (one === person ? { ...one, ...said } : one)) };
-    });
-  }, []);
+  const noteSaved = useCallback(
+    (id: string, said: Partial<CastMember>) => {
+      // Another program had taken the entry away.
+      if (!shown.current?.characters.some((character) => character.id === id)) return void reload();
+      setCast((now) => {
+        const person = now?.characters.find((character) => character.id === id);
+        if (!now || !person || JSON.stringify({ ...person, ...said }) === JSON.stringify(person)) return now;
+        return { ...now, characters: now.characters.map((one) => (one === person ? { ...one, ...said } : one)) };
+      });
+    },
+    [reload],
+  );
 
   return { cast, problem, reload, noteSaved };
 }

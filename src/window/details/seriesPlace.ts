@@ -1,6 +1,7 @@
 import type { BookDetailsForm } from '../../shared/book/bookDetails/index.ts';
 import { seriesLineText } from '../../shared/book/series.ts';
 import type { SeriesInfo } from '../../shared/characters/answers.ts';
+import { nameKey } from '../../shared/characters/entry.ts';
 
 /** Where a book stands in its series: the line that names it, and a remark beside it. */
 export function seriesPlace(
@@ -13,7 +14,7 @@ export function seriesPlace(
     const line = seriesLineText(series.name, form.seriesNumber, series.numbering);
     return { line, remark: form.seriesNumber ? '' : '(unnumbered)' };
   }
-  return form.series
-    ? { line: form.series, remark: '(not set up as a series yet)' }
-    : { line: '', remark: 'Not in a series' };
+  if (!form.series) return { line: '', remark: 'Not in a series' };
+  const isSetUp = allSeries.some((one) => one.broken === undefined && nameKey(one.name) === nameKey(form.series));
+  return { line: form.series, remark: isSetUp ? '(not among its books yet)' : '(not set up as a series yet)' };
 }

@@ -65,6 +65,7 @@ test('a book’s series is the one that lists it', () => {
     ['b1', 'Old name', '2', 'Tides, Book Two', ''],
     ['b1', '', '', 'Tides', '(unnumbered)'],
     ['b2', 'Salt', '2', 'Salt', '(not set up as a series yet)'],
+    ['b2', 'tides', '2', 'tides', '(not among its books yet)'],
     ['b2', '', '', '', 'Not in a series'],
   ];
   for (const [id, series, seriesNumber, line, remark] of cases)

@@ -151,13 +151,14 @@ export class SeriesDesk extends Viewed<SeriesView> {
   }
 
   /** Answers whether the writer let the book go. */
-  async #takeOut({ id, title }: SetBook, series: Series): Promise<boolean> {
+  async #takeOut({ id, title, pendingMerge }: SetBook, series: Series): Promise<boolean> {
     const { dialogs, request } = this.#tools;
+    const sharedCharacters = series.sharedCharacters && !pendingMerge; // else it leaves with characters of its own
     const isSure = await dialogs.confirm({
       title: `Take “${title}” out of ${series.name}?`,
-      message: leaveSeriesMessage(series, title),
+      message: leaveSeriesMessage({ ...series, sharedCharacters }, title),
       confirmLabel: 'Take it out',
-      danger: series.sharedCharacters || series.sharedDictionary,
+      danger: sharedCharacters || series.sharedDictionary,
     });
     if (isSure) await request('series:removeBook', id, series.id);
     return isSure;
