@@ -174,6 +174,9 @@ test('a review goes on while the writer is elsewhere, and is still there after t
   await checkBothSchemes(program.page, '.side');
   await button('Apply').click();
   await text().getByText('heard it go over the weir').waitFor();
+  await button('Resolve').press('Enter');
+  const tab = program.page.getByRole('tab', { name: 'AI Editor' });
+  await tab.and(program.page.locator(':focus')).waitFor(); // the keyboard goes on there
 });
 
 test('all detectors light up the same words, also when the writer types on before them', async () => {
@@ -192,6 +195,11 @@ test('all detectors light up the same words, also when the writer types on befor
     assert.deepEqual(await text().locator('.pg-hl').allInnerTexts(), [flagged], detector);
   }
   await eventually(async () => (await stored('.ai-checks.json')).includes(flagged));
+  const check = page.getByTitle('Check the whole chapter with Pangram');
+  await check.press('Enter');
+  await check.getByText('Checking…').waitFor();
+  await check.and(page.locator(':focus')).waitFor();
+  await check.getByText('AI check').waitFor();
   await checkBothSchemes(program.page, '.ai-bar');
   await checkBothSchemes(program.page, '.status');
 });

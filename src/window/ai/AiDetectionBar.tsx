@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { useChapter } from '../editor/chapterContext.ts';
+import { pressedByKey } from '../editor/sidePanel/goOnBeside.ts';
 import { Select } from '../kit/Field.tsx';
 import { timeAgo } from '../kit/timeAgo.ts';
 import { BarButton } from './BarButton.tsx';
@@ -104,7 +105,10 @@ export function ReportAndLastCheck() {
           type="button"
           className="btn quiet small"
           title="Remove the detection highlights for good"
-          onClick={detection.clearDetections}
+          onClick={(event) => {
+            pressedByKey(event)?.parentElement?.querySelector('button')?.focus(); // this one goes away
+            detection.clearDetections();
+          }}
         >
           <i className="swatch pg-ai" />
           Clear detections ({count})

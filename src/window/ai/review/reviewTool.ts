@@ -21,6 +21,7 @@ import { Viewed } from '../../kit/viewed.ts';
 import { answered, tellFailure } from '../failure.ts';
 import { leftChapter } from '../leftChapter.ts';
 import { whenIdle } from '../whenIdle.ts';
+import { changedWords } from './changedWords.ts';
 import { type ChapterRun, type DoneRun, editorRuns, type Finding, type LoadingRun } from './editorRuns.ts';
 
 const FEWEST_WORDS = 3;
@@ -237,7 +238,8 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     const { editor, toast } = this.#chapter;
     const range = findingRange(editor.state, id);
     if (!range) return;
-    if (replaceStructured(editor, range.from, range.to, suggestion)) this.#change(id, { applied: true });
+    const change = changedWords(editor.state.doc, range, suggestion);
+    if (change && replaceStructured(editor, change.from, change.to, change.text)) this.#change(id, { applied: true });
     else toast('The suggestion could not be applied here; edit the text directly.', { kind: 'error' });
   }
 

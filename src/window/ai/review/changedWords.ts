@@ -1,0 +1,32 @@
+import type { Node as PmNode } from '@tiptap/pm/model';
+import type { Range } from '../../editor/marks/anchors.ts';
+import { docTextMap } from '../../editor/text/textMap.ts';
+
+/**
+ * What a suggestion changes of a passage: the AI has seen plain words, so emphasis, notes and citations stay where the words
+ * are the same. Nothing when the passage is more than words in paragraphs, since a heading or scene break in it would go.
+ */
+export function changedWords(doc: PmNode, { from, to }: Range, suggestion: string): (Range & { text: string }) | null {
+  const [start, end] = [doc.resolve(from), doc.resolve(to)];
+  if (!start.sameParent(end)) {
+    const blocks = start.blockRange(end);
+    const touched = blocks?.parent.children.slice(blocks.startIndex, blocks.endIndex) ?? [];
+    return touched.every(({ type }) => type.name === 'paragraph') ? { from, to, text: suggestion } : null;
+  }
+  const { text, toPos } = docTextMap(doc, from, to, { markers: false });
+  const [words, instead] = [wordsOf(text), wordsOf(suggestion.trim())];
+  const most = Math.min(words.length, instead.length) - 1; // one word at least is replaced
+  let before = 0;
+  while (before < most && words[before] === instead[before]) before++;
+  let after = 0;
+  while (after < most - before && words.at(-1 - after) === instead.at(-1 - after)) after++;
+  const lengthOf = (some: readonly string[]) => some.join('').length;
+  return {
+    from: toPos(lengthOf(words.slice(0, before))),
+    to: toPos(lengthOf(words.slice(0, words.length - after)), -1),
+    text: instead.slice(before, instead.length - after).join(''),
+  };
+}
+
+/** Each with the space behind it. */
+const wordsOf = (text: string): string[] => text.split(/(?<=\s)(?=\S)/);
