@@ -77,6 +77,12 @@ test('two computers, one bookshelf', async (t) => {
     await laptop.cloud.signIn();
     await laptop.cloud.join({ recoveryKey: /^(?:\w{4}-){7}\w{4}$/m.exec(saved)![0], remember: true });
     assert.equal((await laptop.shelf())[ONE], 'The sea was loud.\n');
+
+    await press(page, 'New recovery key…');
+    await page.keyboard.type(PASSWORD);
+    await page.keyboard.press('Enter');
+    await page.getByText('Your new recovery key.').waitFor();
+    await press(page, 'Done');
     await page.keyboard.press('Escape');
   });
 

@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { useId, useLayoutEffect, useRef, useState } from 'react';
 import { ipcInvoke } from '../app/request.ts';
 import { TextField } from '../kit/Field.tsx';
 import { Modal } from '../kit/Modal.tsx';
@@ -17,6 +17,13 @@ export function NewRecoveryKeyDialog({ onClose }: { onClose: () => void }) {
     ({ recoveryKey }) => setRecoveryKey(recoveryKey),
   );
 
+  const body = useRef<HTMLFormElement>(null);
+
+  // The field that led here is gone, and the focus with it.
+  useLayoutEffect(() => {
+    if (recoveryKey) body.current!.closest<HTMLElement>('.modal')!.focus();
+  }, [recoveryKey]);
+
   return (
     <Modal
       title="New recovery key"
@@ -34,7 +41,7 @@ export function NewRecoveryKeyDialog({ onClose }: { onClose: () => void }) {
         )
       }
     >
-      <form id={form} className="flow" onSubmit={submit}>
+      <form id={form} ref={body} className="flow" onSubmit={submit}>
         {recoveryKey ? (
           <>
             <p>

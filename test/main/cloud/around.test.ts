@@ -133,6 +133,7 @@ test('a book that is open on another computer says so, until it is left there', 
   await desk.put({ 'Tide/chapters/one.md': 'Written before it was left.\n' });
   desk.cloud.bookClosed('b000000001');
   while ((await lap.cloud.beforeOpen('b000000001')).elsewhere) await sleep(50);
+  await lap.cloud.sync(); // it may have asked for the text a moment before that went up
   assert.equal((await lap.shelf())['Tide/chapters/one.md'], 'Written before it was left.\n');
 
   await desk.library.archiveBook('b000000001');
