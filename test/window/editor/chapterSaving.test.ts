@@ -253,9 +253,12 @@ test('the steps of another program push only each other out of the copies', asyn
     while ((await chapter.versions()).length < Math.min(step, 21));
   }
   assert.ok((await chapter.versions()).includes('saved: The paragraph.\n'));
-  const replaced = async () => (await chapter.versions()).filter((copy) => copy.startsWith('replaced')).length;
-  for (const late = performance.now() + 5000; (await replaced()) > 20 && performance.now() < late; ); // the last one goes
-  assert.equal(await replaced(), 20);
+  const isDone = async () => {
+    const copies = await chapter.versions().catch(() => []); // one may go while they are read
+    const replaced = copies.filter((copy) => copy.startsWith('replaced'));
+    return replaced.length === 20 && replaced.includes('replaced: Step 21.\n');
+  };
+  for (const late = performance.now() + 5000; !(await isDone()); ) assert.ok(performance.now() < late);
 });
 
 test('a change from outside is taken in at once when nothing is unsaved, and its forerunner is kept', async (t) => {
