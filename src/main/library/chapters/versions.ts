@@ -4,7 +4,14 @@ import { dropsUnkept, normalizeMd } from '../../../shared/book/markdown/index.ts
 import { makeFolder, namesIn, readWhole } from '../../disk.ts';
 import { extendedName, shortName } from '../../fittingName.ts';
 import { codeOf, messageOf } from '../../libraryError.ts';
-import { type DecodedText, isPlainUtf8, ORIGINAL_RE, originalName, STAMP } from '../../textFile/index.ts';
+import {
+  type DecodedText,
+  isPlainUtf8,
+  ORIGINAL_RE,
+  originalName,
+  STAMP,
+  writeFileAtomic,
+} from '../../textFile/index.ts';
 
 /**
  * The folder of a book that keeps earlier texts: copies of chapters in their stored form, and byte-for-byte copies of
@@ -169,14 +176,17 @@ export async function addCopy(
   return addFile(folder, content, nameFor);
 }
 
-/** Git neither takes the copies along nor clears them away when somebody starts over. */
+/**
+ * Git neither takes the copies along nor clears them away when somebody starts over. The file comes whole or not at all:
+ * an empty one that git has taken in would come back with each checkout, and the copies would go.
+ */
 async function keepFromGit(folder: string): Promise<void> {
   const file = join(folder, '.gitignore');
   const length = await stat(file).then(
     ({ size }) => size,
     () => 0,
   );
-  if (!length) await writeFile(file, '*\n').catch(() => {}); // a full disk leaves an empty one
+  if (!length) await writeFileAtomic(file, '*\n', { tries: 1, flush: false }).catch(() => {});
 }
 
 /**
