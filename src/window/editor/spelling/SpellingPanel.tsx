@@ -49,7 +49,7 @@ function Check({ check }: { check: SpellingCheck }) {
 
 /** Nothing more is misspelled here, but the writer is in the middle of a sentence. */
 const Resting = ({ check }: { check: SpellingCheck }) => (
-  <>
+  <div className="misspelling">
     <p role="status">The check waits while you write.</p>
     <div className="row">
       <button type="button" className="btn main" data-first onClick={() => void check.look()}>
@@ -59,7 +59,7 @@ const Resting = ({ check }: { check: SpellingCheck }) => (
         Stop checking
       </button>
     </div>
-  </>
+  </div>
 );
 
 const SCOPES = [
