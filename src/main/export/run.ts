@@ -10,6 +10,7 @@ import {
 } from '../../shared/export/types.ts';
 import type { FileType } from '../../shell/index.ts';
 import type { Program } from '../app/program.ts';
+import { isThere } from '../disk.ts';
 import { requireAllRead } from '../library/index.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import { logFailure } from '../log.ts';
@@ -61,6 +62,11 @@ export async function runExport(
 
   const file = request.filePath || (await askForFile(program, book, format, request.backupDate));
   if (!file) return { canceled: true };
+  if (format === 'md' && (await holdsChapters(dirname(file))))
+    throw new LibraryError(
+      'AMONG_CHAPTERS',
+      'That folder holds the chapters of a book, and the exported file would become one of them. Choose another folder.',
+    );
   if (isManuscript(format) && typeof request.banner === 'boolean') program.settings.exportBanner = request.banner;
 
   const index = format === 'pdf' && pdfDefaults(manifest).index.enabled ? await library.readIndex(id) : undefined;
@@ -97,6 +103,10 @@ function takeChoices({ settings }: Program, format: ExportFormat, { sceneBreaks,
   const hasPages = format === 'docx' || format === 'odt';
   if (hasPages && DOC_PAGE_SIZES.some((size) => size.id === page)) settings.exportDocPage = docPage(page).id;
 }
+
+/** Whether a Markdown file in that folder is a chapter of a book. */
+const holdsChapters = async (folder: string): Promise<boolean> =>
+  /^chapters$/i.test(basename(folder)) && isThere(join(folder, '../book.json'));
 
 async function askForFile(
   { desktop, settings }: Program,

@@ -91,6 +91,16 @@ test('what cannot be exported is refused before the writer is asked for a file',
   assert.equal(asked.length, 0);
 });
 
+test('an exported text never becomes a chapter of its own book', async (t) => {
+  const { program, answers, run } = await exporting(t);
+  const chapters = join(program.settings.libraryPath, PROOF_TITLE, 'chapters');
+  const before = await readdir(chapters);
+  answers.push(join(chapters, 'Proof.md'));
+  const reply = await run('md');
+  assert.ok(!reply.ok && reply.error.code === 'AMONG_CHAPTERS');
+  assert.deepEqual(await readdir(chapters), before);
+});
+
 test('a cancelled or failed export leaves no file and takes down nothing', async (t) => {
   const { program, folder, answers, files, run, record } = await exporting(t, NUMBERED);
   assert.deepEqual(await run('md'), { ok: true, data: { canceled: true } });
