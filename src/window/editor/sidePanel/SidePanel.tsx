@@ -83,7 +83,7 @@ function Strip({ tabs, shown }: PanelProps) {
           onClick={() => panel.open(id)}
         >
           {isBusy ? <Spinner size={16} /> : <Icon name={icon} />}
-          {count > 0 && <span className={`badge ${id}`}>{count}</span>}
+          {count > 0 && <span className={`badge ${id}`}>{count > 99 ? '99+' : count}</span>}
         </button>
       ))}
     </aside>
