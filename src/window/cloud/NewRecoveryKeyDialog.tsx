@@ -29,6 +29,7 @@ export function NewRecoveryKeyDialog({ onClose }: { onClose: () => void }) {
       title="New recovery key"
       width={500}
       onClose={onClose}
+      {...(recoveryKey !== '' && { dirty: false })}
       footer={
         recoveryKey ? (
           <button type="button" className="btn main" onClick={onClose}>
