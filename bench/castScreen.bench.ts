@@ -1,10 +1,10 @@
 import { newEntryText } from '../src/shared/characters/entry.ts';
 import { startProgram } from '../test/e2e/program.ts';
-import { compare, median } from './compare.ts';
+import { compare } from './compare.ts';
+import { compareTyping } from './compareTyping.ts';
 
 // The Characters screen with a cast as long as a series of many books has it.
 const PEOPLE = 300;
-const KEYS = 30;
 const ROUNDS = 10;
 
 const written = 'She has kept the gauge since her grandmother could not climb down to it any more. '.repeat(6).trim();
@@ -63,50 +63,16 @@ await page.evaluate(() => {
   copy.id = 'plain';
   copy.style.display = 'none';
   document.body.append(copy);
-  const times: number[] = [];
-  Object.assign(window, { times });
-  const { port1, port2 } = new MessageChannel();
-  let pressed = 0;
-  port1.onmessage = () => times.push(performance.now() - pressed);
-  document.addEventListener(
-    'keydown',
-    ({ timeStamp }) => {
-      pressed = timeStamp;
-      requestAnimationFrame(() => port2.postMessage(null));
-    },
-    true,
-  );
 });
 
-async function type(side: 'root' | 'plain'): Promise<number[]> {
-  await page.evaluate((side) => {
-    for (const id of ['root', 'plain']) document.getElementById(id)!.style.display = id === side ? '' : 'none';
-    const text = document.querySelector<HTMLTextAreaElement>(`#${side} [aria-label="Quirks"]`)!;
-    text.focus();
-    text.setSelectionRange(20, 20);
-  }, side);
-  await page.keyboard.type('now ');
-  await page.waitForTimeout(300);
-  await page.evaluate(() => {
-    (window as unknown as { times: number[] }).times.length = 0;
-  });
-  for (let key = 0; key < KEYS; key++) await page.keyboard.press('abcdefgh '[key % 9]!, { delay: 5 });
-  return page.evaluate(() => (window as unknown as { times: number[] }).times);
-}
-
-const times = { root: [] as number[], plain: [] as number[] };
-for (let round = 0; round <= ROUNDS; round++)
-  for (const side of round % 2 ? (['plain', 'root'] as const) : (['root', 'plain'] as const)) {
-    const taken = await type(side);
-    if (round) times[side].push(...taken);
-  }
-const late = (list: number[]) => list.toSorted((a, b) => a - b)[Math.floor(list.length * 0.95)]!;
-for (const [name, of] of [
-  ['median', median],
-  ['95th percentile', late],
-] as const) {
-  const [ours, plain] = [of(times.root), of(times.plain)];
-  console.log(
-    `${(ours / plain).toFixed(2).padStart(8)} ×  a key in an entry beside ${PEOPLE} people / in plain text areas, ${name}  (${ours.toFixed(1)} ms / ${plain.toFixed(1)} ms)`,
-  );
-}
+await compareTyping(`a key in an entry beside ${PEOPLE} people / in plain text areas`, page, (side) =>
+  page.evaluate(
+    (shown) => {
+      for (const id of ['root', 'plain']) document.getElementById(id)!.style.display = id === shown ? '' : 'none';
+      const text = document.querySelector<HTMLTextAreaElement>(`#${shown} [aria-label="Quirks"]`)!;
+      text.focus();
+      text.setSelectionRange(20, 20);
+    },
+    side === 'ours' ? 'root' : 'plain',
+  ),
+);

@@ -6,14 +6,9 @@ import { unknownNames } from '../src/shared/characters/names.ts';
 import { type Program, startProgram } from '../test/e2e/program.ts';
 import { citedText, manySources } from '../test/fixtures/citedBook.ts';
 import { novel } from '../test/fixtures/novel.ts';
+import { compareTyping } from './compareTyping.ts';
 
 const WORDS = 10_000;
-/** Short turns, so that a busy machine slows both sides. */
-const KEYS = 30;
-const ROUNDS = 14;
-/** Until nothing of the change of sides is under way any more. */
-const SETTLED_MS = 300;
-
 const COMMENTS = 50;
 const FINDINGS = 120;
 const PASSAGES = 300;
@@ -105,8 +100,6 @@ async function changeYear({ bookshelf, page }: Program) {
   const label = page.locator(`.cite-text[data-label*="${year}"]`).first();
   return async () => (await label.count()) > 0;
 }
-
-const at = (times: number[], share: number) => times.toSorted((a, b) => a - b)[Math.floor(times.length * share)]!;
 
 const paragraphs = longChapter();
 const chapter = { type: 'chapter', id: '0123456789', title: 'Loomings', file: 'chapters/loomings--0123456789.md' };
@@ -203,23 +196,10 @@ async function measure(
     }
     plain.style.cssText = 'display: none; height: 100vh';
     document.body.append(plain);
-    const times: number[] = [];
-    Object.assign(window, { times });
-    const { port1, port2 } = new MessageChannel();
-    let pressed = 0;
-    port1.onmessage = () => times.push(performance.now() - pressed);
-    document.addEventListener(
-      'keydown',
-      (event) => {
-        pressed = event.timeStamp;
-        requestAnimationFrame(() => port2.postMessage(null)); // arrives once the frame is drawn
-      },
-      true,
-    );
   });
 
-  async function type(side: 'ours' | 'plain'): Promise<number[]> {
-    await page.evaluate((side) => {
+  const showSide = (side: 'ours' | 'plain') =>
+    page.evaluate((side) => {
       const root = document.querySelector<HTMLElement>('#root')!;
       const plain = document.querySelector<HTMLElement>('#plain')!;
       root.style.display = side === 'ours' ? '' : 'none';
@@ -232,30 +212,6 @@ async function measure(
       getSelection()!.collapse(words.currentNode, Math.min(20, words.currentNode.textContent!.length));
       middle.scrollIntoView({ block: 'center' });
     }, side);
-    const isDone = side === 'ours' ? await begin(program) : async () => true;
-    await page.keyboard.type('now ');
-    await page.waitForTimeout(SETTLED_MS);
-    await page.evaluate(() => {
-      (window as unknown as { times: number[] }).times.length = 0;
-    });
-    do for (let key = 0; key < KEYS; key++) await page.keyboard.press('abcdefgh '[key % 9]!, { delay: 5 });
-    while (!(await isDone()));
-    return page.evaluate(() => (window as unknown as { times: number[] }).times);
-  }
-
-  const times = { ours: [] as number[], plain: [] as number[] };
-  for (let round = 0; round < ROUNDS; round++)
-    for (const side of round % 2 ? (['plain', 'ours'] as const) : (['ours', 'plain'] as const)) {
-      const taken = await type(side);
-      if (round) times[side].push(...taken);
-    }
-  for (const [name, share] of [
-    ['median', 0.5],
-    ['95th percentile', 0.95],
-  ] as const) {
-    const [ours, plain] = [at(times.ours, share), at(times.plain, share)];
-    console.log(
-      `${(ours / plain).toFixed(2).padStart(8)} ×  a key in a chapter of ${WORDS} words${what} / on a plain page, ${name}  (${ours.toFixed(1)} ms / ${plain.toFixed(1)} ms)`,
-    );
-  }
+  const name = `a key in a chapter of ${WORDS} words${what} / on a plain page`;
+  await compareTyping(name, page, showSide, () => begin(program));
 }
