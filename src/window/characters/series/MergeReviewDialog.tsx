@@ -1,13 +1,13 @@
 import './series.css';
-import { useEffect, useState } from 'react';
 import type { MergeDecision, MergePreview } from '../../../shared/characters/answers.ts';
 import { trackSave } from '../../app/flush.ts';
 import { ipcInvoke } from '../../app/request.ts';
-import { useShowError } from '../../app/useShowError.ts';
 import { Select } from '../../kit/Field.tsx';
 import { Modal } from '../../kit/Modal.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { useToast } from '../../kit/toast.ts';
+import { ReviewButtons } from '../review/ReviewButtons.tsx';
+import { useReview } from '../review/useReview.ts';
 
 type Item = MergePreview['items'][number];
 
@@ -30,67 +30,47 @@ interface MergeReviewDialogProps {
   onDone: () => Promise<void>;
 }
 
+interface Review {
+  preview: MergePreview;
+  /** Only what the writer has changed. */
+  decisions: Record<string, MergeDecision>;
+}
+
 /** Who of a book's characters is who in its series, before they are joined. Nothing changes before Merge. */
 export function MergeReviewDialog({ bookId, seriesId, onClose, onDone }: MergeReviewDialogProps) {
-  const [preview, setPreview] = useState<MergePreview>();
-  const [decisions, setDecisions] = useState<Record<string, MergeDecision>>({});
-  const [isMerging, setMerging] = useState(false);
   const toast = useToast();
-  const showError = useShowError();
+  const { review, setReview, isBusy, carryOut } = useReview<Review>(
+    async () => ({ preview: await ipcInvoke('series:mergePreview', bookId, seriesId), decisions: {} }),
+    onClose,
+  );
 
-  useEffect(() => {
-    let isOpen = true;
-    ipcInvoke('series:mergePreview', bookId, seriesId).then(
-      (preview) => isOpen && setPreview(preview),
-      (error) => {
-        if (!isOpen) return;
-        showError(error);
-        onClose();
-      },
-    );
-    return () => {
-      isOpen = false;
-    };
-  }, [bookId, seriesId]);
-
-  if (!preview)
+  if (!review)
     return (
       <Modal title="Merge into the series" width={780} onClose={onClose}>
         <Spinner />
       </Modal>
     );
 
+  const { preview, decisions } = review;
   const { book, series, items, notes } = preview;
   const merge = async () => {
-    setMerging(true);
-    try {
-      const { merged, added } = await trackSave(ipcInvoke('series:merge', bookId, seriesId, { decisions }));
-      toast(`"${book}" joined ${series}: ${merged} merged, ${added} added.`, { kind: 'success' });
-      await onDone();
-    } catch (error) {
-      showError(error);
-      setMerging(false);
-    }
+    const { merged, added } = await trackSave(ipcInvoke('series:merge', bookId, seriesId, { decisions }));
+    toast(`"${book}" joined ${series}: ${merged} merged, ${added} added.`, { kind: 'success' });
+    await onDone();
   };
   const newcomers = items.filter(({ matchId }) => matchId === null);
   return (
     <Modal
       title={`Merge “${book}” into ${series}`}
       width={780}
-      onClose={isMerging ? undefined : onClose}
+      onClose={isBusy ? undefined : onClose}
       footer={
-        <>
-          <button type="button" className="btn" disabled={isMerging} onClick={onClose}>
-            Cancel
-          </button>
-          <button type="button" className="btn main" disabled={isMerging} onClick={merge}>
-            {isMerging && <Spinner />}
-            Merge
-          </button>
-        </>
+        <ReviewButtons isBusy={isBusy} onCancel={onClose} onAccept={() => carryOut(merge)}>
+          Merge
+        </ReviewButtons>
       }
     >
-      <fieldset className="flow" disabled={isMerging}>
+      <fieldset className="flow" disabled={isBusy}>
         <p>
           This book has its own characters. Check who is who below. The book’s own files go to the Recycle Bin once they
           have joined the series.
@@ -102,7 +82,7 @@ export function MergeReviewDialog({ bookId, seriesId, onClose, onDone }: MergeRe
               key={item.id}
               item={item}
               decision={decisions[item.id]}
-              onDecide={(decision) => setDecisions({ ...decisions, [item.id]: decision })}
+              onDecide={(decision) => setReview({ preview, decisions: { ...decisions, [item.id]: decision } })}
             />
           ))}
         {newcomers.length > 0 && (

@@ -1,19 +1,19 @@
 import '../dialogs.css';
-import { useEffect, useState } from 'react';
 import type { SheetImportPlan } from '../../../shared/characters/answers.ts';
 import { PROFILES } from '../../../shared/characters/entry.ts';
 import type { Importance, SetScope } from '../../../shared/characters/types.ts';
 import { trackSave } from '../../app/flush.ts';
 import { countOf, formatCount } from '../../app/format.ts';
 import { ipcInvoke } from '../../app/request.ts';
-import { useShowError } from '../../app/useShowError.ts';
-import { Check } from '../../kit/Check.tsx';
 import { Modal } from '../../kit/Modal.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { useToast } from '../../kit/toast.ts';
 import { entries, withItem } from '../counts.ts';
 import { ImportanceChoice } from '../ImportanceChoice.tsx';
 import { PeopleTable } from '../PeopleTable.tsx';
+import { NotesChoice } from '../review/NotesChoice.tsx';
+import { ReviewButtons } from '../review/ReviewButtons.tsx';
+import { useReview } from '../review/useReview.ts';
 
 interface SheetImportDialogProps {
   scope: SetScope;
@@ -35,29 +35,12 @@ interface Review {
 
 /** Brings a cast that was kept in one file into the set. It only adds. */
 export function SheetImportDialog({ scope, file, onClose, onDone }: SheetImportDialogProps) {
-  const [review, setReview] = useState<Review>();
-  const [isBusy, setIsBusy] = useState(false);
   const toast = useToast();
-  const showError = useShowError();
-
-  // Read once: another file is another dialog.
-  useEffect(() => {
-    let isOpen = true;
-    ipcInvoke('characters:importRead', scope, file).then(
-      (plan) => {
-        const skip = plan.people.filter(({ exists }) => exists).map(({ id }) => id);
-        if (isOpen) setReview({ plan, skip, importance: {}, notes: plan.notes.map(({ id }) => id) });
-      },
-      (error) => {
-        if (!isOpen) return;
-        showError(error);
-        onClose();
-      },
-    );
-    return () => {
-      isOpen = false;
-    };
-  }, []);
+  const { review, setReview, isBusy, carryOut } = useReview<Review>(async () => {
+    const plan = await ipcInvoke('characters:importRead', scope, file);
+    const skip = plan.people.filter(({ exists }) => exists).map(({ id }) => id);
+    return { plan, skip, importance: {}, notes: plan.notes.map(({ id }) => id) };
+  }, onClose);
 
   if (!review)
     return (
@@ -76,34 +59,22 @@ export function SheetImportDialog({ scope, file, onClose, onDone }: SheetImportD
   const profiles = PROFILES.filter(({ id }) => plan.profiles[id]).map(({ label }) => label);
 
   const importChosen = async () => {
-    setIsBusy(true);
-    try {
-      const choices = { skip: [...skip], importance, notes: [...notes] };
-      const { added } = await trackSave(ipcInvoke('characters:importCommit', plan.token, choices));
-      toast(`Imported ${countOf(added, 'character')}.`, { kind: 'success' });
-      await onDone();
-      onClose();
-    } catch (error) {
-      showError(error);
-      setIsBusy(false);
-    }
+    const choices = { skip: [...skip], importance, notes: [...notes] };
+    const { added } = await trackSave(ipcInvoke('characters:importCommit', plan.token, choices));
+    toast(`Imported ${countOf(added, 'character')}.`, { kind: 'success' });
+    await onDone();
+    onClose();
   };
 
   const footer = (
-    <>
-      <button type="button" className="btn" disabled={isBusy} onClick={onClose}>
-        Cancel
-      </button>
-      <button
-        type="button"
-        className="btn main"
-        disabled={isBusy || !(chosen.length || notes.length)}
-        onClick={importChosen}
-      >
-        {isBusy && <Spinner />}
-        Import {countOf(chosen.length, 'character')}
-      </button>
-    </>
+    <ReviewButtons
+      isBusy={isBusy}
+      isReady={chosen.length > 0 || notes.length > 0}
+      onCancel={onClose}
+      onAccept={() => carryOut(importChosen)}
+    >
+      Import {countOf(chosen.length, 'character')}
+    </ReviewButtons>
   );
   return (
     <Modal title={`Import ${plan.name}`} width={720} onClose={isBusy ? undefined : onClose} footer={footer}>
@@ -123,19 +94,7 @@ export function SheetImportDialog({ scope, file, onClose, onDone }: SheetImportD
             {faulty > 0 && `${entries(faulty)} won’t fully match the format; each one will say why.`}
           </p>
         )}
-        {plan.notes.length > 0 && (
-          <div className="stack">
-            {plan.notes.map(({ id, label, words }) => (
-              <Check
-                key={id}
-                checked={notes.includes(id)}
-                onChange={(isOn) => choose({ notes: withItem(notes, id, isOn) })}
-              >
-                Add {countOf(words, 'word')} to the {label} page
-              </Check>
-            ))}
-          </div>
-        )}
+        <NotesChoice notes={plan.notes} chosen={notes} onChoose={(notes) => choose({ notes })} />
         <PeopleTable heading="Name">
           {plan.people.map((person) => (
             <tr key={person.id} className={person.exists ? 'muted' : undefined}>

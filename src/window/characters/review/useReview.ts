@@ -1,0 +1,39 @@
+import { useEffect, useState } from 'react';
+import { useShowError } from '../../app/useShowError.ts';
+
+/**
+ * What a window has the writer look over, with what they choose, before anything is done about it. It is read once: the
+ * window is made anew for another one, and closes if there is nothing to show.
+ */
+export function useReview<Review>(read: () => Promise<Review>, onClose: () => void) {
+  const [review, setReview] = useState<Review>();
+  const [isBusy, setIsBusy] = useState(false);
+  const showError = useShowError();
+
+  useEffect(() => {
+    let isOpen = true;
+    read().then(
+      (review) => isOpen && setReview(review),
+      (error) => {
+        if (!isOpen) return;
+        showError(error);
+        onClose();
+      },
+    );
+    return () => {
+      isOpen = false;
+    };
+  }, []);
+
+  /** Does what was chosen; `act` ends with the window closed. If it fails, the writer can choose again. */
+  const carryOut = async (act: () => Promise<void>) => {
+    setIsBusy(true);
+    try {
+      await act();
+    } catch (error) {
+      showError(error);
+      setIsBusy(false);
+    }
+  };
+  return { review, setReview, isBusy, carryOut };
+}
