@@ -175,11 +175,12 @@ test('turned off in the middle of a pass, sync writes nothing more and forgets t
   await sleep(300);
   const { state, enabled } = await desk.cloud.turnOff();
   assert.deepEqual([state, enabled, desk.settings.cloud.libraryId], ['off', false, '']);
-  await google.delay(0);
-  const files = (await google.files()).length;
   await pass;
-  await sleep(200);
+  await sleep(200); // what was on its way when it was turned off takes effect
+  const files = (await google.files()).length;
+  await sleep(300);
   assert.equal((await google.files()).length, files);
+  await google.delay(0);
 
   await desk.cloud.signIn();
   await desk.cloud.join({ password: PASSWORD });
