@@ -37,7 +37,7 @@ export async function bookshelf(t: TestContext, files: Files = {}, options: Part
 /** The names of the copies that a folder's `.versions/` holds, oldest first. */
 export async function copiesIn(folder: string): Promise<string[]> {
   const names = await readdir(join(folder, '.versions')).catch(() => []);
-  return names.filter((name) => name !== '.gitignore').sort();
+  return names.filter((name) => !name.startsWith('.gitignore')).sort();
 }
 
 export async function putFiles(root: string, files: Files): Promise<void> {

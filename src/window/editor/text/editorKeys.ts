@@ -7,6 +7,7 @@ import { focusableIn } from '../../kit/modals.ts';
 
 /** The text arrives in the editor's state right after it was typed. */
 const SAME_KEY_MS = 20;
+const MOVES_CURSOR = /^(?:Home|End|Page|Arrow)/;
 
 interface EditorKeysOptions {
   save: () => void;
@@ -48,8 +49,12 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
       return true;
     };
     const handleDOMEvents = {
-      // AltGr reports itself as Ctrl+Alt, but it types a character: no shortcut may take it.
-      keydown: (_view: unknown, event: KeyboardEvent) => event.getModifierState('AltGraph'),
+      keydown(view: EditorView, event: KeyboardEvent) {
+        // Right after a click, a cursor at the very beginning would count as the browser's slip and be put back.
+        if (MOVES_CURSOR.test(event.key)) Object.assign((view as unknown as { input: object }).input, { lastFocus: 0 });
+        // AltGr reports itself as Ctrl+Alt, but it types a character: no shortcut may take it.
+        return event.getModifierState('AltGraph');
+      },
       beforeinput() {
         typedAt = performance.now();
       },
