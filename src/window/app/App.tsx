@@ -8,7 +8,6 @@ import { AppMenu } from './AppMenu.tsx';
 import { type AppContext, AppContextValue } from './context.ts';
 import { flushAll } from './flush.ts';
 import { later } from './later.ts';
-import { NotBuilt, NotBuiltScreen } from './NotBuilt.tsx';
 import { notePlace, viewAt } from './place.ts';
 import { screens } from './screens.ts';
 import { useIpcEvent } from './useIpcEvent.ts';
@@ -17,13 +16,13 @@ import { useMenuState } from './useMenuState.ts';
 import { useSettings } from './useSettings.ts';
 
 const {
-  CharactersScreen = NotBuiltScreen,
-  SettingsDialog = NotBuilt,
-  AboutDialog = NotBuilt,
-  ReleaseNotesDialog = NotBuilt,
-  PrivacyPolicyDialog = NotBuilt,
-  TermsDialog = NotBuilt,
-  ImportDialog = NotBuilt,
+  CharactersScreen,
+  SettingsDialog,
+  AboutDialog,
+  ReleaseNotesDialog,
+  PrivacyPolicyDialog,
+  TermsDialog,
+  ImportDialog,
   PdfConversionBar,
   WhatsNewDialog,
   UpdatePrompt,
@@ -140,10 +139,10 @@ export function App() {
           }}
         />
       )}
-      {PdfConversionBar && <PdfConversionBar />}
-      {WhatsNewDialog && <WhatsNewDialog />}
-      {UpdatePrompt && <UpdatePrompt />}
-      {CloudDialogHost && <CloudDialogHost />}
+      <PdfConversionBar />
+      <WhatsNewDialog />
+      <UpdatePrompt />
+      <CloudDialogHost />
     </AppContextValue>
   );
 }

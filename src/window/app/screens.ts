@@ -52,8 +52,8 @@ interface Screens {
   OpenElsewhereBanner: ComponentType<Closable & { info: OpenElsewhereInfo | null }>;
 }
 
-/** The screens that stand. Nothing in the window offers one that does not. */
-export const screens: Partial<Screens> = {
+/** Each is loaded when it is first shown. */
+export const screens: Screens = {
   CharactersScreen: later(async () => (await import('../characters/CharactersScreen.tsx')).CharactersScreen),
   AboutDialog: later(async () => (await import('../about/AboutBox.tsx')).AboutDialog),
   ReleaseNotesDialog: later(async () => (await import('../about/ReleaseNotesDialog.tsx')).ReleaseNotesDialog),

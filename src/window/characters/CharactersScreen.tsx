@@ -49,7 +49,7 @@ export function CharactersScreen({ bookId, bookTitle, openId, onBack }: Characte
   const [reply, setReply] = useState<AiReplySource>();
   const [sheet, setSheet] = useState<string>();
   const { openSettings } = useApp();
-  const { SeriesDialog, SettingsDialog } = screens;
+  const { SeriesDialog } = screens;
   const dialogs = useDialogs();
   const toast = useToast();
   const showError = useShowError();
@@ -134,21 +134,19 @@ export function CharactersScreen({ bookId, bookTitle, openId, onBack }: Characte
           <h1 className="cut">{name}: Characters</h1>
           <p>{scope.kind === 'series' ? `Series of ${countOf(books.length, 'book')}` : 'This book only'}</p>
         </div>
-        {SeriesDialog && <BarButton icon="layers" label="Series" onClick={openSeries} />}
+        <BarButton icon="layers" label="Series" onClick={openSeries} />
         <BarButton icon="sparkle" label="Build with AI" onClick={() => setDialog('build')} />
         <BarButton icon="upload" label="Import" onClick={importFile} />
         <BarButton icon="download" label="Export" onClick={() => exportSheet(cast)} />
-        {SettingsDialog && (
-          <button
-            type="button"
-            className="icon-btn"
-            title="Settings (Ctrl+,)"
-            aria-label="Settings"
-            onClick={() => openSettings('general')}
-          >
-            <Icon name="gear" />
-          </button>
-        )}
+        <button
+          type="button"
+          className="icon-btn"
+          title="Settings (Ctrl+,)"
+          aria-label="Settings"
+          onClick={() => openSettings('general')}
+        >
+          <Icon name="gear" />
+        </button>
       </header>
       <div className="room">
         <CastRail
@@ -199,7 +197,7 @@ export function CharactersScreen({ bookId, bookTitle, openId, onBack }: Characte
           )}
         </main>
       </div>
-      {SeriesDialog && dialog === 'series' && (
+      {dialog === 'series' && (
         <SeriesDialog
           bookId={bookId}
           onClose={() => setDialog(undefined)}

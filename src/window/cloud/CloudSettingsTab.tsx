@@ -6,7 +6,6 @@ import { PrivacyLink } from '../about/PrivacyLink.tsx';
 import { useApp } from '../app/context.ts';
 import { countOf } from '../app/format.ts';
 import { ipcInvoke } from '../app/request.ts';
-import { screens } from '../app/screens.ts';
 import { TextField } from '../kit/Field.tsx';
 import { Icon } from '../kit/Icon.tsx';
 import { useSettingsCopy } from '../settings/settingsContext.ts';
@@ -239,11 +238,9 @@ function StopSyncing() {
           Delete cloud library…
         </button>
       </div>
-      {screens.PrivacyPolicyDialog && (
-        <p className="caption">
-          See also <PrivacyLink label="the privacy policy" />.
-        </p>
-      )}
+      <p className="caption">
+        See also <PrivacyLink label="the privacy policy" />.
+      </p>
     </section>
   );
 }

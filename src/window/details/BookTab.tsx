@@ -15,7 +15,7 @@ interface BookTabProps extends Pick<DetailsView, 'coverRev' | 'series'> {
   bookId: string;
   form: BookDetailsForm;
   edits: FormEdits;
-  onChooseSeries: (() => void) | undefined;
+  onChooseSeries: () => void;
   onCoverChanged: () => void;
 }
 

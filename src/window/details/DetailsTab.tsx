@@ -35,13 +35,13 @@ export function DetailsTab({ bookId, details, view, onSaved }: DetailsTabProps) 
             edits={edits}
             coverRev={coverRev}
             series={series}
-            onChooseSeries={SeriesDialog && (() => setChoosesSeries(true))}
+            onChooseSeries={() => setChoosesSeries(true)}
             onCoverChanged={() => {
               details.refreshCover().catch(showError);
               onSaved?.();
             }}
           />
-          {SeriesDialog && choosesSeries && (
+          {choosesSeries && (
             <SeriesDialog
               bookId={bookId}
               onChanged={async () => {

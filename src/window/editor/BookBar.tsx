@@ -21,8 +21,7 @@ interface BookBarProps {
 export function BookBar({ book, session, onDialog }: BookBarProps) {
   const app = useApp();
   const showError = useShowError();
-  const { OfflineBadge, CloudBadge, CharactersScreen, BookDetailsDialog, ExportDialog, SettingsDialog } = screens;
-  const { SceneBreaksDialog, DiaryDatesDialog } = screens;
+  const { OfflineBadge, CloudBadge } = screens;
   const { id } = book.manifest;
   const title = textOf(book.manifest.title);
   const author = textOf(book.manifest.author);
@@ -32,12 +31,12 @@ export function BookBar({ book, session, onDialog }: BookBarProps) {
     go();
   };
   const moreItems = () => [
-    SceneBreaksDialog && {
+    {
       label: 'Find & fix scene breaks…',
       icon: 'search' as const,
       onClick: () => onDialog('sceneBreaks'),
     },
-    DiaryDatesDialog && {
+    {
       label: 'Diary dates → subheadings…',
       icon: 'heading' as const,
       onClick: () => onDialog('dates'),
@@ -61,38 +60,30 @@ export function BookBar({ book, session, onDialog }: BookBarProps) {
         <h1 className="cut">{title}</h1>
         <p className="cut">{author ? `by ${author}` : 'No author set'}</p>
       </div>
-      {OfflineBadge && <OfflineBadge compact />}
-      {CloudBadge && <CloudBadge compact />}
-      {CharactersScreen && (
-        <button type="button" className="btn quiet" onClick={() => leaveFor(() => app.openCharacters(id, { title }))}>
-          <Icon name="users" />
-          Characters
-        </button>
-      )}
-      {BookDetailsDialog && (
-        <button type="button" className="btn quiet" onClick={() => onDialog('details')}>
-          <Icon name="info" />
-          Details
-        </button>
-      )}
-      {ExportDialog && (
-        <button type="button" className="btn quiet" onClick={() => onDialog('export')}>
-          <Icon name="download" />
-          Export
-        </button>
-      )}
+      <OfflineBadge compact />
+      <CloudBadge compact />
+      <button type="button" className="btn quiet" onClick={() => leaveFor(() => app.openCharacters(id, { title }))}>
+        <Icon name="users" />
+        Characters
+      </button>
+      <button type="button" className="btn quiet" onClick={() => onDialog('details')}>
+        <Icon name="info" />
+        Details
+      </button>
+      <button type="button" className="btn quiet" onClick={() => onDialog('export')}>
+        <Icon name="download" />
+        Export
+      </button>
       <DropdownMenu title="More" items={moreItems} />
-      {SettingsDialog && (
-        <button
-          type="button"
-          className="icon-btn"
-          title="Settings (Ctrl+,)"
-          aria-label="Settings"
-          onClick={() => app.openSettings()}
-        >
-          <Icon name="gear" />
-        </button>
-      )}
+      <button
+        type="button"
+        className="icon-btn"
+        title="Settings (Ctrl+,)"
+        aria-label="Settings"
+        onClick={() => app.openSettings()}
+      >
+        <Icon name="gear" />
+      </button>
     </header>
   );
 }

@@ -3,7 +3,6 @@ import { useEffect, useEffectEvent, useMemo, useRef, useState, useSyncExternalSt
 import { textOf } from '../../shared/book/values.ts';
 import { useApp } from '../app/context.ts';
 import { registerFlush } from '../app/flush.ts';
-import { NotBuilt } from '../app/NotBuilt.tsx';
 import { notePlace } from '../app/place.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { screens } from '../app/screens.ts';
@@ -73,7 +72,7 @@ export function BookScreen({ bookId, requested }: BookScreenProps) {
   return (
     <div className="book">
       <DatesHint session={session} view={view} isReviewing={dialog === 'dates'} onReview={() => setDialog('dates')} />
-      {OpenElsewhereBanner && <OpenElsewhereBanner info={view.elsewhere} onClose={session.dismissElsewhere} />}
+      <OpenElsewhereBanner info={view.elsewhere} onClose={session.dismissElsewhere} />
       <BookBar book={book} session={session} onDialog={setDialog} />
       {chapter ? (
         <ChapterEditor
@@ -132,7 +131,7 @@ interface BookDialogsProps {
 }
 
 function BookDialogs({ bookId, session, dialog, onClose }: BookDialogsProps) {
-  const { BookDetailsDialog = NotBuilt, ExportDialog = NotBuilt, SceneBreaksDialog, DiaryDatesDialog } = screens;
+  const { BookDetailsDialog, ExportDialog, SceneBreaksDialog, DiaryDatesDialog } = screens;
   const fixUp = { bookId, onClose, beforeScan: session.flushEditor, afterChange: () => session.reload() };
   switch (dialog) {
     case 'details':
@@ -140,9 +139,9 @@ function BookDialogs({ bookId, session, dialog, onClose }: BookDialogsProps) {
     case 'export':
       return <ExportDialog bookId={bookId} onClose={onClose} beforeExport={session.flushEditor} />;
     case 'sceneBreaks':
-      return SceneBreaksDialog && <SceneBreaksDialog {...fixUp} />;
+      return <SceneBreaksDialog {...fixUp} />;
     case 'dates':
-      return DiaryDatesDialog && <DiaryDatesDialog {...fixUp} />;
+      return <DiaryDatesDialog {...fixUp} />;
     default:
       return null;
   }

@@ -1,6 +1,5 @@
 import { useEffect } from 'react';
 import { formatCount } from '../app/format.ts';
-import { screens } from '../app/screens.ts';
 import { Icon } from '../kit/Icon.tsx';
 import type { BookSession } from './bookSession.ts';
 import type { BookView } from './bookView.ts';
@@ -14,11 +13,10 @@ interface DatesHintProps {
 
 /** Offers to turn the dates of a diary into subheadings. */
 export function DatesHint({ session, view: { bareDates }, isReviewing, onReview }: DatesHintProps) {
-  const canReview = !!screens.DiaryDatesDialog;
   useEffect(() => {
-    if (canReview && !isReviewing) void session.scanDates();
-  }, [session, canReview, isReviewing]);
-  if (!canReview || isReviewing || !bareDates) return null;
+    if (!isReviewing) void session.scanDates();
+  }, [session, isReviewing]);
+  if (isReviewing || !bareDates) return null;
   return (
     <div className="banner" role="status">
       <Icon name="info" />

@@ -72,35 +72,31 @@ export function ReplaceManuscriptDialog(props: ReplaceManuscriptDialogProps) {
       return <KeepStep replacing={replacing} view={view} bookTitle={book.title} onClose={onClose} />;
     case 'backup':
       return (
-        ExportDialog && (
-          <ExportDialog
-            bookId={book.id}
-            only="docx"
-            title="Back up the current manuscript"
-            backupDate={today}
-            onClose={() => replacing.go('keep')}
-            onExported={({ file }) => replacing.takeBackup(file)}
-          />
-        )
+        <ExportDialog
+          bookId={book.id}
+          only="docx"
+          title="Back up the current manuscript"
+          backupDate={today}
+          onClose={() => replacing.go('keep')}
+          onExported={({ file }) => replacing.takeBackup(file)}
+        />
       );
     case 'details':
       return (
-        BookDetailsDialog && (
-          <BookDetailsDialog
-            bookId={book.id}
-            onClose={onClose}
-            step={{
-              title: 'Check the book details',
-              intro:
-                'These details stay with the book and its new manuscript. Change anything that is different in the new version, then replace the manuscript.',
-              hints: detailsHints(analysis!),
-              draft: view.draft,
-              proceedLabel: 'Replace manuscript',
-              onProceed: replacing.replace,
-              onBack: replacing.leaveDetails,
-            }}
-          />
-        )
+        <BookDetailsDialog
+          bookId={book.id}
+          onClose={onClose}
+          step={{
+            title: 'Check the book details',
+            intro:
+              'These details stay with the book and its new manuscript. Change anything that is different in the new version, then replace the manuscript.',
+            hints: detailsHints(analysis!),
+            draft: view.draft,
+            proceedLabel: 'Replace manuscript',
+            onProceed: replacing.replace,
+            onBack: replacing.leaveDetails,
+          }}
+        />
       );
     default:
       return <ImportProgressDialog title={TITLE} step={view.step} reading={reading} onClose={onClose} />;
@@ -185,16 +181,14 @@ const KeepStep = ({ replacing, view: { keepsCopy, makesBackup, backup }, bookTit
             Archive tab any time.
           </small>
         </Check>
-        {ExportDialog && (
-          <Check checked={makesBackup} onChange={(checked) => replacing.keep({ makesBackup: checked })}>
-            <b>Back up the manuscript as a Word file (DOCX)</b>
-            <small className="caption">
-              {backup
-                ? `Backed up as ${backup.split(/[\\/]/).at(-1)}.`
-                : 'Next you choose the export options and where to save it.'}
-            </small>
-          </Check>
-        )}
+        <Check checked={makesBackup} onChange={(checked) => replacing.keep({ makesBackup: checked })}>
+          <b>Back up the manuscript as a Word file (DOCX)</b>
+          <small className="caption">
+            {backup
+              ? `Backed up as ${backup.split(/[\\/]/).at(-1)}.`
+              : 'Next you choose the export options and where to save it.'}
+          </small>
+        </Check>
       </div>
       <p className="small muted">
         Comments, AI detection highlights, AI Editor findings, pictures and earlier versions of chapters belong to the

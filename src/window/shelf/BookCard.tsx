@@ -1,7 +1,6 @@
 import { type MouseEvent, memo } from 'react';
 import type { BookSummary, BrokenBook } from '../../shared/library/types.ts';
 import { countOf } from '../app/format.ts';
-import { screens } from '../app/screens.ts';
 import { DropdownMenu } from '../kit/DropdownMenu.tsx';
 import { Icon } from '../kit/Icon.tsx';
 import { timeAgo } from '../kit/timeAgo.ts';
@@ -67,17 +66,15 @@ function ActiveCard({ book, actions }: CardProps) {
       <About book={book} onOpen={() => actions.open(book)} />
       <footer>
         <Edited book={book} />
-        {screens.ExportDialog && (
-          <button
-            type="button"
-            className="btn small quiet"
-            title={`Export "${title}" as PDF, Word, OpenDocument, Markdown or text`}
-            onClick={() => actions.openExport(book)}
-          >
-            <Icon name="download" size={14} />
-            <span>Export</span>
-          </button>
-        )}
+        <button
+          type="button"
+          className="btn small quiet"
+          title={`Export "${title}" as PDF, Word, OpenDocument, Markdown or text`}
+          onClick={() => actions.openExport(book)}
+        >
+          <Icon name="download" size={14} />
+          <span>Export</span>
+        </button>
         <DropdownMenu className="icon-btn small" title="Book actions" items={() => bookMenu(book, actions)} />
       </footer>
     </>

@@ -61,26 +61,22 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
   return (
     <div className="shelf">
       <TopBar>
-        {screens.SeriesDialog && (
-          <button
-            type="button"
-            className="btn quiet"
-            title="The series on this bookshelf: their books, numbers and what they share"
-            onClick={() => setDialog({ name: 'series' })}
-          >
-            <Icon name="layers" />
-            Series
-          </button>
-        )}
-        {screens.ImportDialog && (
-          <button type="button" className="btn quiet" onClick={() => setDialog({ name: 'import' })}>
-            <Icon name="upload" />
-            Import manuscript
-          </button>
-        )}
+        <button
+          type="button"
+          className="btn quiet"
+          title="The series on this bookshelf: their books, numbers and what they share"
+          onClick={() => setDialog({ name: 'series' })}
+        >
+          <Icon name="layers" />
+          Series
+        </button>
+        <button type="button" className="btn quiet" onClick={() => setDialog({ name: 'import' })}>
+          <Icon name="upload" />
+          Import manuscript
+        </button>
       </TopBar>
-      {PrivacyNoticeBanner && <PrivacyNoticeBanner />}
-      {CloudNoticeBanner && <CloudNoticeBanner />}
+      <PrivacyNoticeBanner />
+      <CloudNoticeBanner />
       <main>
         <section className="welcome">
           <Greeting list={list} isAway={isAway} onNewBook={() => setDialog({ name: 'newBook' })} />

@@ -1,6 +1,5 @@
 import type { BookSummary } from '../../shared/library/types.ts';
 import { formatCount } from '../app/format.ts';
-import { screens } from '../app/screens.ts';
 import { DropdownMenu } from '../kit/DropdownMenu.tsx';
 import { Icon } from '../kit/Icon.tsx';
 import { timeAgo } from '../kit/timeAgo.ts';
@@ -48,18 +47,14 @@ export function HeroCard({ book, actions }: { book: BookSummary; actions: ShelfA
             <Icon name="pen" />
             Continue writing
           </button>
-          {screens.ExportDialog && (
-            <button type="button" className="btn quiet" onClick={() => actions.openExport(book)}>
-              <Icon name="download" />
-              Export
-            </button>
-          )}
-          {screens.BookDetailsDialog && (
-            <button type="button" className="btn quiet" onClick={() => actions.openDetails(book)}>
-              <Icon name="info" />
-              Details
-            </button>
-          )}
+          <button type="button" className="btn quiet" onClick={() => actions.openExport(book)}>
+            <Icon name="download" />
+            Export
+          </button>
+          <button type="button" className="btn quiet" onClick={() => actions.openDetails(book)}>
+            <Icon name="info" />
+            Details
+          </button>
           <DropdownMenu title="Book actions" items={() => bookMenu(book, actions)} />
         </div>
       </div>

@@ -1,4 +1,3 @@
-import { screens } from '../app/screens.ts';
 import { Icon } from '../kit/Icon.tsx';
 
 /** The free place on the shelf. */
@@ -12,15 +11,11 @@ export function NewBookTile({ onCreate, onImport }: { onCreate: () => void; onIm
         <button type="button" className="book-title" onClick={onCreate}>
           Create new book
         </button>
-        {screens.ImportDialog && (
-          <>
-            <button type="button" className="link" onClick={onImport}>
-              <Icon name="upload" size={14} />
-              Import a manuscript
-            </button>
-            <p className="caption">.docx .doc .odt .epub .pdf .md .txt</p>
-          </>
-        )}
+        <button type="button" className="link" onClick={onImport}>
+          <Icon name="upload" size={14} />
+          Import a manuscript
+        </button>
+        <p className="caption">.docx .doc .odt .epub .pdf .md .txt</p>
       </div>
     </article>
   );

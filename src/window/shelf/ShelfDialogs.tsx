@@ -1,6 +1,5 @@
 import type { BookList, BookSummary } from '../../shared/library/types.ts';
 import { useApp } from '../app/context.ts';
-import { NotBuilt } from '../app/NotBuilt.tsx';
 import { screens } from '../app/screens.ts';
 import { NewBookDialog } from './NewBookDialog.tsx';
 import { latestAuthor } from './shelfList.ts';
@@ -21,7 +20,7 @@ interface ShelfDialogsProps {
 
 export function ShelfDialogs({ dialog, list, refresh, onClose }: ShelfDialogsProps) {
   const { openBook } = useApp();
-  const { ImportDialog = NotBuilt, ReplaceManuscriptDialog, BookDetailsDialog, SeriesDialog, ExportDialog } = screens;
+  const { ImportDialog, ReplaceManuscriptDialog, BookDetailsDialog, SeriesDialog, ExportDialog } = screens;
   const closeAndRefresh = () => {
     onClose();
     return refresh();
@@ -49,16 +48,12 @@ export function ShelfDialogs({ dialog, list, refresh, onClose }: ShelfDialogsPro
         />
       );
     case 'replace':
-      return (
-        ReplaceManuscriptDialog && (
-          <ReplaceManuscriptDialog book={dialog.book} onClose={onClose} onReplaced={closeAndRefresh} />
-        )
-      );
+      return <ReplaceManuscriptDialog book={dialog.book} onClose={onClose} onReplaced={closeAndRefresh} />;
     case 'details':
-      return BookDetailsDialog && <BookDetailsDialog bookId={dialog.bookId} onSaved={refresh} onClose={onClose} />;
+      return <BookDetailsDialog bookId={dialog.bookId} onSaved={refresh} onClose={onClose} />;
     case 'series':
-      return SeriesDialog && <SeriesDialog bookId={dialog.bookId} onChanged={refresh} onClose={onClose} />;
+      return <SeriesDialog bookId={dialog.bookId} onChanged={refresh} onClose={onClose} />;
     case 'export':
-      return ExportDialog && <ExportDialog bookId={dialog.bookId} onClose={onClose} />;
+      return <ExportDialog bookId={dialog.bookId} onClose={onClose} />;
   }
 }

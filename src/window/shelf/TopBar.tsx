@@ -8,40 +8,35 @@ import { Icon } from '../kit/Icon.tsx';
 /** The bar across the top of the page; its children are the page's own buttons. */
 export function TopBar({ children }: { children?: ReactNode }) {
   const app = useApp();
-  const { OfflineBadge, CloudBadge, SettingsDialog, AboutDialog } = screens;
+  const { OfflineBadge, CloudBadge } = screens;
   return (
     <header className="topbar">
       <button
         type="button"
         className="brand"
         title={`About ${APP_NAME} and settings`}
-        disabled={!SettingsDialog}
         onClick={() => app.openSettings('about')}
       >
         <AppLogo />
         {APP_NAME}
       </button>
       <span className="gap" />
-      {OfflineBadge && <OfflineBadge />}
-      {CloudBadge && <CloudBadge />}
+      <OfflineBadge />
+      <CloudBadge />
       {children}
-      {SettingsDialog && (
-        <button type="button" className="btn quiet" title="Settings" onClick={() => app.openSettings()}>
-          <Icon name="gear" />
-          Settings
-        </button>
-      )}
-      {AboutDialog && (
-        <button
-          type="button"
-          className="icon-btn"
-          title={`About ${APP_NAME}`}
-          aria-label={`About ${APP_NAME}`}
-          onClick={app.openAbout}
-        >
-          <Icon name="info" />
-        </button>
-      )}
+      <button type="button" className="btn quiet" title="Settings" onClick={() => app.openSettings()}>
+        <Icon name="gear" />
+        Settings
+      </button>
+      <button
+        type="button"
+        className="icon-btn"
+        title={`About ${APP_NAME}`}
+        aria-label={`About ${APP_NAME}`}
+        onClick={app.openAbout}
+      >
+        <Icon name="info" />
+      </button>
     </header>
   );
 }

@@ -1,5 +1,4 @@
 import type { BookSummary } from '../../shared/library/types.ts';
-import { screens } from '../app/screens.ts';
 import type { MenuItems } from '../kit/Menu.tsx';
 import type { ShelfActions } from './useShelfActions.ts';
 
@@ -17,17 +16,17 @@ export function bookMenu(book: BookSummary, actions: ShelfActions): MenuItems {
   return [
     { label: 'Open', icon: 'book', onClick: () => actions.open(book) },
     { label: book.pinned ? 'Unpin from top' : 'Pin to top', icon: 'pin', onClick: () => actions.togglePin(book) },
-    screens.BookDetailsDialog && { label: 'Book details…', icon: 'info', onClick: () => actions.openDetails(book) },
-    screens.CharactersScreen && {
+    { label: 'Book details…', icon: 'info', onClick: () => actions.openDetails(book) },
+    {
       label: 'Characters…',
       icon: 'users',
       onClick: () => actions.openCharacters(book),
     },
-    screens.SeriesDialog && { label: 'Series…', icon: 'layers', onClick: () => actions.openSeries(book) },
+    { label: 'Series…', icon: 'layers', onClick: () => actions.openSeries(book) },
     { label: 'Rename…', icon: 'edit', onClick: () => actions.rename(book) },
     { label: 'Clone…', icon: 'copy', onClick: () => actions.clone(book) },
-    screens.ExportDialog && { label: 'Export…', icon: 'download', onClick: () => actions.openExport(book) },
-    screens.ReplaceManuscriptDialog && {
+    { label: 'Export…', icon: 'download', onClick: () => actions.openExport(book) },
+    {
       label: 'Import and replace manuscript…',
       icon: 'upload',
       onClick: () => actions.replaceManuscript(book),
