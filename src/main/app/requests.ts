@@ -1,5 +1,5 @@
 import { APP_NAME } from '../../shared/brand.ts';
-import { CHANNELS, type Channel, INVOKE, type IpcReply, type Operation } from '../../shared/channels/index.ts';
+import { CHANNELS, type Channel, type IpcReply, type Operation } from '../../shared/channels/index.ts';
 import { aiAllowed, cloudAllowed } from '../../shared/offline.ts';
 import type { CloudSync } from '../cloud/cloudSync.ts';
 import { refusalOf } from '../fileRefusal.ts';
@@ -49,13 +49,6 @@ export async function saveShelfSettings({ stores, settings }: Program, what: str
 }
 
 // Answers
-
-/** Refuses a program in which some channel of the table has nobody to answer it. */
-export function checkHandlers(handlers: Handlers): Handlers {
-  const missing = INVOKE.filter((channel) => typeof handlers[channel] !== 'function');
-  if (missing.length) throw new Error(`Nothing answers ${missing.join(', ')}.`);
-  return handlers;
-}
 
 /** Runs one request and answers in the one form that all requests share. It never fails itself. */
 export async function answer(

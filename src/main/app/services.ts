@@ -10,7 +10,7 @@ import { checkAtStartup, createUpdater, timeIn } from '../updater/index.ts';
 import { LibraryWatcher } from '../watcher/index.ts';
 import { relay } from './changes.ts';
 import type { Program } from './program.ts';
-import { answer, checkHandlers } from './requests.ts';
+import { answer } from './requests.ts';
 import { noteVersionAtStartup } from './whatsNew.ts';
 
 /** What is there before the services are: the settings in force, and the desktop around the windows. */
@@ -39,7 +39,7 @@ export async function startServices(
   { shown, splash, onCheck }: Start = { shown: Promise.resolve() },
 ): Promise<Services> {
   const program = makeProgram(base, shown);
-  const handlers = checkHandlers(allHandlers(program));
+  const handlers = allHandlers(program);
   noteVersionAtStartup(program);
   // The bookshelf's drive may not answer, and holds up no update.
   const check = checkForUpdates(program, { shown, splash });

@@ -8,34 +8,27 @@ interface SeriesFieldProps {
   form: Pick<BookDetailsForm, 'series' | 'seriesNumber'>;
   series: readonly SeriesInfo[];
   /** Opens the Series dialog, the one place where a book's series and number are chosen. */
-  onChoose: (() => void) | undefined;
+  onChoose: () => void;
 }
 
 export function SeriesField({ bookId, form, series, onChoose }: SeriesFieldProps) {
   const { line, remark } = seriesPlace(bookId, form, series);
-  const place = (
-    <span className="cut">
-      {line} <span className="muted">{remark}</span>
-    </span>
-  );
   return (
     <div className="field wide">
       <span>
         Series <i>(optional)</i>
       </span>
-      {onChoose ? (
-        <button
-          type="button"
-          className="input series-field"
-          title="Choose the series and the book’s number in it"
-          onClick={onChoose}
-        >
-          {place}
-          <Icon name="edit" size={14} />
-        </button>
-      ) : (
-        <p className="series-field">{place}</p>
-      )}
+      <button
+        type="button"
+        className="input series-field"
+        title="Choose the series and the book’s number in it"
+        onClick={onChoose}
+      >
+        <span className="cut">
+          {line} <span className="muted">{remark}</span>
+        </span>
+        <Icon name="edit" size={14} />
+      </button>
     </div>
   );
 }

@@ -145,15 +145,16 @@ const examples: [ReferenceFormatId, Source, locator: string, citation: string, e
   [
     'ama',
     article(
-      'Utility of Framingham Coronary Heart Disease Risk Score for predicting cardiac risk after stroke',
-      people(['Towfighi', 'A'], ['Markovic', 'D'], ['Ovbiagele', 'B']),
-      'Stroke',
-      ['43', '11', '2942-2947'],
-      date(2012),
+      'Mechanistic approaches to predicting oral drug absorption',
+      people(['Huang', 'W'], ['Lee', 'S. L.'], ['Lu', 'L. X.']),
+      'AAPS J',
+      ['11', '2', '217-224'],
+      date(2009),
+      { DOI: '10.1208/s12248-009-9098-z' },
     ),
     '',
     '1',
-    '1.Towfighi A, Markovic D, Ovbiagele B. Utility of Framingham Coronary Heart Disease Risk Score for predicting cardiac risk after stroke. Stroke. 2012;43(11):2942-2947.',
+    '1.Huang W, Lee SL, Lu LX. Mechanistic approaches to predicting oral drug absorption. AAPS J. 2009;11(2):217-224. doi:10.1208/s12248-009-9098-z',
   ],
   [
     'mhra',
@@ -182,12 +183,16 @@ const examples: [ReferenceFormatId, Source, locator: string, citation: string, e
   ],
   [
     'harvard',
-    book('Doing your research project', people(['Bell', 'J.']), 'Open University Press', 2014, {
-      'publisher-place': 'Maidenhead',
-    }),
+    book(
+      'Pickard’s manual of operative dentistry',
+      people(['Banerjee', 'A.'], ['Watson', 'T.F.']),
+      'Oxford University Press',
+      2011,
+      { edition: '9', 'publisher-place': 'Oxford' },
+    ),
     ', p. 23',
-    '(Bell, 2014, p. 23)',
-    'Bell, J. (2014) Doing your research project. Maidenhead: Open University Press.',
+    '(Banerjee and Watson, 2011, p. 23)',
+    'Banerjee, A. and Watson, T.F. (2011) Pickard’s manual of operative dentistry. 9th edn. Oxford: Oxford University Press.',
   ],
   [
     'harvard',
