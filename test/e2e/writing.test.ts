@@ -49,6 +49,12 @@ test('what is typed after a click on a book or a chapter stands at the end of it
   assert.equal(await lastLine(), 'Line 79 of the log. She went on.');
   await row('Ebb').click();
   await text.getByText('It was late.').waitFor();
+  await row('Flood').click();
+  await text.getByText('She went on.').waitFor();
+  await keyboard.press('Control+End');
+  await page.waitForFunction(() => document.querySelector('.desk')!.scrollTop > 0);
+  await row('Ebb').click();
+  await text.getByText('It was late.').waitFor();
 });
 
 test('Tab leads no writer out of the text, but Escape and then Tab does', async () => {

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { later } from '../../app/later.ts';
+import { Icon } from '../../kit/Icon.tsx';
 import { useChapter } from '../chapterContext.ts';
 import { referencesTool } from './referencesTool.ts';
 
@@ -24,6 +25,7 @@ export function CiteButton() {
         title="Add a citation at the end of the selected text or at the cursor (Ctrl+Alt+C)"
         onClick={references.startCitation}
       >
+        <Icon name="cite" />
         Cite
       </button>
     )
@@ -40,6 +42,7 @@ export function NoteButton() {
         title="Add a note at the end of the selected text or at the cursor (Ctrl+Alt+N)"
         onClick={references.startNote}
       >
+        <Icon name="footnote" />
         Note
       </button>
     )

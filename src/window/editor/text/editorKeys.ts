@@ -1,6 +1,6 @@
 import { Extension } from '@tiptap/core';
 import { closeHistory } from '@tiptap/pm/history';
-import { NodeSelection, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { NodeSelection, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { ReplaceStep } from '@tiptap/pm/transform';
 import type { EditorView } from '@tiptap/pm/view';
 import { focusableIn } from '../../kit/modals.ts';
@@ -8,6 +8,7 @@ import { focusableIn } from '../../kit/modals.ts';
 /** The text arrives in the editor's state right after it was typed. */
 const SAME_KEY_MS = 20;
 const MOVES_CURSOR = /^(?:Home|End|Page|Arrow)/;
+const MOVES_ON = /^(?:End|ArrowDown|ArrowRight)$/;
 
 interface EditorKeysOptions {
   save: () => void;
@@ -40,11 +41,14 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
     let typedAt = 0;
     let isLeaving = false;
     /** Who presses Tab to indent goes on writing. Only after Escape does it lead out of the text, past its pictures. */
-    const handleKeyDown = ({ dom }: EditorView, { key, shiftKey }: KeyboardEvent) => {
+    const handleKeyDown = (view: EditorView, { key, shiftKey }: KeyboardEvent) => {
+      // A chapter opens at its top with the cursor at its end. From there no key moves it, so the browser shows nothing.
+      if (MOVES_ON.test(key) && view.state.selection.eq(Selection.atEnd(view.state.doc)))
+        view.dispatch(view.state.tr.scrollIntoView());
       const wasLeaving = isLeaving;
       isLeaving = key === 'Escape' || (isLeaving && key === 'Shift');
       if (key !== 'Tab') return false;
-      if (wasLeaving) stopBeside(dom, shiftKey)?.focus();
+      if (wasLeaving) stopBeside(view.dom, shiftKey)?.focus();
       else this.editor.commands[shiftKey ? 'liftListItem' : 'sinkListItem']('listItem');
       return true;
     };
