@@ -64,6 +64,7 @@ test('a key that is accepted brings its models; an answer about a key that was c
     message: 'Connected · 1 models available · $3.50 credit left',
   });
   assert.equal(copy.getView().settings.providers.anthropic.model, 'lite');
+  assert.equal(copy.getView().isChanged, false, 'the writer has changed nothing');
 
   const asked = tests.testProvider('anthropic');
   copy.setProvider('anthropic', { apiKey: 'sk-2', model: 'mine' });

@@ -7,7 +7,7 @@ import { Icon } from '../kit/Icon.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useToast } from '../kit/toast.ts';
 import { useBookFont } from '../pdf/useBookFont.ts';
-import { settingsFolder } from './settingsFolder.ts';
+import { fontsFolder } from './settingsFolder.ts';
 
 const STYLES: Record<FontStyleKey, string> = { R: 'regular', I: 'italic', B: 'bold', BI: 'bold italic' };
 const stylesText = (styles: readonly FontStyleKey[] = []) => styles.map((style) => STYLES[style]).join(', ');
@@ -58,8 +58,8 @@ export function FontsTab() {
     <>
       <p>
         Fonts added here can be chosen as the body or display font for PDF export. They are copied into this bookshelf’s
-        settings folder (<code>{settingsFolder(bundle)}\fonts</code>), and go to your other computers with the bookshelf
-        when cloud sync is on. Only add fonts whose license allows embedding in PDFs.
+        settings folder (<code>{fontsFolder(bundle)}</code>), and go to your other computers with the bookshelf when
+        cloud sync is on. Only add fonts whose license allows embedding in PDFs.
       </p>
       <div className="row">
         <button type="button" className="btn" disabled={adding !== undefined} onClick={() => void addFiles()}>

@@ -82,7 +82,17 @@ export function SecurityTab() {
 }
 
 function ProtectionBanner() {
-  const { bundle } = useApp();
+  const { bundle, settings } = useApp();
+  if (!settings.encryptApiKeys)
+    return (
+      <div className="banner warn">
+        <Icon name="key" />
+        <p>
+          API keys stand as readable text in this bookshelf’s <code>settings.xml</code> (in{' '}
+          <code>{settingsFolder(bundle)}</code>): their encryption is turned off.
+        </p>
+      </div>
+    );
   return bundle.encryption ? (
     <div className="banner ok">
       <Icon name="key" />

@@ -66,7 +66,7 @@ export class KeyTests extends Viewed<KeyTestsView> {
   #takeModels(id: ProviderId, { models, defaultModel }: ModelList): void {
     this.show({ models: { ...this.getView().models, [id]: models } });
     const { model } = this.#copy.getView().settings.providers[id];
-    if (!models.some((offered) => offered.id === model)) this.#copy.setProvider(id, { model: defaultModel });
+    if (!models.some((offered) => offered.id === model)) this.#copy.fillInModel(id, defaultModel);
   }
 
   async testDetector(id: DetectorId): Promise<void> {

@@ -26,15 +26,13 @@ const STORED_ELSEWHERE = ['updateServer', 'updateFallback'] as const;
 
 /** The settings as the writer changes them in the dialog. None is in force before they are saved. */
 export class SettingsCopy extends Viewed<SettingsView> {
-  readonly #opening: WindowSettings;
-  readonly #serialized: string;
+  #opening: WindowSettings;
   readonly #detectorIds: readonly DetectorId[];
   readonly #tools: SettingsTools;
 
   constructor({ settings, detectorIds }: Pick<SettingsBundle, 'settings' | 'detectorIds'>, tools: SettingsTools) {
     super({ settings: structuredClone(settings), isChanged: false, isSaving: false });
     this.#opening = structuredClone(settings);
-    this.#serialized = JSON.stringify(this.#opening);
     this.#detectorIds = detectorIds;
     this.#tools = tools;
   }
@@ -42,12 +40,19 @@ export class SettingsCopy extends Viewed<SettingsView> {
   readonly set = (changes: Partial<WindowSettings>): void => {
     // In the order of the opening's keys, so that a value that is changed back counts as unchanged.
     const settings = { ...this.getView().settings, ...changes };
-    this.show({ settings, isChanged: JSON.stringify(settings) !== this.#serialized });
+    this.show({ settings, isChanged: JSON.stringify(settings) !== JSON.stringify(this.#opening) });
   };
 
   setProvider(id: ProviderId, changes: Partial<ProviderSettings>): void {
     const { providers } = this.getView().settings;
     this.set({ providers: { ...providers, [id]: { ...providers[id], ...changes } } });
+  }
+
+  /** The model that a test of the key chose: nothing that the writer would miss when the dialog closes without saving. */
+  fillInModel(id: ProviderId, model: string): void {
+    const { providers } = this.#opening;
+    this.#opening = { ...this.#opening, providers: { ...providers, [id]: { ...providers[id], model } } };
+    this.setProvider(id, { model });
   }
 
   setDetector(id: DetectorId, changes: Partial<DetectorSettings>): void {
