@@ -2,8 +2,10 @@ import assert from 'node:assert/strict';
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
+import type { Settings } from '../../src/shared/settings/types.ts';
 import { startUpdateServer } from '../main/updater/updateServer.ts';
-import { checkAccess, showScheme } from './axe.ts';
+import { checkAccess, checkBothSchemes, showScheme } from './axe.ts';
+import { focused, tabTo } from './keyboard.ts';
 import { startProgram } from './program.ts';
 
 const server = await startUpdateServer('99.0.0');
@@ -27,6 +29,10 @@ after(async () => {
 const { page } = program;
 const button = (name: string) => page.getByRole('button', { name });
 const dialog = (name: string) => page.getByRole('dialog', { name });
+const settings = async () => {
+  const { data } = (await page.evaluate(`bookApi.invoke('settings:get')`)) as { data: { settings: Settings } };
+  return data.settings;
+};
 const installed = () => page.getByText('Update 99.0.0 downloaded and verified');
 
 test('an update found at the start is offered when the writer rests, and installed when they say so', async () => {
@@ -83,9 +89,43 @@ test('Settings tells of the checks and hands an update on without saving anythin
   await button('Update now…').click();
   await dialog('Update available').waitFor();
   assert.equal(await dialog('Settings').count(), 0);
-  const { data } = (await page.evaluate(`bookApi.invoke('settings:get')`)) as {
-    data: { settings: { updateServer: string } };
-  };
-  assert.equal(data.settings.updateServer, 'auto');
+  assert.equal((await settings()).updateServer, 'auto');
   await page.keyboard.press('Escape');
+});
+
+test('who never touches the mouse decides about the American server, and for good if they like', async () => {
+  const unavailable = dialog('The European update server is unavailable');
+  const check = async () => {
+    server.answer = (request) => void request.socket.destroy();
+    await page.keyboard.press('Alt+h');
+    await page.getByRole('menuitem', { name: 'Check for updates' }).press('Enter');
+    await unavailable.waitFor();
+    server.answer = undefined;
+  };
+  await check();
+  await checkBothSchemes(page, '.modal');
+  assert.equal(await focused(page), 'Check the US server');
+  await page.keyboard.press('Enter');
+  await dialog('Update available').getByText('Release notes from the United States').waitFor();
+  assert.equal(await unavailable.count(), 0);
+  await page.keyboard.press('Escape');
+
+  await check();
+  await tabTo(page, 'Remember my choice');
+  await page.keyboard.press('Space');
+  await page.keyboard.press('Escape');
+  await unavailable.waitFor({ state: 'detached' });
+  assert.equal((await settings()).updateFallback, 'never');
+});
+
+test('the reminder of half a year without updates is read and put away by keyboard', async () => {
+  await page.evaluate(`window.dispatchEvent(
+    new CustomEvent('ml-update-available', { detail: { kind: 'stale', days: 200, lastSuccess: '' } }))`);
+  const reminder = dialog('Marrowleaf has not been updated in 6 months');
+  await reminder.getByText('for six months or more').waitFor();
+  await checkBothSchemes(page, '.modal');
+  assert.equal(await focused(page), 'OK');
+  await page.keyboard.press('Enter');
+  await reminder.waitFor({ state: 'detached' });
+  assert.notEqual((await settings()).updates.lastStaleNotice, '');
 });
