@@ -15,7 +15,7 @@ export interface NumberedBook extends BookTexts {
 /** A book loaded for export, with the control number that the export gets. Nothing is stored. */
 export async function controlNumber(library: Library, id: string): Promise<NumberedBook> {
   const [book, sources] = await Promise.all([library.loadAllChapters(id), library.getSources(id)]);
-  const hash = contentHash(book.manifest, book.texts, sources);
+  const hash = await contentHash(book.manifest, book.texts, sources);
   return { ...book, hash, issued: book.manifest.pcnEnabled ? issuePcn(book.manifest, hash) : null };
 }
 

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { setImmediate } from 'node:timers/promises';
 import { DEFAULT_LANGUAGE } from '../../shared/book/languages.ts';
 import { cleanReferences, referencePlan } from '../../shared/book/references/index.ts';
 import { allChapters, allParts } from '../../shared/book/structure/index.ts';
@@ -14,18 +15,22 @@ const NOT_PRINTED = new Set([
 
 /**
  * The fingerprint of what a book prints: SHA-256 in hexadecimal. While it stays the same, so can the book's control
- * number.
+ * number. A long book takes a moment, so others get their turn after each chapter.
  */
-export function contentHash(m: Manifest, texts: Record<string, string>, sources?: SourcesData | null): string {
-  const order = allChapters(m).map(({ chapter, section, part }) => [
-    section,
-    part?.title ?? '',
-    chapter.title,
-    storedLines(texts[chapter.id]),
-  ]);
+export async function contentHash(
+  m: Manifest,
+  texts: Readonly<Record<string, string>>,
+  sources?: SourcesData | null,
+): Promise<string> {
   const parts = allParts(m).map(({ title, numbering }) => [title, numbering]);
-  const printed = JSON.stringify({ meta: printedDetails(m, sources), order, parts });
-  return createHash('sha256').update(printed).digest('hex');
+  // Numbers given out earlier go by the hash of one JSON text with all of it.
+  const hash = createHash('sha256').update(`{"meta":${JSON.stringify(printedDetails(m, sources))},"order":[`);
+  for (const [at, { chapter, section, part }] of allChapters(m).entries()) {
+    const printed = [section, part?.title ?? '', chapter.title, storedLines(texts[chapter.id])];
+    hash.update((at ? ',' : '') + JSON.stringify(printed));
+    await setImmediate();
+  }
+  return hash.update(`],"parts":${JSON.stringify(parts)}}`).digest('hex');
 }
 
 const storedLines = (text = '') => text.replace(/^\uFEFF/, '').replaceAll(/\r\n?/g, '\n');

@@ -13,21 +13,21 @@ const hash = (more: object = {}, changed: Record<string, string> = {}, sources?:
 const cited = { references: { citations: true } };
 const source = { id: 'a', type: 'book', title: 'Tides' };
 
-test('a book keeps its fingerprint while nothing printed changes', () => {
-  const unchanged: [string, string][] = [
+test('a book keeps its fingerprint while nothing printed changes', async () => {
+  const unchanged: [Promise<string>, Promise<string>][] = [
     [hash(), hash({ pdf: { trim: 'x' }, cover: 'cover.jpg', modified: '2027', pcnHistory: [{}], pinned: 'x' })],
     [hash(), hash({}, { c1: '\uFEFFThe sea.\r\nThe tide.' })],
     [hash({ series: '' }), hash({ series: '', seriesNumber: '3', language: 'en-US', pictureDescriptions: {} })],
     [hash(), hash({ references: { citations: false, notes: false, format: 'apa' } }, {}, { sources: [source] })],
     [hash(cited, {}, { sources: [source] }), hash(cited, {}, { sources: [{ ...source, modified: 'x', used: 'y' }] })],
   ];
-  for (const [at, [a, b]] of unchanged.entries()) assert.equal(a, b, `case ${at}`);
-  assert.match(hash(), /^[0-9a-f]{64}$/);
+  for (const [at, [a, b]] of unchanged.entries()) assert.equal(await a, await b, `case ${at}`);
+  assert.match(await hash(), /^[0-9a-f]{64}$/);
 });
 
-test('whatever changes a printed page changes the fingerprint', () => {
+test('whatever changes a printed page changes the fingerprint', async () => {
   const part = (more: object = {}) => ({ body: [{ type: 'part', id: 'p', title: 'I', chapters: [c1, c2], ...more }] });
-  const all = [
+  const all = await Promise.all([
     hash(),
     hash({ id: 'clone' }),
     hash({ subtitle: 'A novel' }),
@@ -39,6 +39,6 @@ test('whatever changes a printed page changes the fingerprint', () => {
     hash(cited),
     hash(cited, {}, { sources: [source] }),
     hash(cited, {}, { sources: [{ ...source, title: 'Tides II' }] }),
-  ];
+  ]);
   assert.equal(new Set(all).size, all.length);
 });

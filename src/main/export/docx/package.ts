@@ -1,5 +1,4 @@
 import { readFile } from 'node:fs/promises';
-import { buffer } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { ZipFile } from 'yazl';
 import type { Manifest, Run, StickyNote } from '../../../shared/book/types.ts';
@@ -8,6 +7,7 @@ import type { ReferenceNote } from '../../../shared/references/bookReferences.ts
 import { escapeXml } from '../../xml.ts';
 import type { ExportOptions } from '../exportOptions.ts';
 import { type LoadedPicture, loadPictures } from '../loadPictures.ts';
+import { packed } from '../packed.ts';
 import { uprightPictures } from '../uprightPictures.ts';
 import { buildDocumentXml, type DocumentParts, numFmt } from './document.ts';
 import { DECLARATION, declare, NAMESPACES, paragraph, runXml, textRun } from './xml.ts';
@@ -63,8 +63,7 @@ export async function buildDocx(
   if (contents.hasComments) add('word/comments.xml', commentsXml(parts.comments, textOf(m.author) || 'Author', moment));
   add('docProps/core.xml', coreProperties(m, pcn, moment));
   add('docProps/app.xml', APP_PROPERTIES);
-  zip.end();
-  return buffer(zip.outputStream);
+  return packed(zip);
 }
 
 interface Contents {

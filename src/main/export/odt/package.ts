@@ -1,10 +1,10 @@
-import { buffer } from 'node:stream/consumers';
 import { ZipFile } from 'yazl';
 import { docPage } from '../../../shared/book/docPages.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import { escapeXml } from '../../xml.ts';
 import type { ExportOptions } from '../exportOptions.ts';
+import { packed } from '../packed.ts';
 import { uprightPictures } from '../uprightPictures.ts';
 import { ContentWriter, type Media, noteSeries } from './content.ts';
 import { notesConfiguration, stylesXml } from './styles.ts';
@@ -33,8 +33,7 @@ export async function buildOdt(
   add('styles.xml', stylesXml(page, refs ? notesConfiguration(foot, end) : ''));
   add('meta.xml', metaXml(m, texts, pcn));
   for (const { name, bytes } of writer.media) add(name, bytes, false);
-  zip.end();
-  return buffer(zip.outputStream);
+  return packed(zip);
 }
 
 function manifestXml(media: readonly Media[]): string {
