@@ -17,6 +17,7 @@ import { editorKeys } from './text/editorKeys.ts';
 import { parseChapter } from './text/fromMarkdown.ts';
 import { noticeCursor } from './text/noticeCursor.ts';
 import { chapterHtml } from './text/pastedHtml.ts';
+import { cutPlainly } from './text/plainCut.ts';
 import { sceneBreak } from './text/sceneBreak.ts';
 import { editorExtensions } from './text/schema.ts';
 import { docToMarkdown } from './text/toMarkdown.ts';
@@ -80,6 +81,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       ...pictureIntake(add),
     },
     onBeforeCreate: ({ editor }) => {
+      cutPlainly(editor.schema);
       // The editor takes a document as it is; only its types do not say so.
       editor.options.content = parseChapter(editor.schema, left?.md ?? options.initialMd) as unknown as JSONContent;
     },
