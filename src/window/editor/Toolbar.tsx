@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core';
 import { redoDepth, undoDepth } from '@tiptap/pm/history';
 import { type ChangeEvent, type ComponentType, type ReactNode, useCallback, useRef, useSyncExternalStore } from 'react';
 import { Icon } from '../kit/Icon.tsx';
+import { whenIdle } from '../kit/whenIdle.ts';
 import { useChapter } from './chapterContext.ts';
 import { Hosted } from './Hosted.tsx';
 import { hostedParts } from './hostedParts.ts';
@@ -101,8 +102,11 @@ export function Toolbar() {
   const { editor } = useChapter();
   const subscribe = useCallback(
     (listener: () => void) => {
-      editor.on('transaction', listener);
-      return () => void editor.off('transaction', listener);
+      const follow = whenIdle(() => {
+        if (!editor.isDestroyed) listener();
+      });
+      editor.on('transaction', follow);
+      return () => void editor.off('transaction', follow);
     },
     [editor],
   );

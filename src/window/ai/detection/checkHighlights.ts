@@ -13,7 +13,7 @@ import {
 import type { TextLayers } from '../../editor/saving/savingTypes.ts';
 import { noticeCursor } from '../../editor/text/noticeCursor.ts';
 import { Viewed } from '../../kit/viewed.ts';
-import { whenIdle } from '../whenIdle.ts';
+import { whenIdle } from '../../kit/whenIdle.ts';
 
 export interface DetectionView {
   status: 'idle' | 'running' | 'done';

@@ -18,9 +18,9 @@ import { noticeCursor } from '../../editor/text/noticeCursor.ts';
 import { replaceStructured } from '../../editor/text/replaceStructured.ts';
 import { docTextMap, quoteFinder } from '../../editor/text/textMap.ts';
 import { Viewed } from '../../kit/viewed.ts';
+import { whenIdle } from '../../kit/whenIdle.ts';
 import { answered, tellFailure } from '../failure.ts';
 import { leftChapter } from '../leftChapter.ts';
-import { whenIdle } from '../whenIdle.ts';
 import { changedWords } from './changedWords.ts';
 import { type ChapterRun, type DoneRun, editorRuns, type Finding, type LoadingRun } from './editorRuns.ts';
 

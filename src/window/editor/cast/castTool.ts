@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core';
 import { Plugin, TextSelection } from '@tiptap/pm/state';
-import { whenIdle } from '../../ai/whenIdle.ts';
 import { Viewed } from '../../kit/viewed.ts';
+import { whenIdle } from '../../kit/whenIdle.ts';
 import type { ChapterTool, ToolChapter, WorkingTool } from '../chapterTools.ts';
 import type { BookCast } from './bookCast.ts';
 import { characterNames, characterNamesLayer, type NameHit, namesIn, recheckNames } from './characterNames.ts';
@@ -17,14 +17,19 @@ export class ChapterCast extends Viewed<{ found: readonly NameHit[] }> implement
     super({ found: [] });
     this.#chapter = chapter;
     const { editor } = chapter;
+    let isAnew = false;
     const follow = whenIdle(() => {
-      if (!editor.isDestroyed) this.show({ found: namesIn(editor.state) });
-    });
-    editor.on('transaction', ({ editor, transaction }) => {
-      if (transaction.docChanged) this.cards.hide();
+      if (editor.isDestroyed) return;
+      const found = namesIn(editor.state);
       // A name that is deleted goes with its mark, and nobody looks for it again.
-      const isFewer = namesIn(editor.state).length !== this.getView().found.length;
-      if (isFewer || transaction.getMeta(characterNames)?.type === 'set') follow();
+      const isFewer = found.length !== this.getView().found.length;
+      if (isFewer || isAnew) this.show({ found });
+      isAnew = false;
+    });
+    editor.on('transaction', ({ transaction }) => {
+      if (transaction.docChanged) this.cards.hide();
+      isAnew ||= transaction.getMeta(characterNames)?.type === 'set';
+      if (isAnew || transaction.docChanged) follow();
     });
     let { cast } = this.#cast.getView();
     this.#stopListening = this.#cast.subscribe(() => {

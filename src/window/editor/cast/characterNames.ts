@@ -15,7 +15,7 @@ export interface NameHit extends Range {
 
 interface NamesState {
   decos: DecorationSet;
-  found: readonly NameHit[];
+  readonly found: readonly NameHit[];
   /** Grows with each wish to look for the names anew. */
   version: number;
 }
@@ -82,28 +82,34 @@ const isSameHits = (a: readonly NameHit[], b: readonly NameHit[]): boolean =>
     return from === other.from && to === other.to && ids.join(' ') === other.ids.join(' ');
   });
 
-const nameDecoration = ({ from, to, ids }: NameHit): Decoration =>
-  Decoration.inline(from, to, { class: 'char-name', 'data-char': ids.join(' ') });
+function nameDecoration({ from, to, ids }: NameHit): Decoration {
+  const who = ids.join(' ');
+  return Decoration.inline(from, to, { class: 'char-name', 'data-char': who }, { who }); // equal ones are not drawn anew
+}
+
+/** The marks move with each key; the hits are read off them when somebody asks. */
+const namesState = (decos: DecorationSet, version: number): NamesState => ({
+  decos,
+  version,
+  get found() {
+    const hits = decos.find().map(({ from, to, spec }) => ({ from, to, ids: spec.who.split(' ') }));
+    return hits.sort((a, b) => a.from - b.from);
+  },
+});
 
 function applied(tr: Transaction, state: NamesState): NamesState {
   const change: NamesChange | undefined = tr.getMeta(characterNames);
-  if (change?.type === 'recheck') return { ...state, version: state.version + 1 };
-  if (change) {
-    const { found } = change;
-    return { ...state, found, decos: DecorationSet.create(tr.doc, found.map(nameDecoration)) };
-  }
-  if (!tr.docChanged || !state.found.length) return state;
+  if (change?.type === 'recheck') return namesState(state.decos, state.version + 1);
+  if (change) return namesState(DecorationSet.create(tr.doc, change.found.map(nameDecoration)), state.version);
+  if (!tr.docChanged || state.decos === DecorationSet.empty) return state;
   // The marks go along with the text until names are looked for again.
-  const found = state.found
-    .map(({ from, to, ids }) => ({ from: tr.mapping.map(from, 1), to: tr.mapping.map(to, -1), ids }))
-    .filter(({ from, to }) => to > from);
-  return { ...state, found, decos: state.decos.map(tr.mapping, tr.doc) };
+  return namesState(state.decos.map(tr.mapping, tr.doc), state.version);
 }
 
 export const namesPlugin = ({ matcher, delay }: CharacterNamesOptions): Plugin<NamesState> =>
   new Plugin<NamesState>({
     key: characterNames,
-    state: { init: () => ({ decos: DecorationSet.empty, found: [], version: 0 }), apply: applied },
+    state: { init: () => namesState(DecorationSet.empty, 0), apply: applied },
     props: { decorations: (state) => characterNames.getState(state)?.decos },
     view(view) {
       let timer: ReturnType<typeof setTimeout>;

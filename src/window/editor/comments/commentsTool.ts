@@ -3,6 +3,7 @@ import { Plugin, TextSelection } from '@tiptap/pm/state';
 import type { Decoration } from '@tiptap/pm/view';
 import type { StickyNote } from '../../../shared/book/types.ts';
 import { Viewed } from '../../kit/viewed.ts';
+import { whenIdle } from '../../kit/whenIdle.ts';
 import type { ChapterTool, ToolChapter, WorkingTool } from '../chapterTools.ts';
 import { anchorOf, findAnchors } from '../marks/anchors.ts';
 import { changeLayer, highlightsOf } from '../marks/decorationLayer.ts';
@@ -41,8 +42,10 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
     this.#comments = comments;
     comments.open(chapter);
     this.#stopListening = comments.subscribe(() => this.#follow());
+    const noteOrderSoon = whenIdle(() => this.#noteOrder());
     chapter.editor.on('transaction', ({ transaction }) => {
-      if (transaction.docChanged || transaction.getMeta(stickyNotes)) this.#noteOrder();
+      if (transaction.getMeta(stickyNotes)) this.#noteOrder();
+      else if (transaction.docChanged) noteOrderSoon();
     });
     this.#follow();
   }
@@ -90,8 +93,9 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
     view.dispatch(changeLayer(state.tr, stickyNotes, { type: 'set', decorations }));
   }
 
-  /** With each key, so nothing is told before the order is another one. */
+  /** After each pause of the writer's keys, so nothing is told before the order is another one. */
   #noteOrder(): void {
+    if (this.#editor.isDestroyed) return;
     const ranges = commentRanges(this.#editor.state);
     if (!ranges.size && !this.getView().inText.length) return;
     const inText = this.getView()

@@ -60,11 +60,9 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
 
   /** Shows how many matches there are now, and has an expression look at the blocks that changed. */
   readonly #follow = (): void => {
-    const state = searchKey.getState(this.#editor.state)!;
-    const count = state.matches.find().length;
-    if (count !== this.getView().count || state.index !== this.getView().index)
-      this.show({ count, index: state.index });
-    if (state.open.length && !this.#isScanning) void this.#scan();
+    const { count, index, open } = searchKey.getState(this.#editor.state)!;
+    if (count !== this.getView().count || index !== this.getView().index) this.show({ count, index });
+    if (open.length && !this.#isScanning) void this.#scan();
   };
 
   /** Looks for an expression in the blocks that have not been looked at, without holding up the writer. */

@@ -26,6 +26,7 @@ interface SearchState {
   query: string;
   options: SearchOptions;
   matches: DecorationSet;
+  count: number;
   /** The current match in the order of the text; -1 for none. */
   index: number;
   drawn: DecorationSet;
@@ -43,6 +44,7 @@ const NOTHING: SearchState = {
   query: '',
   options: {},
   matches: DecorationSet.empty,
+  count: 0,
   index: -1,
   drawn: DecorationSet.empty,
   open: [],
@@ -132,7 +134,7 @@ function draw(doc: PmNode, state: SearchState): SearchState {
   const index = all.length ? (state.index in all ? state.index : 0) : -1;
   const current = all[index];
   const frame = current && Decoration.inline(current.from, current.to, { class: 'current' });
-  return { ...state, index, drawn: frame ? state.matches.add(doc, [frame]) : state.matches };
+  return { ...state, count: all.length, index, drawn: frame ? state.matches.add(doc, [frame]) : state.matches };
 }
 
 const inOrder = (matches: DecorationSet): Decoration[] => matches.find().sort((a, b) => a.from - b.from);

@@ -4,6 +4,7 @@ import { placeOf, type SpellingChange } from '../../../shared/book/spelling/inde
 import { textOf } from '../../../shared/book/values.ts';
 import { messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
+import { whenIdle } from '../../kit/whenIdle.ts';
 import type { ChapterTool, ToolChapter, WorkingTool } from '../chapterTools.ts';
 import type { BookChecker } from './bookSpelling.ts';
 import { ChapterMisspellings, textblockText } from './misspellings.ts';
@@ -50,8 +51,9 @@ export class OpenSpelling extends Viewed<OpenSpellingView> implements WorkingToo
       session.subscribe(() => this.#followLanguage()),
       session.spelling.subscribe(() => this.#followChoices()),
     ];
+    const countSoon = whenIdle(() => this.#count());
     editor.on('transaction', ({ transaction }) => {
-      if (transaction.docChanged || transaction.getMeta(spellErrors)) this.#count();
+      if (transaction.docChanged || transaction.getMeta(spellErrors)) countSoon();
       const { menu } = this.getView();
       if (menu && transaction.docChanged && !standsThere(editor, menu)) this.closeMenu(); // its word is elsewhere now
     });
@@ -77,7 +79,9 @@ export class OpenSpelling extends Viewed<OpenSpellingView> implements WorkingToo
   }
 
   #count(): void {
-    const count = underlinedWords(this.#chapter.editor.state).length;
+    const { editor } = this.#chapter;
+    if (editor.isDestroyed) return;
+    const count = underlinedWords(editor.state).length;
     if (count !== this.getView().count) this.show({ count });
   }
 

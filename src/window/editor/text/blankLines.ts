@@ -1,7 +1,8 @@
-import { Extension, getChangedRanges } from '@tiptap/core';
+import { Extension } from '@tiptap/core';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
+import { changedRanges } from '../marks/changedRanges.ts';
 
 /** Marks the empty paragraphs of a chapter: the one after them begins like the first after a scene break. */
 export const blankLines = Extension.create({
@@ -14,9 +15,9 @@ export const blankLines = Extension.create({
         apply(tr, before) {
           if (!tr.docChanged) return before;
           let blank = before.map(tr.mapping, tr.doc);
-          for (const { newRange } of getChangedRanges(tr)) {
-            const from = outerEdge(tr.doc, newRange.from, 'before');
-            const to = outerEdge(tr.doc, newRange.to, 'after');
+          for (const changed of changedRanges(tr)) {
+            const from = outerEdge(tr.doc, changed.from, 'before');
+            const to = outerEdge(tr.doc, changed.to, 'after');
             const inside = blank.find(from, to).filter((mark) => mark.from >= from && mark.to <= to);
             blank = blank.remove(inside).add(tr.doc, blankIn(tr.doc, from, to));
           }

@@ -5,8 +5,8 @@ import { ReplaceStep } from '@tiptap/pm/transform';
 import type { EditorView } from '@tiptap/pm/view';
 import { focusableIn } from '../../kit/modals.ts';
 
-/** The text arrives in the editor's state right after it was typed. */
-const SAME_KEY_MS = 20;
+/** The text arrives in the editor's state right after it was typed, or so much later on a busy computer. */
+const SAME_KEY_MS = 200;
 const MOVES_CURSOR = /^(?:Home|End|Page|Arrow)/;
 const MOVES_ON = /^(?:End|ArrowDown|ArrowRight)$/;
 
@@ -38,7 +38,7 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
   },
 
   addProseMirrorPlugins() {
-    let typedAt = 0;
+    let typedAt = Number.NEGATIVE_INFINITY;
     let isLeaving = false;
     /** Who presses Tab to indent goes on writing. Only after Escape does it lead out of the text, past its pictures. */
     const handleKeyDown = (view: EditorView, { key, shiftKey }: KeyboardEvent) => {
@@ -54,6 +54,7 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
     };
     const handleDOMEvents = {
       keydown(view: EditorView, event: KeyboardEvent) {
+        typedAt = Number.NEGATIVE_INFINITY;
         // Right after a click, a cursor at the very beginning would count as the browser's slip and be put back.
         if (MOVES_CURSOR.test(event.key)) Object.assign((view as unknown as { input: object }).input, { lastFocus: 0 });
         // AltGr reports itself as Ctrl+Alt, but it types a character: no shortcut may take it.
@@ -64,7 +65,11 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
       },
     };
     // What the browser itself types it also scrolls to; measuring that once more would cost a third of each key.
-    const handleScrollToSelection = () => performance.now() - typedAt < SAME_KEY_MS;
+    const handleScrollToSelection = () => {
+      const isTyped = performance.now() - typedAt < SAME_KEY_MS;
+      typedAt = Number.NEGATIVE_INFINITY;
+      return isTyped;
+    };
     return [
       new Plugin({
         props: { handleDOMEvents, handleKeyDown, handleScrollToSelection, handleTextInput: typeBehindBlock },

@@ -26,12 +26,9 @@ const MARKER = '\uFFFC';
 const BLOCK_GAP = '\n\n';
 
 /** The text blocks of a document in order. */
-export const textblockMaps = (doc: PmNode, options?: MapOptions): TextblockMap[] =>
-  textblocksBetween(doc, 0, doc.content.size, options);
-
-function textblocksBetween(doc: PmNode, from: number, to: number, { markers = true }: MapOptions = {}): TextblockMap[] {
+export function textblockMaps(doc: PmNode, { markers = true }: MapOptions = {}): TextblockMap[] {
   const maps: TextblockMap[] = [];
-  doc.nodesBetween(from, to, (node, pos) => {
+  doc.descendants((node, pos) => {
     if (node.isTextblock) maps.push(mapTextblock(node, pos, markers));
     return !node.isTextblock;
   });
@@ -80,18 +77,25 @@ function mapTextblock(node: PmNode, pos: number, markers: boolean): TextblockMap
   return { text, map, pos, node };
 }
 
-export function docTextMap(doc: PmNode, from = 0, to: number = doc.content.size, options?: MapOptions): DocTextMap {
+export function docTextMap(
+  doc: PmNode,
+  from = 0,
+  to: number = doc.content.size,
+  { markers = true }: MapOptions = {},
+): DocTextMap {
   let text = '';
   const segments: Segment[] = [];
-  for (const block of textblocksBetween(doc, from, to, options)) {
-    const positions = block.map.slice(0, -1);
-    const first = positions.findIndex((pos) => pos >= from);
-    const start = first < 0 ? positions.length : first;
-    const end = Math.max(start, positions.findLastIndex((pos) => pos < to) + 1);
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (!node.isTextblock) return true;
+    const block = markers ? blockTextOf(node) : mapTextblock(node, 0, false);
+    let [first, end] = [0, block.text.length];
+    while (first < end && pos + block.map[first]! < from) first++;
+    while (end > first && pos + block.map[end - 1]! >= to) end--;
     if (segments.length) text += BLOCK_GAP;
-    segments.push({ start: text.length, length: end - start, map: block.map.slice(start, end + 1) });
-    text += block.text.slice(start, end);
-  }
+    segments.push({ start: text.length, length: end - first, pos, map: block.map, first });
+    text += block.text.slice(first, end);
+    return false;
+  });
   return { text, toPos: (index) => positionOf(segments, index) };
 }
 
@@ -99,7 +103,11 @@ export function docTextMap(doc: PmNode, from = 0, to: number = doc.content.size,
 interface Segment {
   start: number;
   length: number;
-  map: number[];
+  /** The block's position, which its map counts from. */
+  pos: number;
+  map: readonly number[];
+  /** The first character of the block that belongs to it. */
+  first: number;
 }
 
 function positionOf(segments: readonly Segment[], index: number): number {
@@ -111,7 +119,9 @@ function positionOf(segments: readonly Segment[], index: number): number {
     else low = middle + 1;
   }
   const segment = segments[low];
-  return segment?.map[Math.min(Math.max(index - segment.start, 0), segment.length)] ?? 0;
+  if (!segment) return 0;
+  const { start, length, pos, map, first } = segment;
+  return pos + map[first + Math.min(Math.max(index - start, 0), length)]!;
 }
 
 /** The occurrence of a passage nearest to a position, or null. Quotes and spacing may have changed since it was taken. */
