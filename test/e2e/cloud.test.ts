@@ -40,6 +40,8 @@ test('two computers, one bookshelf', async (t) => {
     }
   };
 
+  const isInTab = () => program.page.evaluate(() => document.activeElement!.closest('[role="tabpanel"]') !== null);
+
   await t.test('cloud sync is set up by keyboard alone, and the saved recovery key opens it elsewhere', async () => {
     await press(page, 'Settings');
     await tabTo(page, 'General');
@@ -66,6 +68,7 @@ test('two computers, one bookshelf', async (t) => {
     await page.keyboard.press('Space');
     await press(page, 'Start syncing');
     await page.getByText('Cloud sync is on.').waitFor();
+    assert.ok(await isInTab());
     await checkAccess(page, '.settings-dialog');
     for (const name of ['Change password…', 'New recovery key…']) {
       await press(page, name);
@@ -128,5 +131,17 @@ test('two computers, one bookshelf', async (t) => {
     await google.mend();
     await program.start();
     await reachesLaptop('At last.');
+  });
+
+  await t.test('the cloud library is deleted, and the keyboard keeps its place', async () => {
+    const { page } = program; // of the second start
+    await press(page, 'Settings');
+    await tabTo(page, 'General');
+    while ((await focused(page)) !== 'Cloud sync') await page.keyboard.press('ArrowDown');
+    await press(page, 'Delete cloud library…');
+    await press(page, 'Delete cloud library');
+    await page.getByText('Your cloud library was deleted').waitFor();
+    assert.ok(await isInTab());
+    assert.deepEqual(await google.files(), []);
   });
 });

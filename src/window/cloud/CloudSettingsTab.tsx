@@ -179,8 +179,8 @@ function NextStep({ state }: { state: string }) {
     <button
       type="button"
       className="btn"
-      disabled={state === 'syncing'}
-      onClick={() => runCloudAction(() => ipcInvoke('cloud:syncNow'))}
+      aria-disabled={state === 'syncing'} // a disabled one would take the keyboard's place with it
+      onClick={() => state !== 'syncing' && runCloudAction(() => ipcInvoke('cloud:syncNow'))}
     >
       <Icon name="refresh" />
       Sync now

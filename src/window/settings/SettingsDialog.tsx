@@ -1,9 +1,19 @@
 import './settings.css';
-import { type KeyboardEvent, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
 import { useApp } from '../app/context.ts';
 import { applyColorScheme } from '../app/look.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { Modal } from '../kit/Modal.tsx';
+import { onModalChange } from '../kit/modals.ts';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useToast } from '../kit/toast.ts';
 import { KeyTests } from './keyTests.ts';
@@ -86,12 +96,35 @@ export function SettingsDialog({ initialTab, onClose }: SettingsDialogProps) {
         }
       >
         <TabList chosen={tab} onChoose={setTab} />
-        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long tab is scrolled by keyboard, too */}
-        <div key={tab} className="page flow" role="tabpanel" aria-labelledby={`setting-tab-${tab}`} tabIndex={0}>
+        <Panel key={tab} id={tab}>
           {Body && <Body />}
-        </div>
+        </Panel>
       </Modal>
     </SettingsContextValue>
+  );
+}
+
+/** What the keyboard is on can go with a change that it made, such as sync turned off. Its place is then the panel. */
+function Panel({ id, children }: { id: string; children: ReactNode }) {
+  const element = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const panel = element.current!;
+    const keepPlace = () => {
+      if (document.activeElement === document.body) panel.focus({ preventScroll: true });
+    };
+    const watch = new MutationObserver(keepPlace);
+    watch.observe(panel, { childList: true, subtree: true });
+    const stopListening = onModalChange(() => queueMicrotask(keepPlace)); // a dialog has given the focus back by then
+    return () => {
+      watch.disconnect();
+      stopListening();
+    };
+  }, []);
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: a long tab is scrolled by keyboard, too
+    <div ref={element} className="page flow" role="tabpanel" aria-labelledby={`setting-tab-${id}`} tabIndex={0}>
+      {children}
+    </div>
   );
 }
 
