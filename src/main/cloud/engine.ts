@@ -25,6 +25,8 @@ export interface Listing {
   isOld?: boolean;
   /** Records that came, but could not be opened. */
   damaged: Set<string>;
+  /** Those of the pass before. */
+  damagedBefore?: ReadonlySet<string>;
 }
 
 /**

@@ -106,6 +106,52 @@ test('a chapter that gets a new title here and new text there stays one chapter'
   assert.deepEqual((await readdir(lap.at('Tide/chapters'))).length, 2);
 });
 
+test('a text that both computers take in is one chapter, also when one of them gives it a title', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const takeIn = async ({ library }: Computer, title: string) => {
+    const { adopted } = await library.adoptOrphans('b000000001');
+    for (const { id } of adopted) await library.structureOp('b000000001', { type: 'update', id, title });
+  };
+  await desk.put({ 'Tide/chapters/sky.md': 'The sky.\n', 'Tide/chapters/sand.md': 'The sand.\n' });
+  await settle(desk, lap);
+  for (const one of [desk, lap]) await one.put({ 'Tide/chapters/wind.md': 'The wind.\n' });
+  await takeIn(desk, 'High above');
+  await lap.library.adoptOrphans('b000000001');
+  await lap.put({ 'Tide/chapters/sky.md': 'The wide sky.\n' });
+  await settle(desk, lap);
+  await areEqual(desk, lap);
+  const { manifest, texts } = await lap.library.loadAllChapters('b000000001');
+  const chapters = allChapters(manifest).slice(2);
+  assert.deepEqual(
+    chapters.map(({ chapter: { id, title } }) => [title, texts[id]]),
+    [
+      ['High above', 'The sand.\n'],
+      ['High above', 'The wide sky.\n'],
+      ['High above', 'The wind.\n'],
+    ],
+  );
+  const listed = JSON.parse((await lap.shelf())['Tide/book.json']!).body.map(({ file }: { file: string }) => file);
+  assert.deepEqual((await readdir(lap.at('Tide/chapters'))).sort(), listed.map((file: string) => file.slice(9)).sort());
+});
+
+test('two titles for one chapter leave one chapter, with the later one', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  for (const { name, library } of [lap, desk])
+    await library.structureOp('b000000001', { type: 'update', id: 'one', title: `Of the ${name}` });
+  await lap.put({ 'Tide/chapters/two.md': 'The wide shore.\n' });
+  await settle(lap, desk);
+  await areEqual(desk, lap);
+  const { manifest, texts } = await lap.library.loadAllChapters('b000000001');
+  assert.deepEqual(
+    allChapters(manifest).map(({ chapter: { id, title } }) => [title, texts[id]]),
+    [
+      ['Of the desk', 'The sea.\n'],
+      ['Part of two', 'The wide shore.\n'],
+    ],
+  );
+  assert.equal((await readdir(desk.at('Tide/chapters'))).length, 2);
+});
+
 test('a removed chapter stays away, though this computer has lost what both last agreed on', async (t) => {
   const { desk, lap } = await twoComputers(t);
   await settle(desk, lap);

@@ -7,7 +7,7 @@ import { ignoresCase, settleSpelling } from '../files/spelling.ts';
 import { filesOf, type ListedRecord } from '../library/records.ts';
 import type { Hashes } from '../state/syncState.ts';
 import { commonBase } from './lineage.ts';
-import { findRetitled } from './retitled.ts';
+import { findRetitled, type Retitled } from './retitled.ts';
 import { nameInLog, pathIn, type SyncTarget } from './target.ts';
 
 /** A folder and its record side by side. */
@@ -19,8 +19,8 @@ export interface Comparison {
   /** Whether this computer has a say in a path. In all others the record stays as it is. */
   takesPart(rel: string): boolean;
   renames: [from: string, to: string][];
-  /** Chapter files here that get the name of a title that was given elsewhere. */
-  retitled: [from: string, to: string][];
+  /** Chapters that have a new title, and their file a new name. */
+  retitled: Retitled[];
   plan: FilePlan;
 }
 
@@ -37,18 +37,17 @@ export async function compareFolder(
   const base = there.has(lead) ? commonBase(known.get(key), record, engine.state.deviceId) : {};
   const inPlace = (rel: string) => synced(rel) && placeOf(dir, rel) !== null && scan.isKnown(rel);
   const { renames, leftOut } = await spellingOf(target, base, scan, [...there.keys()].filter(inPlace));
-  const rename = (files: Files, from: string, to: string) => {
+  const rename = (files: Files, from: string, to: string, was = from) => {
     files.set(to, files.get(from)!);
     files.delete(from);
-    if (Object.hasOwn(base, from)) base[to] = base[from]!;
-    delete base[from];
+    if (Object.hasOwn(base, was)) base[to] = base[was]!;
+    delete base[was];
   };
   for (const [from, to] of renames) rename(scan.files, from, to);
   const takesPart = (rel: string) => inPlace(rel) && !leftOut.has(rel);
   const found = await findRetitled(engine, target, base, scan.files, there);
-  const moved = found.filter(({ from, to }) => takesPart(from) && takesPart(to));
-  for (const { from, to, by } of moved) rename(by === 'here' ? there : scan.files, from, to);
-  const retitled = moved.filter(({ by }) => by === 'there').map(({ from, to }): [string, string] => [from, to]);
+  const retitled = found.filter(({ from, to }) => takesPart(from) && takesPart(to));
+  for (const { was, from, to, by } of retitled) rename(by === 'here' ? there : scan.files, from, to, was);
   const part = (hashes: Hashes) => Object.fromEntries(Object.entries(hashes).filter(([rel]) => takesPart(rel)));
   const plan = planFiles(part(base), part(hashesOf(scan.files)), part(hashesOf(there)));
   await keepLost(engine, target, plan, there, scan);

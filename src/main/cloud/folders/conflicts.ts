@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { MANIFEST } from '../../../shared/book/record.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import { readWhole } from '../../disk.ts';
 import { sha256 } from '../crypto/index.ts';
@@ -10,7 +11,8 @@ import type { ListedRecord } from '../library/records.ts';
 import type { Comparison } from './compare.ts';
 import type { Incoming } from './incoming.ts';
 import { lastCommon } from './lastCommon.ts';
-import { mergeFile, recordIn } from './mergeFile.ts';
+import { type Json, mergeFile, recordIn } from './mergeFile.ts';
+import { type Retitled, withTitlesOf } from './retitled.ts';
 import { nameInLog, pathIn, type SyncTarget } from './target.ts';
 
 /** What becomes of the files that changed on both sides. */
@@ -28,7 +30,7 @@ export async function settleConflicts(
   target: SyncTarget,
   record: ListedRecord,
   scan: Scan,
-  { plan, base, there }: Comparison,
+  { plan, base, there, retitled }: Comparison,
 ): Promise<Settled> {
   const settled: Settled = { merged: new Map(), skipped: new Set(), open: new Set() };
   for (const rel of plan.conflicts) {
@@ -51,7 +53,13 @@ export async function settleConflicts(
         takeMine();
       } else {
         const before = await lastCommon(engine, target, rel, base);
-        const bytes = mergeFile(rel, before, local, remote);
+        const titledBy = (side: Retitled['by']) =>
+          new Set(retitled.filter(({ by }) => by === side).map(({ id }) => id));
+        const versions: [Json, Json] =
+          rel === MANIFEST
+            ? [withTitlesOf(local, remote, titledBy('there')), withTitlesOf(remote, local, titledBy('here'))]
+            : [local, remote];
+        const bytes = mergeFile(rel, before, ...versions);
         const hash = sha256(bytes);
         settled.merged.set(rel, { hash, size: bytes.length, bytes: async () => bytes });
         plan.merged[rel] = hash;

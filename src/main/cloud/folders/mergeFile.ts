@@ -7,7 +7,7 @@ import { SERIES_FILE } from '../../../shared/characters/set.ts';
 import { SIDE_FILES } from '../../library/paths.ts';
 import { decodeText } from '../../textFile/index.ts';
 
-type Json = Record<string, unknown>;
+export type Json = Record<string, unknown>;
 type Merge = (base: Json | undefined, local: Json, remote: Json) => object;
 
 /** How each data file is merged, and the blanks by which it is indented. */

@@ -1,24 +1,33 @@
 import { allChapters } from '../../../shared/book/structure/index.ts';
+import { isRecord, listOf, textOf } from '../../../shared/book/values.ts';
+import { readWhole } from '../../disk.ts';
+import { idTakenIn } from '../../library/chapters/orphans.ts';
 import { isMadeFor } from '../../library/names.ts';
 import { normalizeManifest } from '../../library/record/manifest.ts';
 import type { Engine } from '../engine.ts';
 import { isChapterFile } from '../files/paths.ts';
 import type { Files } from '../files/scan.ts';
+import { getBlob } from '../library/blobs.ts';
 import type { Hashes } from '../state/syncState.ts';
 import { lastCommon } from './lastCommon.ts';
-import type { SyncTarget } from './target.ts';
+import { type Json, recordIn } from './mergeFile.ts';
+import { pathIn, type SyncTarget } from './target.ts';
 
-/** A chapter's file that has the name of a new title on one side alone. */
+/** A chapter whose file has another name on each side, since it got a new title. */
 export interface Retitled {
+  id: string;
+  /** What the file was called when both sides agreed. */
+  was: string;
+  /** Its name on the side that follows. */
   from: string;
   to: string;
-  /** The side that has the new name. */
+  /** The side whose title stays. */
   by: 'here' | 'there';
 }
 
 /**
- * The chapters that got a new title, and their file a new name, on one side since both agreed. What the other side writes
- * meanwhile under the old name belongs into that chapter, and does not make another one.
+ * The chapters that got a new title, and their file a new name, since both agreed. What the other side writes meanwhile
+ * under the old name belongs into that chapter, and does not make another one.
  */
 export async function findRetitled(
   engine: Engine,
@@ -27,18 +36,58 @@ export async function findRetitled(
   here: Files,
   there: Files,
 ): Promise<Retitled[]> {
-  const { lead, dir, owner } = target;
+  const { lead, dir, owner, key } = target;
   if (owner !== 'bookId') return [];
   const newNames = (files: Files, others: Files) =>
     [...files.keys()].filter((rel) => isChapterFile(rel) && !Object.hasOwn(base, rel) && !others.has(rel));
   const [newHere, newThere] = [newNames(here, there), newNames(there, here)];
   if (!newHere.length && !newThere.length) return [];
+
   const before = await lastCommon(engine, target, lead, base);
-  if (!before) return [];
-  return allChapters(normalizeManifest(before, dir)).flatMap(({ chapter: { id, file: from } }): Retitled[] => {
-    if (!Object.hasOwn(base, from) || here.has(from) === there.has(from)) return [];
-    const by = here.has(from) ? 'there' : 'here';
-    const to = (by === 'here' ? newHere : newThere).find((rel) => isMadeFor(rel, id));
-    return to === undefined ? [] : [{ from, to, by }];
-  });
+  const known = before ? allChapters(normalizeManifest(before, dir)).map(({ chapter }) => chapter) : [];
+  const listed = new Set(known.flatMap(({ id, file }) => [id, file]));
+  // Texts that other programs added since: both sides may have taken them in.
+  const added = new Map<string, string>();
+  for (const rel of [...Object.keys(base), ...newHere, ...newThere].filter(isChapterFile)) {
+    const id = idTakenIn(key, rel);
+    const isFirstName = !added.has(id) || !isMadeFor(rel, id);
+    if (!listed.has(rel) && !listed.has(id) && isFirstName) added.set(id, rel);
+  }
+
+  const found: Retitled[] = [];
+  for (const [id, was] of [...known.map(({ id, file }) => [id, file] as const), ...added]) {
+    const nameIn = (files: Files, names: string[]) => (files.has(was) ? was : names.find((rel) => isMadeFor(rel, id)));
+    const [mine, theirs] = [nameIn(here, newHere), nameIn(there, newThere)];
+    if (mine === undefined || theirs === undefined || mine === theirs) continue;
+    const isByThere = mine === was || (theirs !== was && (await isNewerThere(engine, target, there)));
+    const [from, to] = isByThere ? [mine, theirs] : [theirs, mine];
+    found.push({ id, was, from, to, by: isByThere ? 'there' : 'here' });
+  }
+  return found;
 }
+
+/** Whether the lead was changed last on another computer. */
+async function isNewerThere(engine: Engine, target: SyncTarget, there: Files): Promise<boolean> {
+  const mine = recordIn(await readWhole(pathIn(target, target.lead)));
+  const theirs = recordIn(await getBlob(engine, there.get(target.lead)!.h, target.blob));
+  const timeOf = (m: Json | undefined) => Date.parse(textOf(m?.modified)) || 0;
+  return timeOf(theirs) > timeOf(mine);
+}
+
+/** A book's record in which some chapters have the titles and files that they have in another one. */
+export function withTitlesOf(m: Json, leading: Json, ids: ReadonlySet<string>): Json {
+  const copy = structuredClone(m);
+  const leaders = new Map(entriesOf(leading).map((entry) => [entry.id, entry]));
+  for (const entry of entriesOf(copy)) {
+    const leader = ids.has(textOf(entry.id)) && leaders.get(entry.id);
+    if (leader) Object.assign(entry, { title: leader.title, file: leader.file });
+  }
+  return copy;
+}
+
+/** The entries of a record that nothing has cleaned yet, those in parts included. */
+const entriesOf = ({ front, body, back }: Json): Json[] =>
+  [front, body, back]
+    .flatMap(listOf)
+    .filter(isRecord)
+    .flatMap((entry) => [entry, ...listOf(entry.chapters).filter(isRecord)]);

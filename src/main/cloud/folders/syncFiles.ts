@@ -39,8 +39,8 @@ export async function syncFiles(
   const scan = await scanFolder(engine.scanner, target);
   if (!scan) return 'deferred';
   const compared = await compareFolder(engine, target, record, scan);
-  const { plan, there, renames, retitled } = compared;
-  if (exit && [plan.download, plan.deleteLocal, plan.conflicts, renames, retitled].some(({ length }) => length))
+  const { plan, there, renames } = compared;
+  if (exit && [plan.download, plan.deleteLocal, plan.conflicts, renames, moved(compared)].some(({ length }) => length))
     return 'deferred';
 
   const { merged, skipped, open } = await settleConflicts(engine, target, record, scan, compared);
@@ -69,13 +69,19 @@ export async function syncFiles(
   return finish(written !== null);
 }
 
+/** Chapter files here that get the name of a title that was given elsewhere. */
+const moved = ({ retitled }: Comparison): [from: string, to: string][] =>
+  retitled.filter(({ by }) => by === 'there').map(({ from, to }) => [from, to]);
+
 const applyHere = (
   engine: Engine,
   target: SyncTarget,
   scan: Scan,
-  { plan, renames, retitled }: Comparison,
+  compared: Comparison,
   incoming: Map<string, Incoming>,
 ): Promise<Applied | null> | Applied => {
+  const { plan, renames } = compared;
+  const retitled = moved(compared);
   const writes = new Map([...incoming].map(([rel, { bytes }]) => [rel, bytes]));
   const isNothing = ![writes.size, plan.deleteLocal.length, renames.length, retitled.length].some(Boolean);
   if (isNothing) return { changed: [], skipped: new Set() };

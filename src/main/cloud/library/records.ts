@@ -138,7 +138,7 @@ export async function writeRecord(
   current?: Pick<CachedRecord, 'id' | 'version'>,
 ): Promise<CachedRecord | null> {
   const { drive, state } = engine;
-  const { ids, damaged } = engine.listing!;
+  const { ids, damaged, damagedBefore } = engine.listing!;
   const name = cloudName(engine.keys!, kind, key);
   const sealed = seal(engine.keys!, Buffer.from(JSON.stringify(payload)), name);
   const known = ids.get(name);
@@ -151,8 +151,9 @@ export async function writeRecord(
       return now?.version === current.version ? drive.update(current.id, sealed, current.version) : null;
     }
     if (known === undefined) return drive.create(name, sealed, { t: kind }, { once: true });
-    // One that could not be opened may only have come broken.
-    const isDamaged = damaged.has(name) && !(await fetchRecord(engine, { id: known, name }));
+    // One that could not be opened may only have come broken, and may be all that tells of another computer's texts.
+    const isDamaged =
+      damaged.has(name) && damagedBefore?.has(name) && !(await fetchRecord(engine, { id: known, name }));
     return isDamaged ? drive.update(known, sealed) : null;
   };
   const written = await write().catch((error) => {

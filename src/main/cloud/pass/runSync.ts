@@ -42,7 +42,12 @@ export async function runSync(engine: Engine, { only, exit = false }: SyncOption
   await addOverlooked(engine, files);
   const contents = [...(before?.ids ?? [])].filter(([name]) => /^[oc]_/.test(name));
   const listed = [...files].map(([name, { id }]) => [name, id] as const);
-  engine.listing = { ids: new Map([...contents, ...listed]), damaged: new Set(), isOld: before !== undefined };
+  engine.listing = {
+    ids: new Map([...contents, ...listed]),
+    damaged: new Set(),
+    damagedBefore: engine.listing?.damaged,
+    isOld: before !== undefined,
+  };
   const keys = files.get(KEYS);
   if (!keys || (await readKeys(engine, keys)).libraryId !== state.libraryId) throw libraryGone();
   const records = await readRecords(engine, files);

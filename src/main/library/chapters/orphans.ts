@@ -90,15 +90,20 @@ function listedIn(m: Manifest): (file: string) => boolean {
   return (file) => listed.has(listedName(file));
 }
 
+/** An id of a file's name: two computers that share a book may both take it in, and it is one chapter. */
+const idOfName = (bookId: string, file: string, n = 1) => derivedId(`${bookId} ${listedName(file)} ${n}`, sha1);
+
 /**
- * A chapter that another program took out of the record, and whose file stayed, comes back as the one that it was. Any
- * other gets an id of its file's name: two computers that share a book may both take it in, and it is one chapter.
+ * The id of a chapter whose file is taken in. One that another program took out of the record, and whose file stayed,
+ * comes back as the one that it was.
  */
+export const idTakenIn = (bookId: string, file: string): string => idInFileName(file) ?? idOfName(bookId, file);
+
 function idsFor(m: Manifest): (file: string) => string {
   const taken = new Set(allChapters(m).map(({ chapter }) => chapter.id));
   return (file) => {
-    let id = idInFileName(file);
-    for (let n = 1; id === undefined || taken.has(id); n++) id = derivedId(`${m.id} ${listedName(file)} ${n}`, sha1);
+    let id = idTakenIn(m.id, file);
+    for (let n = 1; taken.has(id); n++) id = idOfName(m.id, file, n);
     taken.add(id);
     return id;
   };
