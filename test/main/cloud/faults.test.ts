@@ -5,7 +5,8 @@ import { type TestContext, test } from 'node:test';
 import { type Failure, type Fault, startGoogle } from '../../cloud/google.ts';
 import { type Computer, computer, PASSWORD, settle, using } from './computers.ts';
 
-// Each request of a first sync, a join and a sync of changes on both sides fails, in each way. `FAULTS=1` tries them all.
+// Each request of a first sync, a join and a sync of changes on both sides fails, in each way.
+// `FAULTS=1` tries them all, `FAULTS=800-1100` those with these numbers.
 
 const WAYS: Failure[] = [
   'cut before',
@@ -79,7 +80,8 @@ async function run(t: TestContext, fault?: Fault): Promise<number> {
 
   const [here, there] = [await desk.shelf(), await lap.shelf()];
   const waiting = [...(await desk.cloud.conflicts()), ...(await lap.cloud.conflicts())];
-  const isWaiting = (path: string) => waiting.length > 0 && path.endsWith('chapters/one.md');
+  const isWaiting = (path: string) =>
+    waiting.some(({ chapterTitle }) => path.endsWith(`${chapterTitle.replace('Chapter ', 'chapters/')}.md`));
   const settled = (shelf: Record<string, string>) =>
     Object.fromEntries(Object.entries(shelf).filter(([path]) => !isWaiting(path)));
   const what = JSON.stringify(fault);
@@ -115,7 +117,8 @@ test('whatever request fails, in whatever way: both shelves end up equal, and no
   const all = WAYS.flatMap((how) =>
     Array.from({ length: count }, (_, after): Fault => ({ how, after, times: after % 2 ? 1 : 5 })),
   );
-  const chosen = process.env.FAULTS ? all : all.filter(() => Math.random() < 12 / all.length);
+  const [from = 0, to = all.length] = process.env.FAULTS?.match(/\d+(?=-)|(?<=-)\d+/g)?.map(Number) ?? [];
+  const chosen = process.env.FAULTS ? all.slice(from, to) : all.filter(() => Math.random() < 12 / all.length);
   const left = chosen.values();
   const failures: string[] = [];
   const worker = async () => {
