@@ -1,6 +1,6 @@
 import { defineConfig } from 'vite';
 
-/** The page of the window that shows a print PDF: four files side by side, which load nothing else. */
+/** The page of the window that shows a print PDF: a few files side by side, which load nothing else. */
 export default defineConfig({
   root: 'src/preview',
   base: './',
@@ -11,6 +11,8 @@ export default defineConfig({
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 5000,
     license: { fileName: 'licences.md' },
-    rolldownOptions: { output: { entryFileNames: 'viewer.js', assetFileNames: 'viewer[extname]' } },
+    rolldownOptions: {
+      output: { entryFileNames: '[name].js', chunkFileNames: '[name].js', assetFileNames: 'viewer[extname]' },
+    },
   },
 });

@@ -47,11 +47,15 @@ await compare('the preview of a novel with an option changed / its bare PDF, and
     if ((await fold.getAttribute('aria-expanded')) === 'false') await fold.click();
     await lines.setChecked(hasLines);
     const opened = page.context().waitForEvent('page');
-    const start = performance.now();
+    // From the click as the browser noted it: before it, the automation looks for the button.
+    const clicked = page.evaluate(
+      `new Promise((done) => addEventListener('click', (event) =>
+        done(performance.timeOrigin + event.timeStamp), { capture: true, once: true }))`,
+    ) as Promise<number>;
     await dialog.getByRole('button', { name: 'Preview', exact: true }).click();
     viewer = await opened;
     await drawn(viewer);
-    return { took: performance.now() - start };
+    return { took: Date.now() - (await clicked) };
   },
   async bare() {
     await typeset('pdf', { manifest: whole.manifest, texts: whole.texts, options: {} });

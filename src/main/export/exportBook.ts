@@ -35,7 +35,7 @@ async function exportPdf(
   m: Manifest,
   texts: Record<string, string>,
   filePath: string,
-  { pdf, bookDir = '', pcn, coverPath, indexTerms, notes, banner, refs, onProgress }: ExportOptions,
+  { pdf, bookDir = '', pcn, coverPath, indexTerms, notes, banner, refs, onProgress, isPassing }: ExportOptions,
 ): Promise<ExportNotices> {
   const context: TypesetJob['context'] = {
     ...{ pcn: pcn ?? '', coverPath: coverPath ?? null, imageDir: bookDir, notes: notes ?? null, refs: refs ?? null },
@@ -46,7 +46,7 @@ async function exportPdf(
   const { buffer, inside: _, trim: __, ...notices } = await typeset('pdf', job, { onProgress });
   // The last moment at which a build can be stopped.
   onProgress?.(0.99, 'save');
-  await writeExport(filePath, buffer);
+  await writeExport(filePath, buffer, !isPassing);
   return notices;
 }
 
@@ -90,7 +90,7 @@ function notWritten(file: string, error: unknown): unknown {
 }
 
 /** Puts a finished export in its place. When that fails, what was there stays as it was. */
-export const writeExport = (file: string, data: Uint8Array): Promise<void> =>
-  writeFileAtomic(file, data).catch((error) => {
+export const writeExport = (file: string, data: Uint8Array, flush = true): Promise<void> =>
+  writeFileAtomic(file, data, { flush }).catch((error) => {
     throw notWritten(file, error);
   });

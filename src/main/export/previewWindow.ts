@@ -43,6 +43,7 @@ export async function showPdfPreview(
       ...printed.options,
       indexTerms: index?.terms ?? null,
       onProgress: build.onProgress,
+      isPassing: true,
     });
     await openPreview(program, textOf(manifest.title), file, remove);
     return notices as PdfBuildNotices;
@@ -57,7 +58,7 @@ export async function showPdfPreview(
 
 /** Puts a new window in the place of the open one. The PDF lives as long as its window. */
 async function openPreview(program: Program, title: string, file: string, remove: () => Promise<void>): Promise<void> {
-  await program.preview?.close();
+  const isReplaced = program.preview?.close();
   const id = randomBytes(8).toString('hex');
   previewDocuments.set(id, file);
   const forget = () => {
@@ -84,6 +85,7 @@ async function openPreview(program: Program, title: string, file: string, remove
       },
     };
     program.preview = preview;
+    await isReplaced;
   } catch (error) {
     await forget();
     throw error;

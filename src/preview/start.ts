@@ -1,0 +1,4 @@
+import './document.ts';
+import './style.css';
+
+void import('./viewer.ts');
