@@ -8,7 +8,7 @@ import { startProgram } from './program.ts';
 const tower = await sharp({ create: { width: 300, height: 2400, channels: 3, background: '#468' } })
   .png()
   .toBuffer();
-const long = Array.from({ length: 80 }, (_, at) => `Line ${at} of the log.`).join('\n\n');
+const long = Array.from({ length: 300 }, (_, at) => `Line ${at} of the log.`).join('\n\n');
 const program = await startProgram({
   books: {
     'Tide/01 Ebb.md': 'It was late.\n',
@@ -46,7 +46,7 @@ test('what is typed after a click on a book or a chapter stands at the end of it
   await row('Flood').click();
   await keyboard.type(' She went on.');
   await text.getByText('She went on.').waitFor();
-  assert.equal(await lastLine(), 'Line 79 of the log. She went on.');
+  assert.equal(await lastLine(), 'Line 299 of the log. She went on.');
   await row('Ebb').click();
   await text.getByText('It was late.').waitFor();
   await row('Flood').click();
@@ -122,6 +122,24 @@ test('what is typed beside the text is in the text, and presses nothing', async 
   await text.locator('.is-editor-empty').waitFor({ state: 'detached' });
   await keyboard.type(' So it was.');
   assert.match((await lastLine())!, /So it was\.$/);
+});
+
+test('who has scrolled away goes on from where the cursor is', async () => {
+  await row('Flood').click();
+  await text.locator('p').first().click();
+  await page.locator('.settled').waitFor();
+  await text.evaluate(async (text) => {
+    const rests = new Promise((seen) => {
+      text.children[1]!.addEventListener('contentvisibilityautostatechange', seen, { once: true });
+    });
+    text.closest('.desk')!.scrollTop = 5000;
+    await rests;
+  });
+  await keyboard.press('ArrowDown');
+  await keyboard.press('End');
+  await keyboard.type(' All hands.');
+  await text.getByText('All hands.').waitFor();
+  assert.equal((await lines())[1], 'Line 1 of the log. All hands.');
 });
 
 test('one undo takes back a sentence at most', async () => {

@@ -16,6 +16,7 @@ import { blankLines, outerEdge } from './text/blankLines.ts';
 import { editorKeys } from './text/editorKeys.ts';
 import { parseChapter } from './text/fromMarkdown.ts';
 import { noticeCursor } from './text/noticeCursor.ts';
+import { spareOutOfSight } from './text/outOfSight.ts';
 import { chapterHtml } from './text/pastedHtml.ts';
 import { cutPlainly } from './text/plainCut.ts';
 import { sceneBreak } from './text/sceneBreak.ts';
@@ -88,7 +89,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
   });
   settle(editor);
   options.element.append(editor.view.dom);
-  showFirstScreen(options.element);
+  const stopSparing = spareOutOfSight(options.element, editor.view.dom);
   if (options.autoFocus) {
     // At once: what is typed before the editor's own focus comes would be lost.
     editor.view.dispatch(externalChange(editor).setSelection(Selection.atEnd(editor.state.doc)));
@@ -117,18 +118,12 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
     addPictures: add,
     close() {
       stopCounting();
+      stopSparing();
       saving.leave();
       tools.close();
       editor.destroy();
     },
   };
-}
-
-/** Lays out only what can be seen for the first frame. The rest of a long chapter follows right after it. */
-function showFirstScreen(element: HTMLElement): void {
-  if (element.querySelector('.wrap-left, .wrap-right')) return; // text beside a picture needs all that is above it
-  element.classList.add('first-look');
-  requestAnimationFrame(() => setTimeout(() => element.classList.remove('first-look')));
 }
 
 const externalChange = (editor: Editor) => editor.state.tr.setMeta(EXTERNAL, true).setMeta('addToHistory', false);
