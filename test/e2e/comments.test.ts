@@ -85,6 +85,14 @@ test('the passage leads to its comment and the comment to its passage; resolved 
   await page.getByRole('dialog').getByRole('button', { name: 'Delete comment' }).click();
   await page.locator('.remark textarea').waitFor({ state: 'detached' });
   assert.equal(await page.locator('.remark.resolved').count(), 1);
+
+  const passage = page.locator('.sn-hl.resolved');
+  const ground = () => passage.evaluate((element) => getComputedStyle(element).backgroundColor);
+  const bare = await ground();
+  await passage.click({ clickCount: 3 });
+  await press('Control+Alt+m');
+  await page.locator('.remark.active').waitFor();
+  assert.notEqual(await ground(), bare, 'a comment on the whole paragraph is seen there, too');
 });
 
 test('comments on two chapters that could not be saved are saved when the window closes', async () => {

@@ -23,6 +23,8 @@ export function commentDecoration(
   const attributes = {
     class: `sn-hl sn-${drawn}${resolved ? ' resolved' : ''}${isActive ? ' active' : ''}`,
     'data-sticky': id,
+    // Highlights on the same words become one element with the classes of all: a resolved one must not hide the others.
+    ...(!resolved && { style: `--fill: var(--${drawn}); --mark: var(--${drawn}-line)` }),
   };
   return Decoration.inline(from, to, attributes, { id }); // equal ones are not drawn anew
 }
