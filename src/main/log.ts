@@ -1,9 +1,18 @@
 import { codeOf } from './libraryError.ts';
 
+const HOUR_MS = 3_600_000;
+/** The last failure of each place. What is tried again every few seconds would fill the log with one line. */
+const lastNoted = new Map<string, { line: string; at: number }>();
+
 /** Notes a failure with its code, message and place, and nothing else that it carries: its details can be a chapter. */
 export function logFailure(where: string, error: unknown): void {
   const place = error instanceof Error ? error.stack : String(error);
-  console.error(`[${where}]`, ...[codeOf(error), place].filter(Boolean));
+  const words = [codeOf(error), place].filter(Boolean);
+  const line = words.join(' ');
+  const last = lastNoted.get(where);
+  if (last?.line === line && performance.now() - last.at < HOUR_MS) return;
+  lastNoted.set(where, { line, at: performance.now() });
+  console.error(`[${where}]`, ...words);
 }
 
 /** Has the program run on after a failure that nothing took, with a note of it. */

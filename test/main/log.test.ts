@@ -1,34 +1,16 @@
 import assert from 'node:assert/strict';
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { test } from 'node:test';
+import { LibraryError } from '../../src/main/libraryError.ts';
+import { logFailure } from '../../src/main/log.ts';
 
-const PROGRAM = `
-  import { logStrayFailures } from './src/main/log.ts';
-  import { setTimeout as sleep } from 'node:timers/promises';
-  logStrayFailures();
-  let failures = 0;
-  process.on('uncaughtException', () => failures++);
-  process.once('SIGUSR2', async () => {
-    for (const text of ['Nobody', 'reads', 'this.']) {
-      console.error(text);
-      await sleep(20);
-    }
-    setTimeout(() => { throw new Error('A stray failure.'); });
-    await sleep(100);
-    process.exit(failures);
-  });
-  console.log('ready');
-  setInterval(() => {}, 1000);
-`;
-
-test('a stray failure is noted once, also when nobody reads the log any more', {
-  skip: process.platform === 'win32',
-}, async () => {
-  const child = spawn(process.execPath, ['--input-type=module', '-e', PROGRAM], { timeout: 10_000 });
-  await once(child.stdout, 'data');
-  child.stdout.destroy();
-  child.stderr.destroy();
-  child.kill('SIGUSR2');
-  assert.deepEqual(await once(child, 'exit'), [1, null]);
+test('a failure that comes again and again is noted once, until another one comes', (t) => {
+  const { mock } = t.mock.method(console, 'error', () => {});
+  const gone = new LibraryError('NOT_FOUND', 'That chapter no longer exists in this book.');
+  const full = new LibraryError('DISK_FULL', 'The disk is full.');
+  for (const error of [gone, gone, full, full, gone]) logFailure('chapter:write', error);
+  logFailure('chapter:read', gone);
+  assert.deepEqual(
+    mock.calls.map(({ arguments: [where, code] }) => `${where} ${code}`),
+    ['[chapter:write] NOT_FOUND', '[chapter:write] DISK_FULL', '[chapter:write] NOT_FOUND', '[chapter:read] NOT_FOUND'],
+  );
 });
