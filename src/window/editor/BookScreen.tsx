@@ -11,6 +11,7 @@ import { useKeptEdits } from '../app/useKeptEdits.ts';
 import { isModalOpen } from '../kit/modals.ts';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useToast } from '../kit/toast.ts';
+import { atRest } from '../kit/unasked.ts';
 import { BookBar, type BookDialog } from './BookBar.tsx';
 import { BookSession } from './bookSession.ts';
 import { ChapterEditor } from './ChapterEditor.tsx';
@@ -34,7 +35,7 @@ interface BookScreenProps {
 export function BookScreen({ bookId, requested }: BookScreenProps) {
   const { goShelf } = useApp();
   const toast = useToast();
-  const [session] = useState(() => new BookSession({ bookId, request: ipcInvoke, toast, goShelf, typedAhead }));
+  const [session] = useState(() => new BookSession({ bookId, request: ipcInvoke, toast, goShelf, typedAhead, atRest }));
   const view = useSyncExternalStore(session.subscribe, session.getView);
   const [dialog, setDialog] = useState<BookDialog>();
   useSession(session, requested);

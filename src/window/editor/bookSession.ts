@@ -23,6 +23,8 @@ interface BookTools extends DiskTools {
   goShelf: () => void;
   /** Begins to take what is typed for a page that is not there yet. */
   typedAhead: () => TypedAhead;
+  /** Settles once the writer presses no keys any more. */
+  atRest: () => Promise<void>;
 }
 
 /** A chapter with comments opens with the panel that shows them, unless they take longer than this. */
@@ -330,11 +332,18 @@ export class BookSession extends BookOnDisk {
     await this.#replaceGone();
   }
 
-  /** Goes on in another chapter when another program took the open one out of the book. Its file may be gone with it. */
-  async #replaceLost(): Promise<void> {
+  /**
+   * Goes on in another chapter when another program took the open one out of the book. Its file may be gone with it.
+   * `settled` ends the time in which the page stays, or the rest of a sentence would land in the other chapter.
+   */
+  async #replaceLost(settled?: () => Promise<void>): Promise<void> {
     const { places, chapter } = this.getView();
     const isLost = chapter && !places.some((place) => place.chapter.id === chapter.id);
-    if (isLost) this.#editor?.externalUpdate('', { missing: true });
+    if (isLost) {
+      this.#editor?.externalUpdate('', { missing: true });
+      await settled?.();
+      if (this.#hasLeft) return;
+    }
     await this.#replaceGone();
   }
 
@@ -412,6 +421,6 @@ export class BookSession extends BookOnDisk {
       else this.notifyOfError(error);
       return;
     }
-    await this.#replaceLost();
+    await this.#replaceLost(this.#tools.atRest);
   }
 }

@@ -47,6 +47,9 @@ export function whenAtRest(open: () => void): () => void {
   return () => void waiting.delete(entry);
 }
 
+/** Settles once no dialog is open and the writer rests. */
+export const atRest = (): Promise<void> => new Promise((done) => void whenAtRest(done));
+
 /** Whether a dialog that wants to open by itself may show. Once it may, it does so until it no longer wants to. */
 export function useUnasked(wants: boolean): boolean {
   const [isLetIn, setLetIn] = useState(false);

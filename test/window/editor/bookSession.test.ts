@@ -184,11 +184,18 @@ test('several changes of the tree at once leave the screen as the disk is', asyn
 
 test('another program takes the open chapter out of the book: its edits are kept, and the first one opens', async (t) => {
   const book = await openBook(t, '| a b |', { at: 'b' });
-  book.type('Not saved yet.\n');
+  const { promise, resolve } = Promise.withResolvers<void>();
+  book.rest = promise;
+  book.type('Not saved');
   const file = join(book.folder, 'book.json');
   const record = JSON.parse(await readFile(file, 'utf8'));
   await writeFile(file, JSON.stringify({ ...record, body: record.body.slice(0, 1) }));
-  await book.session.takeChange({ bookId: 'tide', type: 'manifest' });
+  const turned = book.session.takeChange({ bookId: 'tide', type: 'manifest' });
+  while (!book.told.length) await new Promise(setImmediate);
+  assert.equal(book.shows(), '| a |: b', 'the writer is in the middle of a word');
+  book.type('Not saved yet.\n');
+  resolve();
+  await turned;
   assert.equal(book.shows(), '| a |: a');
   assert.equal(book.told[0], 'The book structure was changed on disk and has been reloaded.');
   await book.session.openChapter('a');
@@ -265,6 +272,7 @@ test('a writer who comes back to a book at once never left it, as far as cloud s
     toast: () => '',
     goShelf: () => {},
     typedAhead: () => ({ listen() {}, isListening: () => false, take: () => '' }),
+    atRest: async () => {},
   };
   const visit = (bookId: string) => new BookSession({ bookId, ...tools });
   const leave = async (bookId: string) => {

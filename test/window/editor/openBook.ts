@@ -41,6 +41,8 @@ export async function openBook(
     isInText: false,
     /** What the writer types while a new page is being made. */
     typedAhead: '',
+    /** Ends when the writer stops typing. */
+    rest: Promise.resolve(),
     wentToShelf: 0,
     text: '',
     type(text: string) {
@@ -82,7 +84,12 @@ export async function openBook(
       return typed;
     },
   });
-  const session = new BookSession({ ...tools, goShelf: () => void stage.wentToShelf++, typedAhead });
+  const session = new BookSession({
+    ...tools,
+    goShelf: () => void stage.wentToShelf++,
+    typedAhead,
+    atRest: () => stage.rest,
+  });
 
   let saving: ChapterSaving | undefined;
   let shown: string | undefined;
