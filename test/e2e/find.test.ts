@@ -46,17 +46,22 @@ test('a search steps through the chapter and on into the next one', async () => 
   await search('harbour');
   await status('1 / 2');
   assert.equal(await current(), 'harbour');
+  await box().press('Enter');
+  await status('2 / 2');
+  await page.setViewportSize({ width: 1280, height: 600 });
   await button('Whole book').click();
   await box().press('Enter');
   await page.getByText('4 matches in 3 chapters').waitFor();
-  await checkAccess(page, '.find');
-  await box().press('Enter');
+  const line = (await page.locator('.search-hit.current').boundingBox())!;
+  const desk = (await page.locator('.desk').boundingBox())!;
+  assert.ok(line.y + 2 * line.height < desk.y + desk.height, 'the list has not pushed it to the edge');
   await box().press('Enter');
   await page.getByRole('textbox', { name: 'Chapter title' }).and(page.locator(':text("Weir")')).waitFor();
   await status('1 / 1 · 4 in book');
   assert.equal(await current(), 'harbour');
   await box().press('Shift+Enter');
   await status('2 / 2 · 4 in book');
+  await checkAccess(page, '.find');
 });
 
 test('a match shows over a comment on the same words', async () => {

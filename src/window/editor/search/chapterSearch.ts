@@ -128,9 +128,10 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
     const now = this.#find.getView();
     if (generation !== this.#generation || this.#hasLeft || !now.open) return;
     if (now.query !== query || now.scope !== scope || optionsDiffer(now, opts)) return;
-    this.#find.set({ searched: { query, opts, scope }, book, pending: null });
-    const matches = searchMatches(this.#editor.state);
     const start = this.#searchStart(1, true);
+    this.#find.set({ searched: { query, opts, scope }, book, pending: null });
+    await null; // the list of results takes its room from the page before a match is brought into sight
+    const matches = searchMatches(this.#editor.state);
     const next = matches.findIndex(({ from }) => from >= start);
     if (next >= 0) this.#select(next);
     else if (!this.#goToNextChapter(1) && matches.length) this.#select(0);
