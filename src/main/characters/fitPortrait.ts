@@ -33,7 +33,11 @@ async function fit(bytes: Uint8Array) {
     .resize({ width: MAX_SIDE, height: MAX_SIDE, fit: 'inside', withoutEnlargement: true })
     .flatten({ background: 'white' })
     .toColourspace('srgb')
-    .jpeg({ quality: QUALITY, chromaSubsampling: '4:4:4' }) // or the edges of colours blur
+    .jpeg({
+      quality: QUALITY,
+      chromaSubsampling: '4:4:4', // or the edges of colours blur
+      quantisationTable: 3, // closer to the picture than the standard's own, for a twentieth more bytes
+    })
     .toBuffer({ resolveWithObject: true });
   return { data, width: info.width, height: info.height };
 }
