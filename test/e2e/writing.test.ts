@@ -127,7 +127,6 @@ test('what is typed beside the text is in the text, and presses nothing', async 
 test('who has scrolled away goes on from where the cursor is', async () => {
   await row('Flood').click();
   await text.locator('p').first().click();
-  await page.locator('.settled').waitFor();
   await text.evaluate(async (text) => {
     const rests = new Promise((seen) => {
       text.children[1]!.addEventListener('contentvisibilityautostatechange', seen, { once: true });

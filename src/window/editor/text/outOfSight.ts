@@ -1,20 +1,40 @@
-/** How long nothing asks for all of the text before what is out of sight may rest. */
+/** How long nothing asks for all of the text before what is far away may rest. */
 const SETTLED_MS = 200;
+/** So many screens above and below the one in sight stay awake; a page turned by a key still finds its lines there. */
+const AWAKE_SCREENS = 2;
 
 /**
  * Spares the browser what it need not see of a long chapter. The first frame has only what is on the screen. The rest
- * follows right after it, so that every paragraph knows its height, and from then on is left alone until it comes into
- * sight: with each key the browser would go through all of it. Answers how to stop.
+ * follows right after it, so that every paragraph knows its height, and from then on those far away are left alone: with
+ * each key the browser would go through all of them. Answers how to stop.
  */
 export function spareOutOfSight(element: HTMLElement, text: HTMLElement): () => void {
   showFirstScreen(element);
+  const desk = element.closest('.desk')!;
+  // A rule for places in the text, since the paragraphs belong to the editor. None of those in sight may be named by it:
+  // the browser would move their lines by parts of a pixel.
+  const rule = new CSSStyleSheet();
+  document.adoptedStyleSheets.push(rule);
 
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let isResting = false;
+  let restedTop = 0;
+  const rest = () => {
+    isResting = true;
+    restedTop = desk.scrollTop;
+    const { top, bottom, height } = desk.getBoundingClientRect();
+    const above = Math.max(0, countAbove(text.children, top - AWAKE_SCREENS * height) - 1);
+    const below = countAbove(text.children, bottom + AWAKE_SCREENS * height) + 1;
+    rule.replaceSync(
+      `#root .prose > p:is(:nth-child(-n + ${above}), :nth-child(n + ${below})):not(${ALWAYS_AWAKE}) { content-visibility: auto; }`,
+    );
+  };
   const wake = () => {
-    element.classList.remove('settled');
+    if (isResting) rule.replaceSync('');
+    isResting = false;
     clearTimeout(timer);
     // In a frame, which sees at once what is in sight: a key before that would find no line.
-    timer = setTimeout(() => requestAnimationFrame(() => element.classList.add('settled')), SETTLED_MS);
+    timer = setTimeout(() => requestAnimationFrame(rest), SETTLED_MS);
   };
 
   let form = '';
@@ -26,15 +46,15 @@ export function spareOutOfSight(element: HTMLElement, text: HTMLElement): () => 
   });
   observer.observe(text);
 
-  // A key that moves the cursor asks for the lines around it, and they may rest when the writer has scrolled away.
-  const desk = element.closest('.desk')!;
   let shownTop = 0;
   const noticeScrolling = () => {
     shownTop = desk.scrollTop;
+    if (isResting && Math.abs(shownTop - restedTop) > (desk.clientHeight * AWAKE_SCREENS) / 2) rest();
   };
+  // A key that moves the cursor asks for the lines around it, and they may rest when the writer has scrolled away.
   const findLines = ({ key, ctrlKey }: KeyboardEvent) => {
     const isLetter = key.length === 1 && !ctrlKey;
-    if (!isLetter && (desk.scrollTop !== shownTop || !isCursorIn(desk))) wake();
+    if (isResting && !isLetter && (desk.scrollTop !== shownTop || !isCursorIn(desk))) wake();
   };
   desk.addEventListener('scroll', noticeScrolling, { passive: true });
   text.addEventListener('keydown', findLines, true);
@@ -43,7 +63,22 @@ export function spareOutOfSight(element: HTMLElement, text: HTMLElement): () => 
     observer.disconnect();
     clearTimeout(timer);
     desk.removeEventListener('scroll', noticeScrolling);
+    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((sheet) => sheet !== rule);
   };
+}
+
+/** Where Ctrl+Home and Ctrl+End lead, and text beside a picture, which needs all that is above it. */
+const ALWAYS_AWAKE = ':first-child, :last-child, :is(.wrap-left, .wrap-right) ~ *';
+
+/** How many blocks begin above a height of the screen. */
+function countAbove(blocks: HTMLCollection, y: number): number {
+  let [from, to] = [0, blocks.length];
+  while (from < to) {
+    const middle = (from + to) >> 1;
+    if (blocks[middle]!.getBoundingClientRect().top < y) from = middle + 1;
+    else to = middle;
+  }
+  return from;
 }
 
 function isCursorIn(desk: Element): boolean {
