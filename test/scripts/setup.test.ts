@@ -1,9 +1,13 @@
 import assert from 'node:assert/strict';
 import { type SpawnOptions, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
 import { copyFile, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:https';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { type TestContext, test } from 'node:test';
 
 /** An empty project with an npm of its own, however deep it lies. */
@@ -23,6 +27,21 @@ test('a first start without a network says so', onLinux, async (t) => {
   const { status, stderr } = spawnSync(process.execPath, SETUP, await newProject(t, 'exit 1'));
   assert.equal(status, 1);
   assert.match(String(stderr), /Is this computer online\?/);
+});
+
+test('packages come through a network that is read along, if the system trusts who does so', onLinux, async (t) => {
+  const npm = `node -e 'fetch("https://localhost:'$PORT'").then(() => console.log("got it"))'`;
+  const { cwd, env } = await newProject(t, npm);
+  const order = 'req -x509 -newkey rsa:2048 -nodes -subj /CN=localhost -addext subjectAltName=DNS:localhost';
+  if (spawnSync('openssl', [...order.split(' '), '-keyout', 'key', '-out', 'cert'], { cwd }).error)
+    return t.skip('openssl is not installed');
+  const [key, cert] = [join(String(cwd), 'key'), join(String(cwd), 'cert')];
+  const server = createServer({ key: readFileSync(key), cert: readFileSync(cert) }, (_, response) => response.end());
+  t.after(() => server.close());
+  await once(server.listen(0, 'localhost'), 'listening');
+  const PORT = String((server.address() as AddressInfo).port);
+  const start = spawn(process.execPath, SETUP, { cwd, env: { ...env, PORT, SSL_CERT_FILE: cert } });
+  assert.match(await text(start.stdout), /got it/);
 });
 
 test('a Node that will not do is named before anything is installed', onLinux, async (t) => {
