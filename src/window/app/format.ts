@@ -24,13 +24,22 @@ export function formatBytes(bytes: number): string {
   return `${Math.max(size, bytes ? 1 : 0).toLocaleString(undefined, { maximumFractionDigits: digits })} ${UNITS[unit]}`;
 }
 
+const SHORT_DATES = {
+  today: { hour: 'numeric', minute: '2-digit' },
+  thisYear: { month: 'short', day: 'numeric' },
+  earlier: { month: 'short', day: 'numeric', year: 'numeric' },
+} as const;
+/** Making one takes a millisecond, and a chapter can have many comments. */
+const shortDates = new Map<keyof typeof SHORT_DATES, Intl.DateTimeFormat>();
+
 /** When something was last touched, for a place with little room: "21:02", "28 Dec", "28 Dec 2025". */
 export function shortDateText(stamp: string): string {
   const then = new Date(stamp);
   if (!then.getTime()) return '';
   const now = new Date();
-  if (then.toDateString() === now.toDateString())
-    return then.toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' });
-  const isThisYear = then.getFullYear() === now.getFullYear();
-  return then.toLocaleDateString([], { month: 'short', day: 'numeric', ...(!isThisYear && { year: 'numeric' }) });
+  const isToday = then.toDateString() === now.toDateString();
+  const form = isToday ? 'today' : then.getFullYear() === now.getFullYear() ? 'thisYear' : 'earlier';
+  const format = shortDates.get(form) ?? new Intl.DateTimeFormat(undefined, SHORT_DATES[form]);
+  shortDates.set(form, format);
+  return format.format(then);
 }

@@ -1,5 +1,5 @@
 import './comments.css';
-import { useCallback, useEffect, useState, useSyncExternalStore } from 'react';
+import { startTransition, useCallback, useEffect, useState, useSyncExternalStore } from 'react';
 import { cutText } from '../../../shared/book/values.ts';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Icon } from '../../kit/Icon.tsx';
@@ -11,13 +11,21 @@ import { commentsTool } from './commentsTool.ts';
 
 /** So much of a comment is shown when it is to be deleted. */
 const SHOWN_TEXT = 120;
+/** So many cards fill the panel. A chapter with more of them is painted first. */
+const FIRST_CARDS = 12;
 
 /** The Comments tab: the open comments in the order of their passages, and the resolved ones behind them. */
 export function CommentsPanel() {
   const comments = useChapter().toolOf(commentsTool);
   const { list, inText, activeId, pressed } = useSyncExternalStore(comments.subscribe, comments.getView);
   const [showsResolved, setShowsResolved] = useState(false);
+  const [isPainted, setPainted] = useState(false);
   const dialogs = useDialogs();
+
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => setTimeout(() => startTransition(() => setPainted(true))));
+    return () => cancelAnimationFrame(frame);
+  }, []);
 
   useEffect(() => {
     const card = pressed && document.querySelector(`[data-comment="${CSS.escape(pressed.id)}"]`);
@@ -55,6 +63,7 @@ export function CommentsPanel() {
     );
 
   const ordered = inTextOrder(list, inText);
+  const most = isPainted || activeId ? ordered.length : FIRST_CARDS; // a new comment has the cursor at once
   const cards = (isResolved: boolean) =>
     ordered
       .filter(({ resolved }) => resolved === isResolved)
@@ -69,7 +78,7 @@ export function CommentsPanel() {
           onDelete={remove}
         />
       ));
-  const [open, resolved] = [cards(false), cards(true)];
+  const [open, resolved] = [cards(false).slice(0, most), cards(true)];
   return (
     <>
       {open.length > 0 && <div className="remarks">{open}</div>}
