@@ -14,8 +14,8 @@ export type JobKind = keyof Jobs;
 export type JobOf<Kind extends JobKind> = Parameters<Jobs[Kind]>[0];
 type ResultOf<Kind extends JobKind> = ReturnType<Jobs[Kind]>;
 
-/** Half of the processors at most: the writer's own work has the others. */
-const WIDTH = Math.max(1, Math.min(4, availableParallelism() >> 1));
+/** More would send nothing sooner, since the requests take longer, and would slow down the writer's own work. */
+const WIDTH = Math.min(2, availableParallelism());
 /** Milliseconds after which idle threads end and give their memory back. */
 const REST = 30_000;
 /** Bytes in a millisecond from the slowest drive that is waited for. */
