@@ -167,6 +167,34 @@ test('a removed chapter stays away, though this computer has lost what both last
   );
 });
 
+test('a chapter that is removed while another computer, which just got it, fails to answer stays removed', async (t) => {
+  const { desk, lap, hooks } = await twoComputers(t);
+  const isFailing = { record: false, upload: false };
+  for (const way of ['record', 'upload'] as const) {
+    const { created } = await lap.library.structureOp('b000000001', {
+      type: 'add',
+      kind: 'chapter',
+      title: way,
+      md: way,
+    });
+    await lap.cloud.sync();
+    await desk.put({ 'Tide/images/map.png': `A map for the ${way}` });
+    hooks.onRequest = async (address, { method }) => {
+      if (method !== 'POST' || !address.includes('upload')) return;
+      hooks.onRequest = undefined;
+      await lap.library.structureOp('b000000001', { type: 'remove', id: created!.id });
+      await lap.cloud.sync();
+      if (way === 'upload') await google.fail({ how: 'forbidden', on: 'create' });
+      isFailing[way] = true;
+    };
+    await desk.cloud.sync();
+    await settle(desk, lap);
+    await areEqual(desk, lap);
+    const texts = Object.keys(await desk.shelf()).filter((path) => path.includes('chapters/'));
+    assert.deepEqual([isFailing[way], texts.length], [true, 2], way);
+  }
+});
+
 test('what cannot be read, and a book that gets another name, has lost nothing', async (t) => {
   const { desk, lap, hooks } = await twoComputers(t);
   const before = await lap.shelf();

@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import { same } from '../../../shared/book/merge/index.ts';
 import { readIfThere } from '../../disk.ts';
 import { sha256 } from '../crypto/index.ts';
@@ -5,9 +6,9 @@ import type { Engine } from '../engine.ts';
 import { isJsonPath, isMarkdown, isText, MERGED } from '../files/paths.ts';
 import { type Files, hashesOf, type Scan, scanFolder } from '../files/scan.ts';
 import { hasBlob, putBlob, sendFiles } from '../library/blobs.ts';
-import { filesOf, type ListedRecord, writeRecord } from '../library/records.ts';
+import { filesOf, type ListedRecord, writeRecord, writesOf } from '../library/records.ts';
 import { saveBase } from '../state/mergeBases.ts';
-import type { CachedRecord, Hashes } from '../state/syncState.ts';
+import type { CachedRecord, FolderState, Hashes } from '../state/syncState.ts';
 import { type Comparison, compareFolder } from './compare.ts';
 import { settleConflicts } from './conflicts.ts';
 import { fetchFiles, type Incoming } from './incoming.ts';
@@ -49,6 +50,8 @@ export async function syncFiles(
   const applied = await applyHere(engine, target, scan, compared, incoming);
   if (!applied) return 'deferred';
   for (const rel of applied.skipped) skipped.add(rel);
+  const before = target.known.get(target.key);
+  if (applied.changed.length) noteArrived(target, record, compared, { incoming, kept: new Set([...skipped, ...open]) });
   for (const rel of await sendChanges(engine, target, scan, compared, { merged, skipped, full })) skipped.add(rel);
 
   const finish = (isDone: boolean): Outcome => {
@@ -65,7 +68,7 @@ export async function syncFiles(
   const written = await updateRecord(engine, target, record, next);
   const undo = written && written !== record ? undoOf(next, record) : undefined;
   const isOpen = (rel: string) => open.has(rel) || !compared.takesPart(rel);
-  if (written) await remember(engine, target, written, next, { incoming, isOpen, undo });
+  if (written) await remember(engine, target, written, next, { before, incoming, isOpen, undo });
   return finish(written !== null);
 }
 
@@ -87,6 +90,38 @@ const applyHere = (
   if (isNothing) return { changed: [], skipped: new Set() };
   return applyLocally(engine, target, scan, { renames, retitled, writes, deletions: plan.deleteLocal });
 };
+
+/**
+ * What has come here is common to both sides from now on, even when this computer's own changes do not get through. Else a
+ * text that is deleted elsewhere before they do would count as new here, and come back. Of the files that are `kept`,
+ * nothing was taken over.
+ */
+function noteArrived(
+  { known, key, dir }: SyncTarget,
+  record: ListedRecord,
+  { plan, base, there, takesPart }: Comparison,
+  { incoming, kept }: { incoming: Map<string, Incoming>; kept: ReadonlySet<string> },
+): void {
+  const own = new Set([...plan.upload, ...plan.deleteRemote]);
+  const isTaken = (rel: string) => takesPart(rel) && !own.has(rel) && !kept.has(rel);
+  const rels = [...new Set([...Object.keys(base), ...there.keys()])];
+  const common = rels.flatMap((rel) => {
+    const hash = isTaken(rel) ? there.get(rel)?.h : base[rel];
+    return hash === undefined ? [] : [[rel, hash] as const];
+  });
+  const before = known.get(key);
+  const texts = common.filter(([rel]) => isMarkdown(rel) && incoming.has(rel) && isTaken(rel));
+  known.set(key, {
+    ...before,
+    base: Object.fromEntries(common),
+    arrived: { ...before?.arrived, ...Object.fromEntries(texts) },
+    folder: basename(dir),
+    recordId: record.id,
+    recordVersion: record.version,
+    writes: writesOf(record),
+    undo: undefined,
+  });
+}
 
 /**
  * Sends up what changed here, and in a full pass also what the cloud should have and lacks. Gives the files that could not
@@ -172,11 +207,15 @@ async function remember(
   target: SyncTarget,
   record: CachedRecord,
   next: FolderNow,
-  { incoming, isOpen, undo }: { incoming: Map<string, Incoming>; isOpen(rel: string): boolean; undo?: Hashes },
+  {
+    before,
+    incoming,
+    isOpen,
+    undo,
+  }: { before?: FolderState; incoming: Map<string, Incoming>; isOpen(rel: string): boolean; undo?: Hashes },
 ): Promise<void> {
   const { state } = engine;
   const { key, owner, known } = target;
-  const before = known.get(key);
   const arrived = Object.entries(next.base).filter(
     ([rel, hash]) => isMarkdown(rel) && (incoming.has(rel) || before?.arrived[rel] === hash),
   );
