@@ -81,7 +81,7 @@ async function run(t: TestContext, fault?: Fault): Promise<number> {
   const [here, there] = [await desk.shelf(), await lap.shelf()];
   const waiting = [...(await desk.cloud.conflicts()), ...(await lap.cloud.conflicts())];
   const isWaiting = (path: string) =>
-    waiting.some(({ chapterTitle }) => path.endsWith(`${chapterTitle.replace('Chapter ', 'chapters/')}.md`));
+    waiting.some(({ chapterTitle }) => path.endsWith(`chapters/${chapterTitle.split(' ').at(-1)}.md`));
   const settled = (shelf: Record<string, string>) =>
     Object.fromEntries(Object.entries(shelf).filter(([path]) => !isWaiting(path)));
   const what = JSON.stringify(fault);
