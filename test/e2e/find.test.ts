@@ -74,6 +74,15 @@ test('a match shows over a comment on the same words', async () => {
   await search('boats');
   const match = page.locator('.search-hit.current.sn-hl');
   assert.match(await match.evaluate((hit) => getComputedStyle(hit).boxShadow), /0px 0px 0px 2px$/);
+});
+
+test('a double click replaces once', async () => {
+  await button('Replace…').click();
+  await page.getByLabel('Replace with').fill('boats, boats');
+  await button('Replace all in chapter').dblclick();
+  await status('1 / 2');
+  await page.getByLabel('Chapter text').press('Control+z');
+  await status('1 / 1');
   await button('Whole book').click();
 });
 

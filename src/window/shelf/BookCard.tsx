@@ -1,8 +1,9 @@
-import { type MouseEvent, memo } from 'react';
+import { memo } from 'react';
 import type { BookSummary, BrokenBook } from '../../shared/library/types.ts';
 import { countOf } from '../app/format.ts';
 import { DropdownMenu } from '../kit/DropdownMenu.tsx';
 import { Icon } from '../kit/Icon.tsx';
+import { onSingle } from '../kit/onSingle.ts';
 import { timeAgo } from '../kit/timeAgo.ts';
 import { BookCover } from './BookCover.tsx';
 import { bookMenu } from './bookMenu.ts';
@@ -34,11 +35,6 @@ function Card({ book, actions }: CardProps<ShelfBook>) {
   const Kind = isArchived(book) ? ArchivedCard : ActiveCard;
   return <Kind book={book} actions={actions} />;
 }
-
-/** Leaves out the second half of a double click: by then another book may have moved under the pointer. */
-const onSingle = (act: () => void) => (event: MouseEvent) => {
-  if (event.detail < 2) act();
-};
 
 function ActiveCard({ book, actions }: CardProps) {
   const drop = useCoverDrop((picture) => actions.dropCover(book, picture));

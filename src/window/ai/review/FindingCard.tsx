@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { goOnBeside, pressedByKey } from '../../editor/sidePanel/goOnBeside.ts';
+import { onSingle } from '../../kit/onSingle.ts';
 import type { Finding } from './editorRuns.ts';
 import { Facts } from './Facts.tsx';
 import type { ChapterReview } from './reviewTool.ts';
@@ -56,7 +57,7 @@ export function FindingCard({ review, issue, label, person, isLive, isActive }: 
       {!issue.applied && (
         <div className="foot">
           {isOpen && isLive && issue.suggestion && (
-            <button type="button" className="link" onClick={() => review.applyFinding(issue)}>
+            <button type="button" className="link" onClick={onSingle(() => review.applyFinding(issue))}>
               {person ? 'Fix the text' : 'Apply'}
             </button>
           )}
@@ -68,10 +69,10 @@ export function FindingCard({ review, issue, label, person, isLive, isActive }: 
           <button
             type="button"
             className="link"
-            onClick={(event) => {
+            onClick={onSingle((event) => {
               goOnBeside(pressedByKey(event));
               review.resolveFinding(issue, isOpen);
-            }}
+            })}
           >
             {isOpen ? 'Resolve' : 'Reopen'}
           </button>

@@ -3,6 +3,7 @@ import { COMMENT_COLORS } from '../../../shared/book/comments.ts';
 import { cutText } from '../../../shared/book/values.ts';
 import { shortDateText } from '../../app/format.ts';
 import { Icon } from '../../kit/Icon.tsx';
+import { onSingle } from '../../kit/onSingle.ts';
 import { pressedByKey } from '../sidePanel/goOnBeside.ts';
 import type { ChapterComment } from './comment.ts';
 import type { OpenComments } from './commentsTool.ts';
@@ -52,7 +53,7 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
           type="button"
           className="link"
           title={resolved ? 'Reopen this comment' : 'Mark as resolved'}
-          onClick={(event) => onResolve(comment, pressedByKey(event))}
+          onClick={onSingle((event) => onResolve(comment, pressedByKey(event)))}
         >
           {resolved ? 'Reopen' : 'Resolve'}
         </button>
@@ -61,7 +62,7 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
           className="icon-btn"
           title="Delete comment"
           aria-label="Delete comment"
-          onClick={(event) => onDelete(comment, pressedByKey(event))}
+          onClick={onSingle((event) => onDelete(comment, pressedByKey(event)))}
         >
           <Icon name="trash" size={14} />
         </button>

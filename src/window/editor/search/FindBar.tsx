@@ -3,6 +3,7 @@ import { type KeyboardEvent, useEffect, useRef, useSyncExternalStore } from 'rea
 import { countOf } from '../../app/format.ts';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Icon } from '../../kit/Icon.tsx';
+import { onSingle } from '../../kit/onSingle.ts';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { useToast } from '../../kit/toast.ts';
 import { useChapter } from '../chapterContext.ts';
@@ -206,7 +207,12 @@ function ReplaceRow() {
       <button type="button" className="btn small" disabled={!isAnywhere} onClick={() => void search.replaceOne()}>
         Replace
       </button>
-      <button type="button" className="btn small" disabled={!isHere} onClick={() => void search.replaceAllInChapter()}>
+      <button
+        type="button"
+        className="btn small"
+        disabled={!isHere}
+        onClick={onSingle(() => void search.replaceAllInChapter())}
+      >
         Replace all in chapter
       </button>
       {find.scope === 'book' && (
