@@ -1,7 +1,7 @@
 /** How long nothing asks for all of the text before what is far away may rest. */
 const SETTLED_MS = 200;
-/** So many screens above and below the one in sight stay awake; a page turned by a key still finds its lines there. */
-const AWAKE_SCREENS = 2;
+/** So many screens above and below the one in sight stay awake. */
+const AWAKE_SCREENS = 1;
 
 /**
  * Spares the browser what it need not see of a long chapter. The first frame has only what is on the screen. The rest
