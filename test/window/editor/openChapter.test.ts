@@ -3,16 +3,19 @@ import { after, before, test } from 'node:test';
 import { openSubject } from './page.ts';
 
 declare const subject: typeof import('./subject.ts');
-declare function open(md: string): ReturnType<typeof subject.openChapter>;
+type Options = Parameters<typeof subject.openChapter>[0];
+declare function open(md: string, options?: Partial<Options>): ReturnType<typeof subject.openChapter>;
 
 const page = await openSubject();
 after(() => page[Symbol.asyncDispose]());
 
 before(() =>
   page.evaluate(() => {
-    const open = (initialMd: string) =>
+    const desk = document.body.appendChild(document.createElement('div'));
+    desk.className = 'desk';
+    const open = (initialMd: string, options: Partial<Options> = {}) =>
       subject.openChapter({
-        element: document.body.appendChild(document.createElement('div')),
+        element: desk.appendChild(document.createElement('div')),
         session: {} as never, // no tool asks for it
         tools: [],
         bookId: 'book',
@@ -33,6 +36,7 @@ before(() =>
           await new Promise((done) => setTimeout(done, 20));
           return channel === 'book:addImage' ? { src: `images/${name}` } : '';
         }) as never,
+        ...options,
       });
     Object.assign(window, { open });
   }),
@@ -367,4 +371,25 @@ test('what is typed on a selected scene break stands behind it', async () => {
     return subject.docToMarkdown(editor.state.doc);
   });
   assert.equal(md, 'One.\n\n* * *\n\nSo\n\nTwo.\n');
+});
+
+test('a search that is answered late selects nothing in the text where the writer types on', async () => {
+  const selected = await page.evaluate(async () => {
+    const { promise, resolve } = Promise.withResolvers<unknown>();
+    const find = new subject.BookFind();
+    const session = { find, novel: { read: () => promise }, liveEditor: () => undefined };
+    const { editor, toolOf } = open('By the sea.\n', { session: session as never, tools: [subject.searchTool] });
+    const selection = () => editor.state.doc.textBetween(editor.state.selection.from, editor.state.selection.to);
+    find.openBar('find');
+    find.set({ query: 'sea', scope: 'book' });
+    const search = toolOf(subject.searchTool);
+    const searching = search.runSearch();
+    editor.commands.insertContent('Once, ');
+    resolve({ chapters: [], unread: [] });
+    await searching;
+    const typing = selection();
+    await search.runSearch();
+    return [typing, selection()];
+  });
+  assert.deepEqual(selected, ['', 'sea']);
 });

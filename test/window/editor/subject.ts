@@ -8,6 +8,8 @@ export * from '../../../src/window/editor/openChapter.ts';
 export * from '../../../src/window/editor/pictures/addPictures.ts';
 export * from '../../../src/window/editor/pictures/pictureFiles.ts';
 export * from '../../../src/window/editor/saving/leftChapters.ts';
+export * from '../../../src/window/editor/search/findState.ts';
+export * from '../../../src/window/editor/search/searchTool.ts';
 export * from '../../../src/window/editor/text/fromMarkdown.ts';
 export * from '../../../src/window/editor/text/replaceStructured.ts';
 export * from '../../../src/window/editor/text/textMap.ts';

@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core';
-import { TextSelection } from '@tiptap/pm/state';
+import { type EditorState, TextSelection } from '@tiptap/pm/state';
 import { messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import type { ToolChapter, WorkingTool } from '../chapterTools.ts';
@@ -122,6 +122,7 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
     if (!query) return;
     if (!searchPattern(query, opts)) return this.#tell('That regular expression is not valid.', 'error');
     const generation = ++this.#generation;
+    const begun = this.#editor.state;
     this.#look(query, opts);
     await this.#scanned();
     const book = scope === 'book' ? await this.#searchBook(query, opts) : null;
@@ -130,11 +131,18 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
     if (now.query !== query || now.scope !== scope || optionsDiffer(now, opts)) return;
     const start = this.#searchStart(1, true);
     this.#find.set({ searched: { query, opts, scope }, book, pending: null });
+    if (this.#hasGoneOn(begun)) return;
     await null; // the list of results takes its room from the page before a match is brought into sight
     const matches = searchMatches(this.#editor.state);
     const next = matches.findIndex(({ from }) => from >= start);
     if (next >= 0) this.#select(next);
     else if (!this.#goToNextChapter(1) && matches.length) this.#select(0);
+  }
+
+  /** The writer went on in the text meanwhile. Their next letter would take the place of a match selected now. */
+  #hasGoneOn({ doc, selection }: EditorState): boolean {
+    const { state } = this.#editor;
+    return state.doc !== doc || !state.selection.eq(selection);
   }
 
   #searchBook(query: string, opts: ReturnType<typeof optionsOf>) {
@@ -218,7 +226,8 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
     const { pending } = this.#find.getView();
     if (this.#hasLeft || pending?.chapterId !== this.#chapter.chapterId) return false;
     if (this.#isScanning) {
-      void this.#scanned().then(() => this.#takePending());
+      const begun = this.#editor.state;
+      void this.#scanned().then(() => this.#hasLeft || this.#hasGoneOn(begun) || this.#takePending());
       return true;
     }
     this.#find.set({ pending: null });
