@@ -14,7 +14,7 @@ import {
 import type { DriveFile } from './drive.ts';
 import type { Engine } from './engine.ts';
 import { KEYS, listLibrary } from './library/records.ts';
-import { otherShelfWith } from './otherShelf.ts';
+import { requireNoOtherShelf } from './otherShelf.ts';
 import { sync } from './pass/sync.ts';
 import { SyncError } from './syncError.ts';
 import { scheduleFullSyncs, stopTimers } from './timers.ts';
@@ -126,12 +126,7 @@ export async function join(engine: Engine, secrets: CloudSecrets): Promise<Cloud
     engine,
     'There is no Marrowleaf cloud library in this Google Drive yet.',
   );
-  const other = await otherShelfWith(engine, keyFile.libraryId);
-  if (other)
-    throw new SyncError(
-      'OTHER_SHELF',
-      `This Google account's cloud library is already synced with the bookshelf ${other} on this computer, and a Google account holds one cloud library. Use another Google account for this bookshelf, or first turn off cloud sync for the other bookshelf (open it with Change… on the bookshelf).`,
-    );
+  await requireNoOtherShelf(engine, keyFile.libraryId);
   return unlockWith(engine, file, keyFile, secrets);
 }
 

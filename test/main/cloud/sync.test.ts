@@ -345,6 +345,18 @@ test('a library that was made anew elsewhere gets nothing under the old key, unt
   assert.equal(conflict?.local.text, 'Written meanwhile.\n');
 });
 
+test('a bookshelf that got another place, where nothing is known of its sync, goes on with its library', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  await rm(join(desk.data, 'bookshelves'), { recursive: true });
+  await lap.put({ 'Tide/chapters/two.md': 'The wide shore.\n' });
+  await lap.cloud.sync();
+  await desk.restart();
+  assert.equal((await desk.cloud.sync()).state, 'ok');
+  await settle(lap, desk);
+  const [conflict] = [...(await desk.cloud.conflicts()), ...(await lap.cloud.conflicts())];
+  assert.ok(conflict, 'without anything in common, the writer decides');
+});
+
 test('no drive, no pass: a bookshelf that is away does not come down into an empty place', async (t) => {
   const { desk } = await twoComputers(t);
   await rename(desk.root, `${desk.root} away`);

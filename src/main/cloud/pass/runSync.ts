@@ -20,6 +20,7 @@ import {
   readRecords,
 } from '../library/records.ts';
 import { mapToEnd } from '../mapToEnd.ts';
+import { requireNoOtherShelf } from '../otherShelf.ts';
 import { dropBases } from '../state/syncState.ts';
 import { endsPass } from '../syncError.ts';
 import { collectGarbage, GC_EVERY_MS } from './cleanUp.ts';
@@ -49,7 +50,14 @@ export async function runSync(engine: Engine, { only, exit = false }: SyncOption
     isOld: before !== undefined,
   };
   const keys = files.get(KEYS);
-  if (!keys || (await readKeys(engine, keys)).libraryId !== state.libraryId) throw libraryGone();
+  if (!keys) throw libraryGone();
+  const { libraryId } = await readKeys(engine, keys);
+  if (!state.libraryId && libraryId === engine.settings.libraryId) {
+    // The bookshelf has got another place, or what this computer remembered of its sync was lost.
+    await requireNoOtherShelf(engine, libraryId);
+    state.libraryId = libraryId;
+  }
+  if (libraryId !== state.libraryId) throw libraryGone();
   const records = await readRecords(engine, files);
 
   const root = deps.library.root();
