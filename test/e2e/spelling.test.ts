@@ -153,3 +153,14 @@ test('who puts the last word of a chapter right in its text writes on there, and
   await page.getByRole('button', { name: 'Continue checking' }).click();
   await isOpen('Lamp');
 });
+
+test('a button that moves under the pointer between two quick clicks is not pressed by the second', async () => {
+  await page.locator('.misspelling', { hasText: 'drak' }).waitFor();
+  const ignoreAll = page.locator('.misspelling').getByRole('button', { name: 'Ignore all' });
+  await ignoreAll.dispatchEvent('click', { detail: 2 });
+  await page.waitForTimeout(300);
+  assert.equal(choices().ignoredWords?.includes('drak') ?? false, false);
+  await ignoreAll.click();
+  await page.locator('.misspelling').waitFor({ state: 'detached' });
+  assert.ok(choices().ignoredWords.includes('drak'));
+});
