@@ -141,6 +141,27 @@ test('who has scrolled away goes on from where the cursor is', async () => {
   assert.equal((await lines())[1], 'Line 1 of the log. All hands.');
 });
 
+test('what is typed faster than the page is drawn stands in its order, wherever the cursor has come to be', async () => {
+  await row('Flood').click();
+  const keys = await page.context().newCDPSession(page);
+  const press = (text: string) => {
+    const key = text === '\r' ? { key: 'Enter', windowsVirtualKeyCode: 13 } : { key: text };
+    return [
+      keys.send('Input.dispatchKeyEvent', { type: 'keyDown', text, ...key }),
+      keys.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key }),
+    ];
+  };
+  const rested = () => page.waitForFunction(() => document.adoptedStyleSheets.some(({ cssRules }) => cssRules.length));
+  const at = (await lines()).length - 2; // the last but one
+  await text.locator('p').nth(at).click();
+  await keyboard.press('End');
+  await rested();
+  await Promise.all([...'\r\r\rab\rcd\r\ref'].flatMap(press));
+  await text.getByText('ef', { exact: true }).waitFor();
+  const written = (await lines()).slice(at + 1, -1).map((line) => line.trim());
+  assert.deepEqual(written, ['', '', 'ab', 'cd', '', 'ef']);
+});
+
 test('one undo takes back a sentence at most', async () => {
   await rail.locator('.rail-add').click();
   await text.locator('.is-editor-empty').waitFor();

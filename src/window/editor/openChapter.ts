@@ -89,7 +89,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
   });
   settle(editor);
   options.element.append(editor.view.dom);
-  const stopSparing = spareOutOfSight(options.element, editor.view.dom);
+  const stopSparing = spareOutOfSight(options.element, editor);
   if (options.autoFocus) {
     // At once: what is typed before the editor's own focus comes would be lost.
     editor.view.dispatch(externalChange(editor).setSelection(Selection.atEnd(editor.state.doc)));

@@ -1,3 +1,6 @@
+import type { Editor } from '@tiptap/core';
+import type { Transaction } from '@tiptap/pm/state';
+
 /** How long nothing asks for all of the text before what is far away may rest. */
 const SETTLED_MS = 200;
 /** So many screens above and below the one in sight stay awake. */
@@ -8,7 +11,8 @@ const AWAKE_SCREENS = 1;
  * follows right after it, so that every paragraph knows its height, and from then on those far away are left alone: with
  * each key the browser would go through all of them. Answers how to stop.
  */
-export function spareOutOfSight(element: HTMLElement, text: HTMLElement): () => void {
+export function spareOutOfSight(element: HTMLElement, editor: Editor): () => void {
+  const text = editor.view.dom;
   showFirstScreen(element);
   const desk = element.closest('.desk')!;
   // A rule for places in the text, since the paragraphs belong to the editor. None of those in sight may be named by it:
@@ -19,14 +23,17 @@ export function spareOutOfSight(element: HTMLElement, text: HTMLElement): () => 
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isResting = false;
   let restedTop = 0;
+  /** So many blocks at the beginning and at the end may rest. */
+  let [above, below] = [0, 0];
   const rest = () => {
     isResting = true;
     restedTop = desk.scrollTop;
     const { top, bottom, height } = desk.getBoundingClientRect();
-    const above = Math.max(0, countAbove(text.children, top - AWAKE_SCREENS * height) - 1);
-    const below = countAbove(text.children, bottom + AWAKE_SCREENS * height) + 1;
+    above = Math.max(0, countAbove(text.children, top - AWAKE_SCREENS * height) - 1);
+    // Counted from the end, so that a paragraph that Enter makes is named by neither.
+    below = text.children.length - countAbove(text.children, bottom + AWAKE_SCREENS * height);
     rule.replaceSync(
-      `#root .prose > p:is(:nth-child(-n + ${above}), :nth-child(n + ${below})):not(${ALWAYS_AWAKE}) { content-visibility: auto; }`,
+      `#root .prose > p:is(:nth-child(-n + ${above}), :nth-last-child(-n + ${below})):not(${ALWAYS_AWAKE}) { content-visibility: auto; }`,
     );
   };
   const wake = () => {
@@ -56,12 +63,22 @@ export function spareOutOfSight(element: HTMLElement, text: HTMLElement): () => 
     const isLetter = key.length === 1 && !ctrlKey;
     if (isResting && !isLetter && (desk.scrollTop !== shownTop || !isCursorIn(desk))) wake();
   };
+  // The cursor may come to be among them by an undo, or when much is deleted. Before the next frame there would be no lines
+  // there, and the browser would leave the cursor before what is typed.
+  const followCursor = ({ transaction }: { transaction: Transaction }) => {
+    if (!isResting || (!transaction.docChanged && !transaction.selectionSet)) return;
+    const { doc, selection } = editor.state;
+    const at = selection.$head.index(0);
+    if (at < above || at >= doc.childCount - below) wake();
+  };
+  editor.on('transaction', followCursor);
   desk.addEventListener('scroll', noticeScrolling, { passive: true });
   text.addEventListener('keydown', findLines, true);
 
   return () => {
     observer.disconnect();
     clearTimeout(timer);
+    editor.off('transaction', followCursor);
     desk.removeEventListener('scroll', noticeScrolling);
     document.adoptedStyleSheets = document.adoptedStyleSheets.filter((sheet) => sheet !== rule);
   };
