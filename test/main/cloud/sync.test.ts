@@ -177,7 +177,10 @@ test('a chapter that is removed while another computer, which just got it, fails
       title: way,
       md: way,
     });
+    const two = (await lap.library.readChapter('b000000001', 'two')).md;
+    await lap.library.writeChapter('b000000001', 'two', `${two}\nWritten for the ${way}.\n`);
     await lap.cloud.sync();
+    await desk.library.structureOp('b000000001', { type: 'update', id: 'two', title: `For the ${way}` });
     await desk.put({ 'Tide/images/map.png': `A map for the ${way}` });
     hooks.onRequest = async (address, { method }) => {
       if (method !== 'POST' || !address.includes('upload')) return;
@@ -190,8 +193,12 @@ test('a chapter that is removed while another computer, which just got it, fails
     await desk.cloud.sync();
     await settle(desk, lap);
     await areEqual(desk, lap);
-    const texts = Object.keys(await desk.shelf()).filter((path) => path.includes('chapters/'));
-    assert.deepEqual([isFailing[way], texts.length], [true, 2], way);
+    const files = Object.keys(await desk.shelf()).filter((path) => path.includes('chapters/'));
+    assert.deepEqual([isFailing[way], files.length], [true, 2], way);
+    const { manifest, texts } = await desk.library.loadAllChapters('b000000001');
+    const { title, id } = allChapters(manifest)[1]!.chapter;
+    assert.equal(title, `For the ${way}`);
+    assert.ok(texts[id]!.includes(`Written for the ${way}.`));
   }
 });
 

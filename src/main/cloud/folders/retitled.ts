@@ -44,7 +44,9 @@ export async function findRetitled(
   if (!newHere.length && !newThere.length) return [];
 
   const before = await lastCommon(engine, target, lead, base);
-  const known = before ? allChapters(normalizeManifest(before, dir)).map(({ chapter }) => chapter) : [];
+  // Where nothing is known of the last time, one of the two records has the older name.
+  const records = before ? [before] : Object.values(await leadsOf(engine, target, there));
+  const known = records.flatMap((m) => (m ? allChapters(normalizeManifest(m, dir)) : [])).map(({ chapter }) => chapter);
   const listed = new Set(known.flatMap(({ id, file }) => [id, file]));
   // Texts that other programs added since: both sides may have taken them in.
   const added = new Map<string, string>();
@@ -58,7 +60,7 @@ export async function findRetitled(
   for (const [id, was] of [...known.map(({ id, file }) => [id, file] as const), ...added]) {
     const nameIn = (files: Files, names: string[]) => (files.has(was) ? was : names.find((rel) => isMadeFor(rel, id)));
     const [mine, theirs] = [nameIn(here, newHere), nameIn(there, newThere)];
-    if (mine === undefined || theirs === undefined || mine === theirs) continue;
+    if (mine === undefined || theirs === undefined || mine === theirs || found.some((one) => one.id === id)) continue;
     const isByThere = mine === was || (theirs !== was && (await isNewerThere(engine, target, there)));
     const [from, to] = isByThere ? [mine, theirs] : [theirs, mine];
     found.push({ id, was, from, to, by: isByThere ? 'there' : 'here' });
@@ -66,10 +68,18 @@ export async function findRetitled(
   return found;
 }
 
+/** The lead as it is on both sides. */
+async function leadsOf(engine: Engine, target: SyncTarget, there: Files) {
+  const inCloud = there.get(target.lead);
+  return {
+    mine: recordIn(await readWhole(pathIn(target, target.lead))),
+    theirs: inCloud && recordIn(await getBlob(engine, inCloud.h, target.blob)),
+  };
+}
+
 /** Whether the lead was changed last on another computer. */
 async function isNewerThere(engine: Engine, target: SyncTarget, there: Files): Promise<boolean> {
-  const mine = recordIn(await readWhole(pathIn(target, target.lead)));
-  const theirs = recordIn(await getBlob(engine, there.get(target.lead)!.h, target.blob));
+  const { mine, theirs } = await leadsOf(engine, target, there);
   const timeOf = (m: Json | undefined) => Date.parse(textOf(m?.modified)) || 0;
   return timeOf(theirs) > timeOf(mine);
 }

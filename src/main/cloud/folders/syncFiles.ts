@@ -99,15 +99,17 @@ const applyHere = (
 function noteArrived(
   { known, key, dir }: SyncTarget,
   record: ListedRecord,
-  { plan, base, there, takesPart }: Comparison,
+  { plan, base, there, takesPart, retitled }: Comparison,
   { incoming, kept }: { incoming: Map<string, Incoming>; kept: ReadonlySet<string> },
 ): void {
   const own = new Set([...plan.upload, ...plan.deleteRemote]);
   const isTaken = (rel: string) => takesPart(rel) && !own.has(rel) && !kept.has(rel);
   const rels = [...new Set([...Object.keys(base), ...there.keys()])];
+  // The cloud does not know yet that a chapter has a new title here.
+  const oldNames = new Map(retitled.filter(({ by }) => by === 'here').map(({ from, to }) => [to, from]));
   const common = rels.flatMap((rel) => {
     const hash = isTaken(rel) ? there.get(rel)?.h : base[rel];
-    return hash === undefined ? [] : [[rel, hash] as const];
+    return hash === undefined ? [] : [[oldNames.get(rel) ?? rel, hash] as const];
   });
   const before = known.get(key);
   const texts = common.filter(([rel]) => isMarkdown(rel) && incoming.has(rel) && isTaken(rel));
