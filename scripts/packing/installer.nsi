@@ -18,6 +18,8 @@ Target amd64-unicode
 
 !define EXE "${APP_NAME}.exe"
 !define ENTRY "Software\Microsoft\Windows\CurrentVersion\Uninstall\${APP_NAME}"
+; Offices and virus scanners read along with a certificate of their own, which the system trusts and Node does not.
+!define ARGUMENTS '--use-system-ca "$INSTDIR\start.mjs"'
 !define START_ONE "import './one/src/main/installed.ts';"
 !define START_TWO "import './two/src/main/installed.ts';"
 
@@ -130,7 +132,7 @@ FunctionEnd
 
 Function StartProgram
   SetOutPath "$PROFILE" ; the program's folder stays free to be moved
-  Exec '"$INSTDIR\${EXE}" "$INSTDIR\start.mjs"'
+  Exec '"$INSTDIR\${EXE}" ${ARGUMENTS}'
 FunctionEnd
 
 Section
@@ -171,7 +173,7 @@ Section
   RMDir /r "$INSTDIR\$old"
 
   ${If} $restart != yes ; who has moved or deleted the shortcut keeps it so
-    CreateShortcut "$SMPROGRAMS\${APP_NAME}.lnk" "$INSTDIR\${EXE}" '"$INSTDIR\start.mjs"'
+    CreateShortcut "$SMPROGRAMS\${APP_NAME}.lnk" "$INSTDIR\${EXE}" '${ARGUMENTS}'
   ${EndIf}
   WriteRegStr HKCU "${ENTRY}" DisplayName "${APP_NAME}"
   WriteRegStr HKCU "${ENTRY}" DisplayVersion "${VERSION}"

@@ -62,7 +62,10 @@ export async function run(): Promise<void> {
   window.off('closing', close);
   const hasEnded = started && (await serve(started, shell, window, closed));
   await shell.quit();
-  if (isWantedAgain) spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref();
+  if (isWantedAgain) {
+    const again = [...process.execArgv, ...process.argv.slice(1)];
+    spawn(process.execPath, again, { detached: true, stdio: 'ignore' }).unref();
+  }
   // An ordinary exit would wait for the drive, too.
   if (!hasEnded || isAnswerOwed()) process.kill(process.pid, 'SIGKILL');
 }
