@@ -51,7 +51,8 @@ export async function syncFiles(
   if (!applied) return 'deferred';
   for (const rel of applied.skipped) skipped.add(rel);
   const before = target.known.get(target.key);
-  if (applied.changed.length) noteArrived(target, record, compared, { incoming, kept: new Set([...skipped, ...open]) });
+  if (applied.changed.length && !skipped.has(target.lead))
+    noteArrived(target, record, compared, { incoming, kept: new Set([...skipped, ...open]) });
   for (const rel of await sendChanges(engine, target, scan, compared, { merged, skipped, full })) skipped.add(rel);
 
   const finish = (isDone: boolean): Outcome => {
