@@ -5,6 +5,11 @@ import type { Transaction } from '@tiptap/pm/state';
 const SETTLED_MS = 200;
 /** So many screens above and below the one in sight stay awake. */
 const AWAKE_SCREENS = 1;
+/**
+ * In a text of more blocks all stay awake. The browser takes four times as long to lay twice as many to rest: a second for
+ * five thousand, and minutes for a chapter of some megabytes.
+ */
+const MOST_BLOCKS = 2000;
 
 /**
  * Spares the browser what it need not see of a long chapter. The first frame has only what is on the screen. The rest
@@ -25,7 +30,15 @@ export function spareOutOfSight(element: HTMLElement, editor: Editor): () => voi
   let restedTop = 0;
   /** So many blocks at the beginning and at the end may rest. */
   let [above, below] = [0, 0];
+  const wakeAll = () => {
+    if (isResting) rule.replaceSync('');
+    isResting = false;
+  };
   const rest = () => {
+    if (text.children.length > MOST_BLOCKS) {
+      wakeAll();
+      return;
+    }
     isResting = true;
     restedTop = desk.scrollTop;
     const { top, bottom, height } = desk.getBoundingClientRect();
@@ -37,8 +50,7 @@ export function spareOutOfSight(element: HTMLElement, editor: Editor): () => voi
     );
   };
   const wake = () => {
-    if (isResting) rule.replaceSync('');
-    isResting = false;
+    wakeAll();
     clearTimeout(timer);
     // In a frame, which sees at once what is in sight: a key before that would find no line.
     timer = setTimeout(() => requestAnimationFrame(rest), SETTLED_MS);
