@@ -97,6 +97,14 @@ test('a menu or a question that the mouse opened leaves the cursor where it was'
   await keyboard.type('so ');
   assert.deepEqual((await lines()).slice(0, 2), ['Now it is so. And then', 'so It was late. She came home.']);
   assert.equal(await titles(), 'Flood,Ebb,Tower,');
+
+  // The menu can open under the pointer, where the second half of a double click would choose something.
+  await row('Ebb').hover();
+  await rail.locator('.current').getByTitle('Chapter actions').click();
+  const entry = page.getByRole('menuitem', { name: 'Move up' });
+  await entry.dispatchEvent('click', { detail: 2 });
+  assert.ok(await entry.isVisible());
+  await keyboard.press('Escape');
 });
 
 test('what is typed beside the text is in the text, and presses nothing', async () => {

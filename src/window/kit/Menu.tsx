@@ -4,6 +4,7 @@ import { useEscape } from './escape.ts';
 import { Icon } from './Icon.tsx';
 import type { IconName } from './icons.ts';
 import { type Box, menuPlace } from './menuPlace.ts';
+import { onSingle } from './onSingle.ts';
 import { isWriting } from './writing.ts';
 
 export interface MenuAction {
@@ -137,10 +138,10 @@ function MenuButton({ item, close }: { item: MenuAction; close: () => void }) {
       disabled={item.disabled}
       title={item.title}
       tabIndex={-1}
-      onClick={() => {
+      onClick={onSingle(() => {
         close();
         item.onClick();
-      }}
+      })}
     >
       {mark ? <Icon name={mark} size={14} /> : <span className="icon" />}
       <span className={truncate ? `cut ${truncate === 'start' ? 'from-start' : ''}` : ''}>
