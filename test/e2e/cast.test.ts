@@ -138,3 +138,16 @@ test('pointing at a name shows who it is, and leads to the entry', async () => {
   await card.getByRole('button', { name: 'Open entry' }).click();
   await page.getByRole('heading', { name: 'Oda Lanyon', level: 1 }).waitFor();
 });
+
+test('who writes in an entry goes on where they were when other programs write it', async () => {
+  const path = join(program.bookshelf, 'Weir/characters/oda.md');
+  const background = page.getByRole('textbox', { name: 'Background' });
+  await background.press('Control+Home');
+  await page.keyboard.type('She ');
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor();
+  writeFileSync(path, file('characters/oda.md').replace('Reads.', 'reads the gauge.'));
+  writeFileSync(join(program.bookshelf, 'Weir/characters/ruan.md'), person('ruan', 'Ruan Oake')); // two in one go
+  await page.waitForFunction(() => [...document.querySelectorAll('textarea')].some(({ value }) => /gauge/.test(value)));
+  await page.keyboard.type('never ');
+  assert.equal(await background.inputValue(), 'She never reads the gauge.');
+});

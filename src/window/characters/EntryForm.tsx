@@ -1,4 +1,4 @@
-import { memo, useCallback, useId, useRef, useState } from 'react';
+import { memo, useCallback, useEffect, useId, useRef, useState } from 'react';
 import type { CastList } from '../../shared/characters/answers.ts';
 import { visibleSections } from '../../shared/characters/edit.ts';
 import { IMPORTANCE, PROFILES } from '../../shared/characters/entry.ts';
@@ -7,6 +7,7 @@ import { Check } from '../kit/Check.tsx';
 import { useDialogs } from '../kit/dialogService.ts';
 import { Field, Select, TextField } from '../kit/Field.tsx';
 import { Icon } from '../kit/Icon.tsx';
+import { onSingle } from '../kit/onSingle.ts';
 import { EntrySection } from './EntrySection.tsx';
 import { hasText, namesIn, sectionsToAdd, textField, withNewSection, withSection } from './entryEdits.ts';
 import { IMPORTANCE_CHOICES } from './ImportanceChoice.tsx';
@@ -116,6 +117,17 @@ export function EntrySections({ entry, cast, shownBook, onChange }: SectionsProp
     },
     [dialogs],
   );
+  // The button that adds or removes a section can go with it, and the focus too.
+  const buttons = useRef<HTMLDivElement>(null);
+  const goal = useRef<string>(undefined);
+  useEffect(() => {
+    const heading = goal.current;
+    if (heading === undefined) return;
+    goal.current = undefined;
+    const texts = [...buttons.current!.parentElement!.querySelectorAll('textarea')];
+    (texts.find(({ ariaLabel }) => ariaLabel === heading) ?? texts.at(-1))?.focus();
+  }, [entry.sections]);
+
   const remove = useCallback(
     async (at: number) => {
       const section = latest.current.entry.sections[at]!;
@@ -128,14 +140,18 @@ export function EntrySections({ entry, cast, shownBook, onChange }: SectionsProp
           danger: true,
         }));
       const { entry, onChange } = latest.current;
-      if (isSure && entry.sections[at]?.heading === section.heading) onChange(withSection(entry, at, undefined));
+      if (!isSure || entry.sections[at]?.heading !== section.heading) return;
+      goal.current = (entry.sections[at + 1] ?? entry.sections[at - 1])?.heading;
+      onChange(withSection(entry, at, undefined));
     },
     [dialogs],
   );
   const add = (heading: string | null) => {
     const { entry } = latest.current;
     const longer = heading ? withNewSection(entry, heading, books) : entry;
-    if (longer !== entry) latest.current.onChange(longer);
+    if (longer === entry) return;
+    goal.current = heading!;
+    latest.current.onChange(longer);
   };
   const askForSection = () =>
     dialogs.prompt({
@@ -160,7 +176,7 @@ export function EntrySections({ entry, cast, shownBook, onChange }: SectionsProp
           />
         );
       })}
-      <div className="add">
+      <div ref={buttons} className="add">
         {sectionsToAdd(entry, books).map((heading) => (
           <AddButton key={heading} label={heading} onClick={() => add(heading)} />
         ))}
@@ -171,7 +187,7 @@ export function EntrySections({ entry, cast, shownBook, onChange }: SectionsProp
 }
 
 const AddButton = ({ label, onClick }: { label: string; onClick: () => void }) => (
-  <button type="button" className="btn quiet small" onClick={onClick}>
+  <button type="button" className="btn quiet small" onClick={onSingle(onClick)}>
     <Icon name="plus" />
     {label}
   </button>

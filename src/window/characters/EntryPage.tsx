@@ -46,7 +46,7 @@ const isReadable = ({ header, problems }: CharacterEntry): boolean => header.siz
 interface Shown {
   entry: CharacterEntry;
   isText: boolean;
-  /** Grows when the form has to be made anew. */
+  /** Grows when the fields of the header have to be made anew. */
   version: number;
 }
 
@@ -184,7 +184,7 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ReadEntry }) {
           onChange={({ target }) => page.setText(target.value)}
         />
       ) : (
-        <EntrySections key={version} entry={entry} cast={cast} shownBook={shownBook} onChange={change} />
+        <EntrySections entry={entry} cast={cast} shownBook={shownBook} onChange={change} />
       )}
       {showsPortraits && (
         <PortraitsDialog

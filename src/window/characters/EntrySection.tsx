@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { NOT_ESTABLISHED, NOTES_SECTION, SECRETS_SECTION } from '../../shared/characters/entry.ts';
 import { Icon } from '../kit/Icon.tsx';
+import { onSingle } from '../kit/onSingle.ts';
 import { isCore, isOwnSection } from './entryEdits.ts';
 
 const HINTS: Record<string, string> = {
@@ -54,7 +55,7 @@ interface SectionButtonProps {
 }
 
 const SectionButton = ({ icon, title, onClick }: SectionButtonProps) => (
-  <button type="button" className="icon-btn small" title={title} aria-label={title} onClick={onClick}>
+  <button type="button" className="icon-btn small" title={title} aria-label={title} onClick={onSingle(onClick)}>
     <Icon name={icon} size={14} />
   </button>
 );

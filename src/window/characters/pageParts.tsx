@@ -1,5 +1,6 @@
 import type { EntryFault } from '../../shared/characters/answers.ts';
 import { Icon } from '../kit/Icon.tsx';
+import { keepPlace } from './keepPlace.ts';
 import type { PageSaving, PageStatus } from './pageSaving.ts';
 
 const SAVE_STATE_LABELS: Record<PageStatus, string> = {
@@ -27,7 +28,7 @@ export function SaveBanners({ page, onOther }: SaveBannersProps) {
   const { problem, conflict } = page.getView();
   const useOther = async () => {
     const text = await page.useOther();
-    if (text !== undefined) onOther?.(text);
+    if (text !== undefined) keepPlace(() => onOther?.(text));
   };
   return (
     <>

@@ -131,9 +131,10 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
     return true;
   }
 
-  /** While the file is deleted, and after that, nothing is saved. */
+  /** While the file is deleted, and after that, nothing is saved. What was typed until it stays after all is. */
   setGone(isGone: boolean): void {
     this.#isGone = isGone;
+    if (!isGone) void this.save();
   }
 
   /** Saves what the page holds, or keeps it elsewhere; answers what is not in its file. Safe to call again. */

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } fro
 import { registerFlush, trackSave } from '../app/flush.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { useToast } from '../kit/toast.ts';
+import { keepPlace } from './keepPlace.ts';
 import { PageSaving } from './pageSaving.ts';
 
 type PageOptions<Answer> = ConstructorParameters<typeof PageSaving<Answer>>[0];
@@ -43,7 +44,10 @@ export function usePageSaving<Answer>(options: Options<Answer>): PageSaving<Answ
   const readAgain = useEffectEvent(async () => {
     if (!page.isClean) return; // the next save meets the file as it is
     const text = await options.read().catch(() => undefined);
-    if (text !== undefined && page.takeFromDisk(text)) latest.current.onTaken?.(text);
+    if (text === undefined) return;
+    keepPlace(() => {
+      if (page.takeFromDisk(text)) latest.current.onTaken?.(text);
+    });
   });
   useEffect(() => {
     if (options.revision) void readAgain();
