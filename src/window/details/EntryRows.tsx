@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { Icon } from '../kit/Icon.tsx';
+import { onSingle } from '../kit/onSingle.ts';
 
 interface EntryRowsProps<Row> {
   value: readonly Row[];
@@ -49,7 +50,7 @@ export function EntryRows<Row>({
             title={removeTitle}
             aria-label={removeTitle}
             disabled={disabled}
-            onClick={() => remove(at)}
+            onClick={onSingle(() => remove(at))}
           >
             <Icon name="trash" />
           </button>

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { SetBook } from '../../../shared/characters/answers.ts';
 import { Select } from '../../kit/Field.tsx';
 import { Icon } from '../../kit/Icon.tsx';
+import { onSingle } from '../../kit/onSingle.ts';
 import { SeriesNumberInput } from './SeriesNumberInput.tsx';
 import type { SeriesDesk, SeriesView } from './seriesDesk.ts';
 import type { Series } from './seriesTexts.ts';
@@ -87,7 +88,7 @@ function BookRow({ desk, book, isFirst, isLast }: BookRowProps) {
           className="icon-btn small"
           aria-label={`Move ${title} up`}
           disabled={isFirst}
-          onClick={() => desk.move(id, -1)}
+          onClick={onSingle(() => void desk.move(id, -1))}
         >
           <Icon name="chevronUp" />
         </button>
@@ -96,7 +97,7 @@ function BookRow({ desk, book, isFirst, isLast }: BookRowProps) {
           className="icon-btn small"
           aria-label={`Move ${title} down`}
           disabled={isLast}
-          onClick={() => desk.move(id, 1)}
+          onClick={onSingle(() => void desk.move(id, 1))}
         >
           <Icon name="chevronDown" />
         </button>

@@ -4,6 +4,7 @@ import { countOf } from '../../app/format.ts';
 import { ipcInvoke } from '../../app/request.ts';
 import { Select } from '../../kit/Field.tsx';
 import { Icon } from '../../kit/Icon.tsx';
+import { onSingle } from '../../kit/onSingle.ts';
 import { useToast } from '../../kit/toast.ts';
 import type { LoadedCast } from './bookCast.ts';
 import { addAlias, addPerson, listAgain, setAside } from './castChanges.ts';
@@ -53,7 +54,7 @@ export function NewNames({ cast, names, isBusy, act }: NewNamesProps) {
                   className="btn quiet small"
                   title={`Add ${name} to the characters`}
                   disabled={isBusy}
-                  onClick={() => act(() => add(name))}
+                  onClick={onSingle(() => void act(() => add(name)))}
                 >
                   <Icon name="plus" size={14} />
                   Add
@@ -74,7 +75,7 @@ export function NewNames({ cast, names, isBusy, act }: NewNamesProps) {
                   title="Not a character: stop listing it"
                   aria-label={`Not a character: stop listing ${name}`}
                   disabled={isBusy}
-                  onClick={() => act(() => setAside(ipcInvoke, cast, name))}
+                  onClick={onSingle(() => void act(() => setAside(ipcInvoke, cast, name)))}
                 >
                   <Icon name="x" size={14} />
                 </button>

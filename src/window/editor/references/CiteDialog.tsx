@@ -9,6 +9,7 @@ import { useDialogs } from '../../kit/dialogService.ts';
 import { Field, Select, TextField } from '../../kit/Field.tsx';
 import { Icon } from '../../kit/Icon.tsx';
 import { Modal } from '../../kit/Modal.tsx';
+import { onSingle } from '../../kit/onSingle.ts';
 import { styleVariables } from '../../references/sourceFields.ts';
 import { sourceLine } from '../../references/sourceLine.ts';
 import { CitationPreview } from './CitationPreview.tsx';
@@ -167,7 +168,7 @@ function CitedSources({ draft }: { draft: CitationDraft }) {
                 type="button"
                 title="Remove from this citation"
                 aria-label="Remove from this citation"
-                onClick={() => draft.removeItem(at)}
+                onClick={onSingle(() => draft.removeItem(at))}
               >
                 <Icon name="x" size={13} />
               </button>

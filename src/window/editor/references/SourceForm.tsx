@@ -6,6 +6,7 @@ import { textOf } from '../../../shared/book/values.ts';
 import { Check } from '../../kit/Check.tsx';
 import { Field, Select } from '../../kit/Field.tsx';
 import { Icon } from '../../kit/Icon.tsx';
+import { onSingle } from '../../kit/onSingle.ts';
 import { formatDate, typedDate } from '../../references/sourceDates.ts';
 import { type FieldKind, fieldGroups, fieldLabel, ROLES, typeFields } from '../../references/sourceFields.ts';
 import { type PersonRow, personRows, withPeople } from '../../references/sourcePeople.ts';
@@ -190,7 +191,7 @@ function Person({ row, roles, onChange, onRemove }: PersonProps) {
         className="icon-btn small"
         title="Remove this name"
         aria-label="Remove this name"
-        onClick={onRemove}
+        onClick={onSingle(onRemove)}
       >
         <Icon name="x" size={13} />
       </button>

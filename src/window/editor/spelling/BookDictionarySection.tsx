@@ -3,6 +3,7 @@ import type { SpellingChange } from '../../../shared/book/spelling/index.ts';
 import type { SpellingData } from '../../../shared/book/types.ts';
 import { countOf } from '../../app/format.ts';
 import { Icon } from '../../kit/Icon.tsx';
+import { onSingle } from '../../kit/onSingle.ts';
 
 interface BookDictionarySectionProps {
   data: SpellingData;
@@ -51,7 +52,7 @@ function Words({ words, onRemove }: { words: readonly string[]; onRemove: (word:
             type="button"
             title={`Remove “${word}”`}
             aria-label={`Remove “${word}”`}
-            onClick={() => onRemove(word)}
+            onClick={onSingle(() => onRemove(word))}
           >
             <Icon name="x" size={14} />
           </button>

@@ -12,6 +12,7 @@ import { Check } from '../../kit/Check.tsx';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Field, Select } from '../../kit/Field.tsx';
 import { Icon } from '../../kit/Icon.tsx';
+import { onSingle } from '../../kit/onSingle.ts';
 import { timeAgo } from '../../kit/timeAgo.ts';
 import { useToast } from '../../kit/toast.ts';
 import type { OptionEdits } from '../options.ts';
@@ -220,7 +221,7 @@ function IndexEntries({ rows, bookId, onChange }: IndexEntriesProps) {
               className="icon-btn"
               title="Remove this entry"
               aria-label={`Remove this entry: ${heading}`}
-              onClick={() => remove(heading)}
+              onClick={onSingle(() => remove(heading))}
             >
               <Icon name="x" size={14} />
             </button>
