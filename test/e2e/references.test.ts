@@ -65,7 +65,8 @@ test('from the keyboard alone, a source of another book and a new one are cited,
   const { page } = program;
   await goToEnd();
   await press('Control+Alt+c');
-  await page.getByPlaceholder('Find a source').pressSequentially('of weirs');
+  await page.keyboard.type('of weirs'); // at once, and still none of it stands in the chapter
+  assert.equal(await page.getByPlaceholder('Find a source').inputValue(), 'of weirs');
   await page.getByText('Of Weirs (2010) · Salt').waitFor();
   for (const scheme of ['contrast', 'midnight']) {
     await showScheme(page, scheme);

@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react';
+import { useEffect, useSyncExternalStore } from 'react';
 import { later } from '../../app/later.ts';
 import { Icon } from '../../kit/Icon.tsx';
 import { useChapter } from '../chapterContext.ts';
@@ -50,7 +50,17 @@ export function NoteButton() {
 }
 
 export function ReferenceLayers() {
-  const { references, shown, edited } = useReferences();
+  const { references, shown, edited, plan } = useReferences();
+  const hasNotes = plan.notes.on;
+  const hasCitations = plan.citations.on;
+  useEffect(() => {
+    const moment = requestIdleCallback(() => {
+      if (hasNotes) void NoteDialog.fetch();
+      if (hasCitations) void CiteDialog.fetch();
+    });
+    return () => cancelIdleCallback(moment);
+  }, [hasNotes, hasCitations]);
+
   const Dialog = edited?.type === 'noteRef' ? NoteDialog : CiteDialog;
   return (
     <>
