@@ -21,4 +21,19 @@ function stayInText(event: MouseEvent): void {
   text.focus({ preventScroll: true });
 }
 
+const fieldAt = ({ target }: Event) =>
+  target instanceof Element ? target.closest('[contenteditable], textarea, input') : null;
+
+let firstPressed: Element | null = null;
+
+/** A button can go with the first half of a double click. The second would select a word there, which the next key replaces. */
+function holdSecondHalf(event: MouseEvent): void {
+  const field = fieldAt(event);
+  if (event.detail < 2) firstPressed = field;
+  if (!field || field === firstPressed) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+window.addEventListener('mousedown', holdSecondHalf, true);
 document.addEventListener('mousedown', stayInText, true);
