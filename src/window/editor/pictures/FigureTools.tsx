@@ -51,13 +51,22 @@ function turnBy(rotate: number, step: number): number {
   return turned > 180 ? turned - 360 : turned <= -180 ? turned + 360 : turned;
 }
 
-/** Along a picture taller than the window the tools stay in sight. The room they slide in must know their height. */
+/**
+ * Along a picture taller than the window the tools stay in sight. The room they slide in must know their height. Under the
+ * pointer they stay where they are: a quarter turn brings more lines, and the next click is for the same button.
+ */
 function keepHeight(tools: HTMLElement | null): (() => void) | undefined {
   if (!tools) return undefined;
   const room = tools.parentElement!;
-  const observer = new ResizeObserver(() => room.style.setProperty('--tools', `${tools.offsetHeight}px`));
+  const settle = () => room.style.setProperty('--tools', `${tools.offsetHeight}px`);
+  const observer = new ResizeObserver(() => tools.matches(':hover') || settle());
+  settle();
   observer.observe(tools);
-  return () => observer.disconnect();
+  tools.addEventListener('pointerleave', settle);
+  return () => {
+    observer.disconnect();
+    tools.removeEventListener('pointerleave', settle);
+  };
 }
 
 /** A press between the fields, or on their words, would put the cursor beside the picture and take the tools away. */
