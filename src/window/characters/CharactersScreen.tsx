@@ -93,8 +93,15 @@ export function CharactersScreen({ bookId, bookTitle, openId, onBack }: Characte
       showError(error);
     }
   };
-  const exportSheet = async ({ scope }: CastList) => {
+  /** Fields lose the focus for it. Whoever had it goes on there. */
+  const saveOpenPage = async () => {
+    const focused = document.activeElement;
     await flushAll();
+    if (focused instanceof HTMLElement && document.activeElement === document.body)
+      focused.focus({ preventScroll: true });
+  };
+  const exportSheet = async ({ scope }: CastList) => {
+    await saveOpenPage();
     try {
       const saved = await ipcInvoke('characters:export', scope);
       if (saved) toast(`Exported to ${saved.file}`, { kind: 'success' });
@@ -103,7 +110,7 @@ export function CharactersScreen({ bookId, bookTitle, openId, onBack }: Characte
     }
   };
   const openSeries = async () => {
-    await flushAll(); // merging the cast reads it from disk
+    await saveOpenPage(); // merging the cast reads it from disk
     setDialog('series');
   };
   const leave = async () => {

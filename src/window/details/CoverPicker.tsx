@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ipcInvoke } from '../app/request.ts';
 import { useFileDrop } from '../app/useFileDrop.ts';
 import { useShowError } from '../app/useShowError.ts';
@@ -34,12 +34,23 @@ export function CoverPicker({ book, onChanged }: CoverPickerProps) {
       setBusy(false);
     }
   };
+  // "Remove" goes with the cover, and the focus with it.
+  const changeButton = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    if (!coverRev && document.activeElement === document.body) changeButton.current?.focus();
+  }, [coverRev]);
   const drop = useFileDrop((file) => file && !isBusy && change(file));
 
   return (
     <fieldset className={`cover-picker ${drop.isTarget ? 'drop' : ''}`} aria-label="Cover" {...drop.handlers}>
       <BookCover book={book} />
-      <button type="button" className="btn" disabled={isBusy} onClick={() => change()}>
+      <button
+        ref={changeButton}
+        type="button"
+        className="btn"
+        aria-disabled={isBusy}
+        onClick={() => isBusy || change()}
+      >
         {isBusy ? <Spinner /> : <Icon name="image" />}
         {coverRev ? 'Change cover…' : 'Add cover…'}
       </button>

@@ -1,5 +1,5 @@
 import '../dialogs.css';
-import { useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { CastList } from '../../../shared/characters/answers.ts';
 import { slugFor } from '../../../shared/characters/entry.ts';
 import { portraitPrompt, styleFor } from '../../../shared/characters/portraits.ts';
@@ -82,6 +82,12 @@ export function PortraitsDialog(props: PortraitsDialogProps) {
     }
   };
 
+  // What was pressed is disabled meanwhile or gone, and the focus with it: whoever works by keyboard goes on here.
+  const next = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    if (!busy && document.activeElement === document.body) next.current?.focus();
+  }, [busy]);
+
   const footer = shown ? (
     <>
       <p className="caption">{shown.madeBy && `Made by ${shown.madeBy}. `}Nothing is saved until you keep it.</p>
@@ -94,13 +100,13 @@ export function PortraitsDialog(props: PortraitsDialogProps) {
           Try again
         </button>
       )}
-      <button type="button" className="btn main" disabled={busy !== ''} onClick={desk.keep}>
+      <button ref={next} type="button" className="btn main" disabled={busy !== ''} onClick={desk.keep}>
         <BusyIcon name="check" isBusy={busy === 'save'} />
         {stored ? 'Keep, replacing the old one' : 'Keep'}
       </button>
     </>
   ) : (
-    <button type="button" className="btn" disabled={busy !== ''} onClick={onClose}>
+    <button ref={next} type="button" className="btn" disabled={busy !== ''} onClick={onClose}>
       Close
     </button>
   );
