@@ -43,7 +43,7 @@ test('a chosen picture is stored in the book and stands where the cursor is', as
 
 test('the tools of a picture change its line in the text, one step to undo each', async () => {
   await text.getByRole('img').click();
-  for (let turn = 0; turn < 3; turn++) await page.getByTitle('Rotate 90° right').click();
+  await page.getByTitle('Rotate 90° right').click({ clickCount: 3 }); // the button stays under the pointer
   await page.getByTitle('Flip vertically').click();
   const width = page.getByTitle('Width as a share of the text width');
   await width.fill('150');

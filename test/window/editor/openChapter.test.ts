@@ -188,6 +188,20 @@ test('several pictures stand in their order where they were dropped, while the w
   );
 });
 
+test('a picture that comes late neither tears nor replaces what the writer has gone on to', async () => {
+  const written = await page.evaluate(async () => {
+    const { editor, addPictures } = open('One two.\n\nThree.\n');
+    editor.commands.setTextSelection(9); // behind "two."
+    const adding = addPictures([new File(['x'], 'a', { type: 'image/png' })]);
+    editor.view.dispatch(editor.state.tr.insertText(' And on'));
+    editor.commands.setTextSelection({ from: 5, to: 8 });
+    await adding;
+    const { from, to } = editor.state.selection;
+    return [subject.docToMarkdown(editor.state.doc), editor.state.doc.textBetween(from, to)];
+  });
+  assert.deepEqual(written, ['One two. And on\n\n![](images/a "wrap=none width=60")\n\nThree.\n', 'two']);
+});
+
 test('a picture at the cursor takes the place of an empty paragraph, and never stands inside a quote', async () => {
   const written = await page.evaluate(async () => {
     const results: string[] = [];

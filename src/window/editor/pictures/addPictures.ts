@@ -25,9 +25,15 @@ export async function addPictures(
   position?: number,
 ): Promise<void> {
   let place = position;
+  // Who types or selects on is somewhere else by the time a picture comes: it would tear their word, or take it away.
+  let cursor = editor.state.selection.from;
+  let hasGoneOn = false;
   const follow = ({ transaction, appendedTransactions }: { transaction: Transaction } & Appended) => {
-    for (const { mapping } of [transaction, ...appendedTransactions])
+    hasGoneOn ||= transaction.docChanged || transaction.selectionSet;
+    for (const { mapping } of [transaction, ...appendedTransactions]) {
       if (place !== undefined) place = mapping.map(place);
+      cursor = mapping.map(cursor, -1);
+    }
   };
   editor.on('transaction', follow);
   for (const file of files) {
@@ -37,8 +43,8 @@ export async function addPictures(
       if (editor.isDestroyed) return;
       const before = editor.state.doc;
       const figure = editor.schema.nodes.figure!.create({ ...figureDefaults(), src });
-      if (place === undefined) insertAtCursor(editor, figure);
-      else insertAt(editor, figure, place);
+      if (place === undefined && !hasGoneOn) insertAtCursor(editor, figure);
+      else insertAt(editor, figure, place ?? cursor);
       place = behindNewFigure(editor.state.doc, before);
     } catch (error) {
       toast(`Could not add ${file.name || 'the picture'}: ${messageOf(error)}`, { kind: 'error' });
