@@ -15,4 +15,16 @@ export function canon(value: unknown): string {
 }
 
 /** The one equality of book data: objects are equal with the same members in any order. */
-export const same = (a: unknown, b: unknown): boolean => a === b || canon(a) === canon(b);
+export function same(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  // Whole lists are compared while the writer types: to write both sides out as text would be felt.
+  if (Array.isArray(a) && Array.isArray(b))
+    return a.length === b.length && a.every((item, at) => same(item ?? null, b[at] ?? null));
+  if (!isRecord(a) || !isRecord(b)) return canon(a) === canon(b);
+  return [...Object.keys(a), ...Object.keys(b).filter((key) => !Object.hasOwn(a, key))].every((key) =>
+    same(ownMember(a, key), ownMember(b, key)),
+  );
+}
+
+const ownMember = (record: Record<string, unknown>, key: string): unknown =>
+  Object.hasOwn(record, key) ? record[key] : undefined;

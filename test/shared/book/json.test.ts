@@ -10,6 +10,7 @@ test('equality sees members in any order, and types and list order exactly', () 
     ],
     [{ a: undefined }, {}],
     [undefined, undefined],
+    [[undefined], [null]],
   ];
   const different: [unknown, unknown][] = [
     [2, '2'],
@@ -21,6 +22,9 @@ test('equality sees members in any order, and types and list order exactly', () 
     ],
     [[], {}],
     ['null', null],
+    [{}, { toString: 'a' }],
+    [{ a: 1 }, { b: 1 }],
+    [JSON.parse('{"__proto__": {}}'), {}],
   ];
   for (const [a, b] of equal) assert.ok(same(a, b), canon(a));
   for (const [a, b] of different) assert.ok(!same(a, b), canon(a));

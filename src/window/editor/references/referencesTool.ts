@@ -6,6 +6,7 @@ import type { Manifest } from '../../../shared/book/types.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import { messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
+import { whenIdle } from '../../kit/whenIdle.ts';
 import { documentRefs } from '../../references/documentRefs.ts';
 import type { ChapterTool, ToolChapter, WorkingTool } from '../chapterTools.ts';
 import { noticeCursor } from '../text/noticeCursor.ts';
@@ -87,7 +88,7 @@ export class OpenReferences extends Viewed<ReferencesView> implements WorkingToo
     const { session, editor } = chapter;
     this.#stopListening = [
       session.subscribe(() => this.#followRecord()),
-      session.citations.subscribe(() => this.#renumber()),
+      session.citations.subscribe(whenIdle(() => this.#renumber())),
     ];
     editor.on('transaction', ({ transaction }) => {
       if (!transaction.docChanged) return;
@@ -123,7 +124,7 @@ export class OpenReferences extends Viewed<ReferencesView> implements WorkingToo
   }
 
   #renumber(): void {
-    if (!this.#manifest) return;
+    if (!this.#manifest || this.#editor.isDestroyed) return;
     const { refs } = this.chapter.session.citations.getView();
     this.#place = chapterPlace(this.#manifest, this.chapter.chapterId, this.getView().plan, refs);
     this.drawMarkers();
@@ -169,14 +170,16 @@ export class OpenReferences extends Viewed<ReferencesView> implements WorkingToo
     clearTimeout(this.#timer);
     this.#formatting.abort();
     this.#formatting = new AbortController();
+    const { signal } = this.#formatting;
+    const format = whenIdle(() => void this.#format(signal));
     const { citations } = this.getView().plan;
     if (!citations.on || citations.group === 'note') this.#labels = null;
-    if (citations.on) this.#timer = setTimeout(() => void this.#format(this.#formatting.signal), LABEL_DELAY_MS);
+    if (citations.on) this.#timer = setTimeout(format, LABEL_DELAY_MS);
   }
 
   async #format(signal: AbortSignal): Promise<void> {
     const chapter = this.toFormat();
-    if (!chapter) return;
+    if (!chapter || signal.aborted) return;
     const { doc, plan } = chapter;
     try {
       const { formatLabels, warmUp } = await import('./chapterFormatting.ts');
@@ -189,7 +192,7 @@ export class OpenReferences extends Viewed<ReferencesView> implements WorkingToo
       if (signal.aborted) return;
       const byKey = new Map(cited.map(({ node }, at) => [JSON.stringify(node.attrs.items), cites[at] ?? null]));
       this.#labels = { sig: citationSignature(doc), list: cites, byKey };
-      this.drawMarkers();
+      whenIdle(() => !signal.aborted && this.drawMarkers())();
     } catch (error) {
       if (!signal.aborted) console.warn('[citations]', messageOf(error));
     }
