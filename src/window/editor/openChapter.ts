@@ -13,7 +13,7 @@ import { leftChapter, releaseLeftChapter } from './saving/leftChapters.ts';
 import type { ChapterSavingOptions, LiveText } from './saving/savingTypes.ts';
 import { ChapterPanel } from './sidePanel/panelState.ts';
 import { blankLines, outerEdge } from './text/blankLines.ts';
-import { editorKeys } from './text/editorKeys.ts';
+import { editorKeys, typeLetter } from './text/editorKeys.ts';
 import { parseChapter } from './text/fromMarkdown.ts';
 import { noticeCursor } from './text/noticeCursor.ts';
 import { spareOutOfSight } from './text/outOfSight.ts';
@@ -79,6 +79,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       transformPastedHTML: chapterHtml,
       scrollThreshold: AIR,
       scrollMargin: AIR,
+      handleTextInput: typeLetter,
       ...pictureIntake(add),
     },
     onBeforeCreate: ({ editor }) => {

@@ -378,10 +378,12 @@ test('what is typed on a selected scene break stands behind it', async () => {
   const md = await page.evaluate(() => {
     const { editor } = open('One.\n\n* * *\n\nTwo.\n');
     editor.chain().setNodeSelection(6).focus(null).run();
-    for (const letter of 'So')
-      editor.view.someProp('handleTextInput', (take) =>
-        take(editor.view, editor.state.selection.from, editor.state.selection.to, letter, () => editor.state.tr),
-      ) || editor.commands.insertContent(letter);
+    for (const letter of 'So') {
+      const { from, to } = editor.state.selection;
+      const insert = () => editor.state.tr.insertText(letter);
+      if (!editor.view.someProp('handleTextInput', (take) => take(editor.view, from, to, letter, insert)))
+        editor.view.dispatch(insert());
+    }
     return subject.docToMarkdown(editor.state.doc);
   });
   assert.equal(md, 'One.\n\n* * *\n\nSo\n\nTwo.\n');

@@ -1,11 +1,21 @@
 import { Extension } from '@tiptap/core';
-import { Plugin, TextSelection } from '@tiptap/pm/state';
+import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { Viewed } from '../../kit/viewed.ts';
 import { whenIdle } from '../../kit/whenIdle.ts';
 import type { ChapterTool, ToolChapter, WorkingTool } from '../chapterTools.ts';
 import type { BookCast } from './bookCast.ts';
 import { characterNames, characterNamesLayer, type NameHit, namesIn, recheckNames } from './characterNames.ts';
 import { NameCards } from './nameCards.ts';
+
+/** Whether an edit took text away. One that only adds some leaves every mark where it is. */
+const takesAway = ({ mapping }: Transaction): boolean =>
+  mapping.maps.some((map) => {
+    let isShorter = false;
+    map.forEach((from, to) => {
+      isShorter ||= to > from;
+    });
+    return isShorter;
+  });
 
 /** The people whom the open chapter names. */
 export class ChapterCast extends Viewed<{ found: readonly NameHit[] }> implements WorkingTool {
@@ -29,7 +39,7 @@ export class ChapterCast extends Viewed<{ found: readonly NameHit[] }> implement
     editor.on('transaction', ({ transaction }) => {
       if (transaction.docChanged) this.cards.hide();
       isAnew ||= transaction.getMeta(characterNames)?.type === 'set';
-      if (isAnew || transaction.docChanged) follow();
+      if (isAnew || takesAway(transaction)) follow();
     });
     let { cast } = this.#cast.getView();
     this.#stopListening = this.#cast.subscribe(() => {

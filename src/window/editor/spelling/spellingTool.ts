@@ -6,11 +6,12 @@ import { messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { whenIdle } from '../../kit/whenIdle.ts';
 import type { ChapterTool, ToolChapter, WorkingTool } from '../chapterTools.ts';
+import { highlightsOf } from '../marks/decorationLayer.ts';
 import type { BookChecker } from './bookSpelling.ts';
 import { ChapterMisspellings, textblockText } from './misspellings.ts';
 import { replaceWord, standsThere } from './replaceWord.ts';
 import { SpellingCheck } from './spellingCheck.ts';
-import { type MarkedWord, misspellingAt, spellErrors, spellingLayers, underlinedWords } from './spellingLayers.ts';
+import { type MarkedWord, misspellingAt, spellErrors, spellingLayers } from './spellingLayers.ts';
 import { suggestionsFor } from './suggestions.ts';
 import { Underlines } from './underlines.ts';
 
@@ -81,7 +82,7 @@ export class OpenSpelling extends Viewed<OpenSpellingView> implements WorkingToo
   #count(): void {
     const { editor } = this.#chapter;
     if (editor.isDestroyed) return;
-    const count = underlinedWords(editor.state).length;
+    const count = highlightsOf(editor.state, spellErrors).length;
     if (count !== this.getView().count) this.show({ count });
   }
 

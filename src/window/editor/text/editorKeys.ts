@@ -107,3 +107,18 @@ function typeBehindBlock({ state, dispatch }: EditorView, _from: number, _to: nu
   dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to + 1 + text.length)).scrollIntoView());
   return true;
 }
+
+const LETTER = /^\p{L}$/u;
+
+/** No sign that becomes something else ends with a letter. Asking all that look for one would be felt with each key. */
+export function typeLetter(
+  view: EditorView,
+  _from: number,
+  _to: number,
+  text: string,
+  typed: () => Transaction,
+): boolean {
+  if (!LETTER.test(text) || !(view.state.selection instanceof TextSelection)) return false;
+  view.dispatch(typed());
+  return true;
+}
