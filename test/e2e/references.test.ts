@@ -217,3 +217,16 @@ test('the next chapter goes on with the notes of the one before', async () => {
   await page.getByText('And on.').waitFor();
   assert.equal(await page.locator('.note-ref').getAttribute('data-marker'), 'b');
 });
+
+test('a double click on the button that closes a dialog selects no word beneath it', async () => {
+  const { page } = program;
+  await press('Control+End');
+  await page.keyboard.insertText(` ${'word '.repeat(1500)}`);
+  await press('Control+Alt+n');
+  await page.keyboard.type('Oak.');
+  await page.getByRole('button', { name: 'OK', exact: true }).dblclick();
+  await dialog().waitFor({ state: 'detached' });
+  assert.equal(await page.evaluate(() => String(getSelection())), '');
+  await page.getByLabel('Chapter text').locator('p').last().dblclick();
+  assert.equal(await page.evaluate(() => String(getSelection()).trim()), 'word');
+});
