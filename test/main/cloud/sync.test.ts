@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { link, readdir, readFile, rename, rm, truncate } from 'node:fs/promises';
+import { cp, link, readdir, readFile, rename, rm, truncate } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, type TestContext, test } from 'node:test';
 import { fileThreads } from '../../../src/main/cloud/files/threads.ts';
@@ -267,6 +267,36 @@ test('a write that another computer does not see costs neither of them anything'
   );
   assert.equal(desk.cloud.status().conflicts + lap.cloud.status().conflicts, 0);
 });
+
+for (const goesOn of [false, true])
+  test(`killed while it syncs a text that two computers changed, the program still asks${goesOn ? ' when the other one has gone on' : ''}`, async (t) => {
+    const { desk, lap, hooks } = await twoComputers(t);
+    await desk.put({ 'Tide/chapters/one.md': 'The sea of the desk.\n', 'Tide/images/desk.png': 'Desk' });
+    await lap.put({ 'Tide/chapters/one.md': 'The sea of the lap.\n', 'Tide/images/lap.png': 'Lap' });
+    hooks.onRequest = async (_address, { method }) => {
+      if (method !== 'PATCH') return;
+      hooks.onRequest = undefined;
+      await lap.cloud.sync();
+    };
+    await desk.cloud.sync();
+
+    // The pass reaches the cloud, and the program ends before it has noted that.
+    const before = `${lap.data} before`;
+    await cp(lap.data, before, { recursive: true });
+    await lap.cloud.sync();
+    assert.equal(lap.cloud.status().conflicts, 1);
+    await lap.cloud.dispose();
+    await rm(lap.data, { recursive: true });
+    await rename(before, lap.data);
+    if (goesOn) {
+      await desk.put({ 'Tide/chapters/two.md': 'The shore of the desk.\n' });
+      await desk.cloud.sync();
+    }
+    await lap.restart();
+    await settle(lap, desk);
+    const texts = (await lap.cloud.conflicts()).map(({ local, remote }) => [local.text, remote.text]);
+    assert.deepEqual(texts, [['The sea of the lap.\n', 'The sea of the desk.\n']]);
+  });
 
 test('two computers that bring the same book at the same moment share one record', async (t) => {
   const { desk, lap, hooks } = await twoComputers(t, {});

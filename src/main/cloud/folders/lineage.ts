@@ -1,10 +1,11 @@
+import { recordOf } from '../../../shared/book/values.ts';
 import { hashesOf } from '../files/scan.ts';
 import { filesOf, type ListedRecord, writesOf } from '../library/records.ts';
-import type { FolderState, Hashes } from '../state/syncState.ts';
+import type { FolderState, Hashes, Replaced } from '../state/syncState.ts';
 import type { FolderNow } from './payload.ts';
 
 /** What this computer knows of a record since it last compared or wrote it. */
-export type Known = Pick<FolderState, 'recordId' | 'writes'>;
+export type Known = Pick<FolderState, 'recordId' | 'writes' | 'lastWrite'>;
 
 /**
  * Whether a record has come out of the one that this computer knows. It has not when it is another file by now, or when it
@@ -19,6 +20,10 @@ function overlookedBy(record: ListedRecord, { writes: known }: Known): string[] 
   return Object.keys(known).filter((device) => !(writes[device]! >= known[device]!));
 }
 
+/** The number of this computer's last write. None is given twice, also when another computer overlooked that write. */
+export const lastWriteOf = (deviceId: string, known: Known | undefined): number =>
+  Math.max(known?.writes[deviceId] ?? 0, known?.lastWrite ?? 0);
+
 /**
  * The files that a folder and its record last had in common: what differs from them has changed since. Without any in
  * common, nothing that only one side has counts as deleted on the other.
@@ -26,34 +31,47 @@ function overlookedBy(record: ListedRecord, { writes: known }: Known): string[] 
 export function commonBase(folder: FolderState | undefined, record: ListedRecord, deviceId: string): Hashes {
   if (folder?.recordId !== record.id) return {};
   const overlooked = overlookedBy(record, folder);
+  const count = writesOf(record)[deviceId] ?? 0;
   if (overlooked.length) {
     // Without this computer's last write, both sides come from what that write replaced.
-    const isLast = folder.undo && (writesOf(record)[deviceId] ?? 0) === folder.writes[deviceId]! - 1;
-    const before = { ...folder.base, ...folder.undo };
-    return overlooked.join() === deviceId && isLast ? withoutBlanks(before) : {};
+    const isLast = count === folder.undo?.writes;
+    return overlooked.join() === deviceId && isLast ? withoutBlanks({ ...folder.base, ...folder.undo?.files }) : {};
   }
-  // The answer to the last write got lost, but the write did not: the record is as this computer has left it.
-  const count = writesOf(record)[deviceId];
-  const isOwn = record.payload.deviceId === deviceId && count === (folder.writes[deviceId] ?? 0) + 1;
-  return isOwn ? { ...hashesOf(filesOf(record)), ...apartOf(record, folder.base) } : { ...folder.base };
+  const last = lastWriteOf(deviceId, folder);
+  if (count <= last) return { ...folder.base };
+  // The answer to the last write got lost, or the program ended before it was noted; but the write came through.
+  const isAsLeft = record.payload.deviceId === deviceId && count === last + 1;
+  const agreed = isAsLeft ? hashesOf(filesOf(record)) : folder.base;
+  return withoutBlanks({ ...agreed, ...apartIn(record)[deviceId] });
 }
 
-/** The files that the writer of a record had in another version, with what they had been before. */
-function apartOf({ payload }: ListedRecord, base: Hashes): Record<string, string> {
-  const apart = Array.isArray(payload.apart) ? payload.apart.map(String) : [];
-  return Object.fromEntries(apart.map((rel) => [rel, base[rel] ?? '']));
+/**
+ * By computer, the files that it had in another version than the record when it wrote last, with what both had come from;
+ * empty for nothing. A computer that has forgotten its write learns from them what still waits for the writer's choice.
+ */
+const apartIn = ({ payload }: Pick<ListedRecord, 'payload'>) => recordOf(payload.apart) as Record<string, Hashes>;
+
+/** What a record says of versions apart when this computer writes it, with `base` in common, in the place of another. */
+export function nextApart(
+  deviceId: string,
+  { files, base }: Pick<FolderNow, 'files' | 'base'>,
+  replaces: Pick<ListedRecord, 'payload'> | undefined,
+): Record<string, Hashes> {
+  const { [deviceId]: _, ...others } = replaces ? apartIn(replaces) : {};
+  const apart = [...files].filter(([rel, { h }]) => base[rel] !== h).map(([rel]) => [rel, base[rel] ?? '']);
+  return apart.length ? { ...others, [deviceId]: Object.fromEntries(apart) } : others;
 }
 
 const withoutBlanks = (hashes: Hashes): Hashes => Object.fromEntries(Object.entries(hashes).filter(([, hash]) => hash));
 
 /** What takes the files that both sides have in common back to the record that this computer has replaced. */
-export function undoOf({ base, files }: FolderNow, replaced: ListedRecord): Hashes {
+export function undoOf(deviceId: string, { base, files }: FolderNow, replaced: ListedRecord): Replaced {
   const before = hashesOf(filesOf(replaced));
   const undo = Object.entries(base)
     .filter(([rel, hash]) => files.get(rel)?.h === hash && before[rel] !== hash)
     .map(([rel]) => [rel, before[rel] ?? '']);
   const removed = Object.entries(before).filter(([rel]) => !files.has(rel));
-  return Object.fromEntries([...undo, ...removed]);
+  return { writes: writesOf(replaced)[deviceId] ?? 0, files: Object.fromEntries([...undo, ...removed]) };
 }
 
 /** The counts for a record that this computer writes, knowing what it had `known` and what it `replaces`. */
@@ -64,6 +82,7 @@ export function nextWrites(
 ): Record<string, number> {
   const [here, there] = [known?.writes ?? {}, replaces ? writesOf(replaces) : {}];
   const devices = new Set([...Object.keys(here), ...Object.keys(there), deviceId]);
-  const seen = [...devices].map((device) => [device, Math.max(here[device] ?? 0, there[device] ?? 0)] as const);
-  return Object.fromEntries(seen.map(([device, count]) => [device, device === deviceId ? count + 1 : count]));
+  const seen = [...devices].map((device) => [device, Math.max(here[device] ?? 0, there[device] ?? 0)]);
+  const next = Math.max(lastWriteOf(deviceId, known), there[deviceId] ?? 0) + 1;
+  return { ...Object.fromEntries(seen), [deviceId]: next };
 }

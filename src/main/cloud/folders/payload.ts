@@ -3,7 +3,7 @@ import type { Engine } from '../engine.ts';
 import type { Files } from '../files/scan.ts';
 import { type ListedRecord, writesOf } from '../library/records.ts';
 import type { CachedRecord, FolderState, Hashes } from '../state/syncState.ts';
-import { nextWrites } from './lineage.ts';
+import { nextApart, nextWrites } from './lineage.ts';
 import type { SyncTarget } from './target.ts';
 
 /** What a folder's record is to say. */
@@ -18,21 +18,21 @@ export interface FolderNow {
 export function payloadOf(
   engine: Engine,
   { owner, key, known }: SyncTarget,
-  { files, fields, base }: FolderNow,
+  next: FolderNow,
   replaces?: Pick<ListedRecord, 'payload'>,
 ): Record<string, unknown> {
   const { deviceId } = engine.state;
-  const apart = [...files].filter(([rel, { h }]) => base[rel] !== h).map(([rel]) => rel);
+  const apart = nextApart(deviceId, next, replaces);
   return {
     v: 1,
     [owner]: key,
-    ...fields,
-    files: Object.fromEntries(files),
+    ...next.fields,
+    files: Object.fromEntries(next.files),
     updated: new Date().toISOString(),
     device: engine.deviceName,
     deviceId,
     writes: nextWrites(deviceId, known.get(key), replaces),
-    ...(apart.length && { apart }),
+    ...(Object.keys(apart).length && { apart }),
   };
 }
 

@@ -8,11 +8,11 @@ import { type Files, hashesOf, type Scan, scanFolder } from '../files/scan.ts';
 import { hasBlob, putBlob, sendFiles } from '../library/blobs.ts';
 import { filesOf, type ListedRecord, writeRecord, writesOf } from '../library/records.ts';
 import { saveBase } from '../state/mergeBases.ts';
-import type { CachedRecord, FolderState, Hashes } from '../state/syncState.ts';
+import type { CachedRecord, FolderState, Hashes, Replaced } from '../state/syncState.ts';
 import { type Comparison, compareFolder } from './compare.ts';
 import { settleConflicts } from './conflicts.ts';
 import { fetchFiles, type Incoming } from './incoming.ts';
-import { undoOf } from './lineage.ts';
+import { lastWriteOf, undoOf } from './lineage.ts';
 import { type Applied, applyLocally } from './localWrites.ts';
 import { type FolderNow, folderState, payloadOf } from './payload.ts';
 import { nameInLog, pathIn, type SyncTarget } from './target.ts';
@@ -52,7 +52,7 @@ export async function syncFiles(
   for (const rel of applied.skipped) skipped.add(rel);
   const before = target.known.get(target.key);
   if (applied.changed.length && !skipped.has(target.lead))
-    noteArrived(target, record, compared, { incoming, kept: new Set([...skipped, ...open]) });
+    noteArrived(engine, target, record, compared, { incoming, kept: new Set([...skipped, ...open]) });
   for (const rel of await sendChanges(engine, target, scan, compared, { merged, skipped, full })) skipped.add(rel);
 
   const finish = (isDone: boolean): Outcome => {
@@ -67,7 +67,7 @@ export async function syncFiles(
     engine.log(`${nameInLog(target)}: ${skipped.size} file(s) changed during the sync; compared again next time`);
   const next = await nextRecord(target, scan, compared, { incoming, skipped, open });
   const written = await updateRecord(engine, target, record, next);
-  const undo = written && written !== record ? undoOf(next, record) : undefined;
+  const undo = written && written !== record ? undoOf(engine.state.deviceId, next, record) : undefined;
   const isOpen = (rel: string) => open.has(rel) || !compared.takesPart(rel);
   if (written) await remember(engine, target, written, next, { before, incoming, isOpen, undo });
   return finish(written !== null);
@@ -98,6 +98,7 @@ const applyHere = (
  * nothing was taken over.
  */
 function noteArrived(
+  { state }: Engine,
   { known, key, dir }: SyncTarget,
   record: ListedRecord,
   { plan, base, there, takesPart, retitled }: Comparison,
@@ -122,6 +123,7 @@ function noteArrived(
     recordId: record.id,
     recordVersion: record.version,
     writes: writesOf(record),
+    lastWrite: lastWriteOf(state.deviceId, before),
     undo: undefined,
   });
 }
@@ -215,7 +217,7 @@ async function remember(
     incoming,
     isOpen,
     undo,
-  }: { before?: FolderState; incoming: Map<string, Incoming>; isOpen(rel: string): boolean; undo?: Hashes },
+  }: { before?: FolderState; incoming: Map<string, Incoming>; isOpen(rel: string): boolean; undo?: Replaced },
 ): Promise<void> {
   const { state } = engine;
   const { key, owner, known } = target;
@@ -228,6 +230,7 @@ async function remember(
     const bytes = (await incoming.get(rel)?.bytes()) ?? (await readIfThere(pathIn(target, rel)).catch(() => null));
     if (bytes && sha256(bytes) === hash) await saveBase(engine.stateDir, key, rel, bytes);
   }
-  known.set(key, { ...folderState(target, record, next, Object.fromEntries(arrived)), undo });
+  const lastWrite = lastWriteOf(state.deviceId, known.get(key));
+  known.set(key, { ...folderState(target, record, next, Object.fromEntries(arrived)), lastWrite, undo });
   state.conflicts = state.conflicts.filter((conflict) => conflict[owner] !== key || isOpen(conflict.rel));
 }

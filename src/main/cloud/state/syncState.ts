@@ -11,6 +11,14 @@ const STATE_FILE = 'cloud-sync.json';
 /** Content hashes by path. */
 export type Hashes = Record<string, string>;
 
+/** A record that this computer has replaced. */
+export interface Replaced {
+  /** How often this computer had written it. */
+  writes: number;
+  /** Its files where they were others than in `base`; empty for none. */
+  files: Hashes;
+}
+
 /** What a folder and its record in the cloud had in common when they were last compared. */
 export interface FolderState {
   /** The files as they were then. Those in conflict, or not looked at, keep an older hash. */
@@ -23,8 +31,10 @@ export interface FolderState {
   recordVersion: string;
   /** How often each computer had written the record. */
   writes: Record<string, number>;
-  /** Files of the record that this computer replaced last, where they were others than in `base`; empty for none. */
-  undo?: Hashes;
+  /** The number of this computer's last write, also when another computer overlooked it and `writes` lacks it. */
+  lastWrite?: number;
+  /** The record that this computer replaced last. */
+  undo?: Replaced;
   /** Of a book. */
   title?: string;
   location?: string;
