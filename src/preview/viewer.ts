@@ -1,4 +1,4 @@
-import { GlobalWorkerOptions, getDocument, type PDFDocumentProxy, type RenderTask } from 'pdfjs-dist';
+import { GlobalWorkerOptions, getDocument, type PDFDocumentProxy, type PDFPageProxy, type RenderTask } from 'pdfjs-dist';
 import { documentData, query, reader } from './document.ts';
 import { fitScale, nextZoom, placeText, rowsOf, type Size } from './rows.ts';
 
@@ -7,6 +7,7 @@ interface PageSlot {
   box: HTMLElement;
   page: number;
   canvas?: HTMLCanvasElement | undefined;
+  drawn?: PDFPageProxy | undefined;
   task?: RenderTask | undefined;
   /** Counts up when the slot is let go, so that a drawing that comes late is dropped. */
   turn: number;
@@ -143,6 +144,7 @@ class Viewer {
     try {
       const page = await this.#document.getPage(slot.page);
       if (slot.turn !== turn) return;
+      slot.drawn = page;
       const viewport = page.getViewport({ scale: this.#scale * (devicePixelRatio || 1) });
       canvas.width = Math.floor(viewport.width);
       canvas.height = Math.floor(viewport.height);
@@ -163,8 +165,10 @@ function release(slot: PageSlot): void {
     slot.canvas.height = 0;
     slot.canvas.remove();
   }
+  slot.drawn?.cleanup(); // what was read to draw it
   slot.canvas = undefined;
   slot.task = undefined;
+  slot.drawn = undefined;
 }
 
 function listen(viewer: Viewer): void {
