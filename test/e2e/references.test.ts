@@ -99,10 +99,11 @@ test('from the keyboard alone, a source of another book and a new one are cited,
   await press('Enter');
   await page.getByLabel('Words before').fill('see; [also]');
   await page.getByRole('button', { name: 'OK', exact: true }).press('Enter');
+  await page.keyboard.type(' Yes'); // while the sources are still saved
   await dialog().waitFor({ state: 'detached' });
   await save();
-  assert.match(chapter(), /end\[see\\; \\\[also\\\] @brenmoor1697/);
-  await press('ArrowLeft');
+  assert.match(chapter(), /end\[see\\; \\\[also\\\] @brenmoor1697.+\] Yes\./);
+  await press('Backspace', 'Backspace', 'Backspace', 'Backspace', 'ArrowLeft');
   await page.locator('.cite-ref.ProseMirror-selectednode').waitFor();
   await page.keyboard.type('x'); // takes nothing away
   await press('Backspace', 'ArrowLeft', 'Enter', 'Tab', 'Enter');

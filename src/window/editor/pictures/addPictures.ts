@@ -40,7 +40,10 @@ export async function addPictures(
     try {
       const { bytes, name } = await imageFileBytes(file);
       const { src } = await request('book:addImage', bookId, bytes, name);
-      if (editor.isDestroyed) return;
+      if (editor.isDestroyed) {
+        toast('A picture came only after its chapter was closed, and was not added. Add it again.', { kind: 'error' });
+        return;
+      }
       const before = editor.state.doc;
       const figure = editor.schema.nodes.figure!.create({ ...figureDefaults(), src });
       if (place === undefined && !hasGoneOn) insertAtCursor(editor, figure);

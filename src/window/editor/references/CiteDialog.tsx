@@ -19,6 +19,7 @@ import { deleteReference, saveCitation } from './referenceEdits.ts';
 import type { EditedReference, OpenReferences } from './referencesTool.ts';
 import { SourceForm } from './SourceForm.tsx';
 import { SourcePicker } from './SourcePicker.tsx';
+import { typedOn, typeInto } from './typedOn.ts';
 import { useUnfinished } from './useUnfinished.ts';
 
 interface CiteDialogProps {
@@ -60,17 +61,22 @@ export function CiteDialog({ references, edited }: CiteDialogProps) {
   const save = async () => {
     if (isSaving.current) return;
     isSaving.current = true;
+    let stopTaking = () => '';
     try {
       const settled = await draft.settle();
       if (!settled) return;
       const { sources, base } = settled;
+      stopTaking = typedOn();
       const saved = await request('book:sources:set', bookId, { sources: [...sources] }, { sources: [...base] });
       session.citations.takeSources(saved.sources);
       draft.saved(settled, saved.sources);
-      if (references.getView().edited === edited) saveCitation(references, edited, settled.items);
+      if (references.getView().edited !== edited) return;
+      saveCitation(references, edited, settled.items);
+      if (!references.getView().edited) typeInto(chapter.editor.view, stopTaking());
     } catch (error) {
       toast(messageOf(error), { kind: 'error' });
     } finally {
+      stopTaking();
       isSaving.current = false;
     }
   };

@@ -41,7 +41,8 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
     let typedAt = Number.NEGATIVE_INFINITY;
     let isLeaving = false;
     /** Who presses Tab to indent goes on writing. Only after Escape does it lead out of the text, past its pictures. */
-    const handleKeyDown = (view: EditorView, { key, shiftKey }: KeyboardEvent) => {
+    const handleKeyDown = (view: EditorView, { key, shiftKey, ctrlKey, repeat }: KeyboardEvent) => {
+      if (repeat && ctrlKey && key === 'Enter') return true; // it has closed a dialog, and is still held
       // A chapter opens at its top with the cursor at its end. From there no key moves it, so the browser shows nothing.
       if (MOVES_ON.test(key) && view.state.selection.eq(Selection.atEnd(view.state.doc)))
         view.dispatch(view.state.tr.scrollIntoView());
