@@ -1,5 +1,10 @@
+import { mkdtempDisposable, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { ALLOWED_ADDRESSES, PREVIEW_ORIGIN, previewDocuments, serveFiles } from '../src/main/app/schemes.ts';
 import { typeset } from '../src/main/pdf/threads/typesetJob.ts';
+import { Shell } from '../src/shell/index.ts';
 import { startProgram } from '../test/e2e/program.ts';
 import { novel } from '../test/fixtures/novel.ts';
 import { compare, median } from './compare.ts';
@@ -20,8 +25,7 @@ const dialog = page.getByRole('dialog', { name: 'Export book' });
 await dialog.getByRole('radio', { name: 'PDF' }).check({ force: true });
 
 /** Until the first page is drawn, and painted. */
-const drawn = (window: Page) =>
-  window.evaluate(`new Promise((done) => {
+const DRAWN = `new Promise((done) => {
     const look = () => {
       const pages = [...document.querySelectorAll('canvas')].filter((canvas) => {
         const { top, bottom } = canvas.getBoundingClientRect();
@@ -35,7 +39,22 @@ const drawn = (window: Page) =>
       else requestAnimationFrame(look);
     };
     look();
-  })`);
+  })`;
+
+// Where the bare window opens: a browser that runs already, as ours does.
+await using folder = await mkdtempDisposable(join(tmpdir(), 'marrowleaf-bare-'));
+const file = join(folder.path, 'bare.pdf');
+const DOCUMENT = '0123456789abcdef';
+previewDocuments.set(DOCUMENT, file);
+const shell = await Shell.create({
+  profile: join(folder.path, 'profile'),
+  serve: serveFiles(new Promise(() => {})), // the reader asks for nothing of a bookshelf
+  allowed: ALLOWED_ADDRESSES,
+  onLink: () => {},
+});
+const address = `${PREVIEW_ORIGIN}/index.html?doc=${DOCUMENT}`;
+await writeFile(file, (await typeset('pdf', { manifest: whole.manifest, texts: whole.texts, options: {} })).buffer);
+await shell.open({ url: address, width: 1280, height: 1000 });
 
 let hasLines = true;
 let viewer!: Page;
@@ -54,17 +73,23 @@ await compare('the preview of a novel with an option changed / its bare PDF, and
     ) as Promise<number>;
     await dialog.getByRole('button', { name: 'Preview', exact: true }).click();
     viewer = await opened;
-    await drawn(viewer);
+    await viewer.evaluate(DRAWN);
     return { took: Date.now() - (await clicked) };
   },
   async bare() {
-    await typeset('pdf', { manifest: whole.manifest, texts: whole.texts, options: {} });
-    await viewer.reload();
-    await drawn(viewer);
+    const start = performance.now();
+    const { buffer } = await typeset('pdf', { manifest: whole.manifest, texts: whole.texts, options: {} });
+    await writeFile(file, buffer);
+    const window = await shell.open({ url: address, width: 1280, height: 1000 });
+    await window.evaluate(DRAWN);
+    const took = performance.now() - start;
+    await window.close();
+    return { took };
   },
   rounds: ROUNDS,
 });
 await viewer.close();
+await shell.quit();
 
 const closed = dialog.locator('button.fold[aria-expanded="false"]');
 while (await closed.count()) await closed.first().click();
