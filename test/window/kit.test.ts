@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { menuPlace } from '../../src/window/kit/menuPlace.ts';
+import { Pause } from '../../src/window/kit/pause.ts';
 import { timeAgo } from '../../src/window/kit/timeAgo.ts';
 import { makeRoom } from '../../src/window/kit/toast.ts';
 
@@ -37,6 +38,34 @@ test('how long ago something happened', (t) => {
   ];
   for (const [seconds, text] of cases) assert.equal(timeAgo(new Date(now - seconds * 1000).toISOString()), text);
   assert.equal(timeAgo(''), '');
+});
+
+test('what waits for a pause happens once, so long after it was last asked for', (t) => {
+  let now = 0;
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  t.mock.method(performance, 'now', () => now);
+  const done: number[] = [];
+  const pause = new Pause(() => done.push(now));
+  const pass = (ms: number) => {
+    for (const end = now + ms; now < end; ) {
+      now++;
+      t.mock.timers.tick(1);
+    }
+  };
+  for (let key = 0; key < 9; key++) {
+    pause.begin(100);
+    pass(70);
+  }
+  pass(1000);
+  assert.deepEqual(done, [8 * 70 + 100]);
+  pause.begin(500);
+  pause.begin(20); // sooner after all
+  pass(1000);
+  assert.deepEqual(done.slice(1), [1630 + 20]);
+  pause.begin(20);
+  pause.cancel();
+  pass(1000);
+  assert.equal(done.length, 2);
 });
 
 test('a notice that waits for the writer gives way to no other', () => {

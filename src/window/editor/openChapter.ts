@@ -2,6 +2,7 @@ import { Editor, type JSONContent, type NodeViewRenderer } from '@tiptap/core';
 import { Placeholder } from '@tiptap/extensions';
 import type { Fragment, Node as PmNode } from '@tiptap/pm/model';
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { Pause } from '../kit/pause.ts';
 import type { BookSession } from './bookSession.ts';
 import { type ChapterTool, ToolsAtWork } from './chapterTools.ts';
 import { type EditorCounts, rangeCounts } from './counts.ts';
@@ -201,19 +202,15 @@ const placeAfter = ({ from, to, newTo }: Difference, pos: number): number =>
 
 /** Counts a moment after the last edit or move of the cursor. Answers how to stop. */
 function keepCounting(editor: Editor, onCounts: (counts: EditorCounts) => void): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const count = () => {
+  const pause = new Pause(() => {
     const { doc, selection } = editor.state;
     const selected = rangeCounts(doc, selection.from, selection.empty ? selection.from : selection.to);
     onCounts({ ...rangeCounts(doc, 0, doc.content.size), selWords: selected.words, selChars: selected.chars });
-  };
-  const schedule = () => {
-    clearTimeout(timer);
-    timer = setTimeout(count, COUNT_DELAY_MS);
-  };
+  });
+  const schedule = () => pause.begin(COUNT_DELAY_MS);
   editor.on('transaction', ({ transaction }) => {
     if (transaction.docChanged || transaction.selectionSet) schedule();
   });
   schedule();
-  return () => clearTimeout(timer);
+  return () => pause.cancel();
 }

@@ -1,7 +1,7 @@
 import { type KeyboardEvent as ReactKeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useEscape } from './escape.ts';
 import { Menu } from './Menu.tsx';
-import { keyName, mnemonic } from './menuKeys.ts';
+import { isTyped, keyName, mnemonic } from './menuKeys.ts';
 import { isWriting } from './writing.ts';
 
 export interface MenuBarItem {
@@ -152,6 +152,7 @@ function listen({ onKey, toggle, hide }: Listeners): () => void {
   const { signal } = ending;
   const keyDown = (event: KeyboardEvent) => {
     isAltAlone = event.key === 'Alt' && !event.ctrlKey && !event.shiftKey;
+    if (isTyped(event)) return;
     if (keyName(event) === 'F10') toggle();
     else if (!isAltAlone && !event.defaultPrevented && !event.isComposing) onKey(event);
   };

@@ -12,6 +12,10 @@ export function keyName(event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey'
     .join('+');
 }
 
+/** Whether a key press writes a character. It is for no menu, and need not wait until all of them were looked through. */
+export const isTyped = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
+  key.length === 1 && !ctrlKey && !metaKey && !altKey;
+
 /** "&File" taken apart: what stands before the letter that opens it, the letter, and the rest. */
 export function mnemonic(label: string): [before: string, letter: string, after: string] {
   const at = label.indexOf('&');

@@ -6,6 +6,7 @@ import { useAi } from '../../ai/useAi.ts';
 import { useShowError } from '../../app/useShowError.ts';
 import { Check } from '../../kit/Check.tsx';
 import { Icon } from '../../kit/Icon.tsx';
+import { Pause } from '../../kit/pause.ts';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { useChapter } from '../chapterContext.ts';
 import type { LoadedCast } from './bookCast.ts';
@@ -120,15 +121,13 @@ function useNewNames(cast: LoadedCast, found: object): NameCount[] {
   const { editor } = useChapter();
   const [doc, setDoc] = useState(editor.state.doc);
   useEffect(() => {
-    let timer: ReturnType<typeof setTimeout>;
+    const pause = new Pause(() => setDoc(editor.state.doc));
     const wait = ({ transaction }: { transaction: { docChanged: boolean } }) => {
-      if (!transaction.docChanged) return;
-      clearTimeout(timer);
-      timer = setTimeout(() => setDoc(editor.state.doc), NAMES_DELAY_MS);
+      if (transaction.docChanged) pause.begin(NAMES_DELAY_MS);
     };
     editor.on('transaction', wait);
     return () => {
-      clearTimeout(timer);
+      pause.cancel();
       editor.off('transaction', wait);
     };
   }, [editor]);

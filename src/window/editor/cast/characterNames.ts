@@ -3,6 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state';
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
 import type { NameMatch, NameMatcher } from '../../../shared/characters/names.ts';
+import { Pause } from '../../kit/pause.ts';
 import type { Range } from '../marks/anchors.ts';
 import { noticeCursor } from '../text/noticeCursor.ts';
 
@@ -112,24 +113,19 @@ export const namesPlugin = ({ matcher, delay }: CharacterNamesOptions): Plugin<N
     state: { init: () => namesState(DecorationSet.empty, 0), apply: applied },
     props: { decorations: (state) => characterNames.getState(state)?.decos },
     view(view) {
-      let timer: ReturnType<typeof setTimeout>;
-      const find = () => {
+      const pause = new Pause(() => {
         noticeCursor();
         const found = findNames(view.state.doc, matcher());
         if (isSameHits(found, namesIn(view.state))) return;
         view.dispatch(changeNames(view.state.tr, { type: 'set', found }));
-      };
-      const findIn = (delay: number) => {
-        clearTimeout(timer);
-        timer = setTimeout(find, delay);
-      };
-      findIn(0);
+      });
+      pause.begin(0);
       return {
         update({ state }, before) {
-          if (characterNames.getState(state)?.version !== characterNames.getState(before)?.version) findIn(0);
-          else if (state.doc !== before.doc) findIn(delay);
+          if (characterNames.getState(state)?.version !== characterNames.getState(before)?.version) pause.begin(0);
+          else if (state.doc !== before.doc) pause.begin(delay);
         },
-        destroy: () => clearTimeout(timer),
+        destroy: () => pause.cancel(),
       };
     },
   });

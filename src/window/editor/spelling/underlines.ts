@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core';
 import type { Transaction } from '@tiptap/pm/state';
+import { Pause } from '../../kit/pause.ts';
 import type { ChapterMisspellings } from './misspellings.ts';
 import { underline } from './spellingLayers.ts';
 
@@ -14,7 +15,7 @@ export class Underlines {
   readonly #editor: Editor;
   readonly #known: () => ChapterMisspellings | undefined;
   #isOn = true;
-  #timer: ReturnType<typeof setTimeout> | undefined;
+  readonly #pause = new Pause(() => void this.#look());
   /** When the text was changed first since the last look at it. */
   #waitingSince: number | undefined;
   /** Where the writer types. */
@@ -49,10 +50,9 @@ export class Underlines {
   };
 
   #schedule(wait: number): void {
-    clearTimeout(this.#timer);
     this.#waitingSince ??= performance.now();
     const longest = this.#waitingSince + LONGEST_WAIT_MS - performance.now();
-    this.#timer = setTimeout(() => void this.#look(), Math.max(0, Math.min(wait, longest)));
+    this.#pause.begin(Math.max(0, Math.min(wait, longest)));
   }
 
   async #look(): Promise<void> {
@@ -68,7 +68,7 @@ export class Underlines {
   }
 
   close(): void {
-    clearTimeout(this.#timer);
+    this.#pause.cancel();
     this.#editor.off('transaction', this.#follow);
   }
 }
