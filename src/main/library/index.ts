@@ -82,17 +82,36 @@ export { decodeOptions } from './record/manifest.ts';
  */
 export class Library extends Bookshelf {
   readonly #queue = new SerialQueue();
+  /** Ends with all that is being changed or opened. */
+  #atWork: Promise<unknown> = Promise.resolve();
   override readonly characters = new CharacterStore(this);
   override readonly ownTexts = new OwnTexts(this);
 
   /** Runs a change after every change asked for before it, across all books, casts and cloud sync. */
   serial<Result>(body: (token: QueueToken) => Result | Promise<Result>): Promise<Result> {
-    return this.#queue.run(body);
+    return this.#noted(this.#queue.run(body));
   }
 
   /** Looks at the bookshelf's files between two changes, none of which waits for it. */
   observe(look: () => Promise<() => void>): Promise<void> {
     return this.#queue.observe(look);
+  }
+
+  /**
+   * Waits until what is being saved or opened is done: work that has time lets the writer go first with it. It does not wait
+   * longer than a second for a program that changes one thing after the other.
+   */
+  async idle(): Promise<void> {
+    const end = performance.now() + 1000;
+    for (let seen: unknown; seen !== this.#atWork && performance.now() < end; await new Promise(setImmediate)) {
+      seen = this.#atWork;
+      await seen;
+    }
+  }
+
+  #noted<Result>(work: Promise<Result>): Promise<Result> {
+    this.#atWork = Promise.allSettled([this.#atWork, work]).then(() => {}); // keeps no result
+    return work;
   }
 
   #direct<Args extends unknown[], Result>(operation: (library: Library, ...args: Args) => Result) {
@@ -143,7 +162,8 @@ export class Library extends Bookshelf {
   readonly structureOp = this.#queued(_structureOp);
 
   readonly chapterPath = chapterPath;
-  readonly readChapter = this.#direct(readChapter);
+  readonly readChapter = (id: string, chapterId: string): ReturnType<typeof readChapter> =>
+    this.#noted(readChapter(this, id, chapterId));
   readonly writeChapter = this.#queued(_writeChapter);
   readonly loadAllChapters = this.#direct(loadAllChapters);
   readonly keepVersion = keepVersion;

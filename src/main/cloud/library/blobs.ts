@@ -131,9 +131,10 @@ export async function sendFiles(
   kind: BlobKind,
   sent: (size: number) => void = () => {},
 ): Promise<(SentFile | 'unread' | 'broken')[]> {
-  const { threads, transfers, memory, drive, keys, listing } = engine;
+  const { threads, transfers, memory, drive, keys, listing, deps } = engine;
   const put = async (file: SealedFile, bytes: Uint8Array): Promise<SentFile> => {
     const { hash, size, name, type } = file;
+    await deps.library.idle(); // requests keep this thread busy, and there can be thousands
     if (!listing!.ids.has(name)) {
       const request = type ? drive.createReady(type, bytes) : drive.create(name, bytes, { t: kind });
       listing!.ids.set(name, (await request).id);
