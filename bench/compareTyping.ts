@@ -5,6 +5,8 @@ type Side = 'ours' | 'plain';
 /** Short turns, so that a busy machine slows both sides. */
 const KEYS = 30;
 const ROUNDS = 14;
+/** As a writer types: what is no word would be underlined, on our side alone. */
+const WORDS = 'and so on ';
 /** Until nothing of the change of sides is under way any more. */
 const SETTLED_MS = 300;
 
@@ -45,7 +47,7 @@ export async function compareTyping(
     await page.evaluate(() => {
       (window as unknown as { times: number[] }).times.length = 0;
     });
-    do for (let key = 0; key < KEYS; key++) await page.keyboard.press('abcdefgh '[key % 9]!, { delay: 5 });
+    do for (let key = 0; key < KEYS; key++) await page.keyboard.press(WORDS[key % WORDS.length]!, { delay: 5 });
     while (!(await isDone()));
     return page.evaluate(() => (window as unknown as { times: number[] }).times);
   }
