@@ -63,9 +63,21 @@ const plain = (text: string) => collapseSpaces(text.replaceAll(MARKER, ' '));
 
 /** A blank of a quote was a blank, a note, a citation or a line break. */
 const ANY_BLANK = `[ \\n${MARKER}]`;
+const OTHER_BLANK = new RegExp(`[\\n${MARKER}]`, 'g');
+
+/** The text searched last with nothing but plain blanks: many passages are looked for in the same one. */
+let searched = { text: '', blanked: '' };
 
 /** Every place at which a quote may stand, overlapping ones too. */
 function* occurrences(text: string, quote: string): Generator<{ at: number; end: number }> {
+  if (quote.search(OTHER_BLANK) < 0) {
+    // Within a paragraph, as most are: far quicker than a pattern.
+    if (searched.text !== text) searched = { text, blanked: text.replace(OTHER_BLANK, ' ') };
+    const { blanked } = searched;
+    for (let at = blanked.indexOf(quote); at >= 0; at = blanked.indexOf(quote, at + 1))
+      yield { at, end: at + quote.length };
+    return;
+  }
   const pattern = new RegExp(patternOf(quote), 'g');
   for (let found = pattern.exec(text); found; found = pattern.exec(text)) {
     yield { at: found.index, end: found.index + found[0].length };
