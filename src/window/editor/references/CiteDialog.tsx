@@ -61,12 +61,11 @@ export function CiteDialog({ references, edited }: CiteDialogProps) {
   const save = async () => {
     if (isSaving.current) return;
     isSaving.current = true;
-    let stopTaking = () => '';
+    const stopTaking = typedOn();
     try {
       const settled = await draft.settle();
       if (!settled) return;
       const { sources, base } = settled;
-      stopTaking = typedOn();
       const saved = await request('book:sources:set', bookId, { sources: [...sources] }, { sources: [...base] });
       session.citations.takeSources(saved.sources);
       draft.saved(settled, saved.sources);

@@ -1,11 +1,15 @@
 import type { EditorView } from '@tiptap/pm/view';
 
-/** Takes the letters of a writer who types on before a dialog is done and closed. Answers how to stop, with what came. */
+/**
+ * Takes the letters of a writer who types on after a dialog's OK, before it is done and closed. Answers how to stop, with
+ * what came. A question that opens meanwhile keeps its keys.
+ */
 export function typedOn(): () => string {
+  const pressed = document.activeElement;
   let typed = '';
   const take = (event: KeyboardEvent) => {
     const isShortcut = event.ctrlKey !== event.altKey || event.metaKey; // AltGr reports itself as both, and types
-    if (event.key.length !== 1 || isShortcut) return;
+    if (event.target !== pressed || event.key.length !== 1 || isShortcut) return;
     event.preventDefault();
     event.stopPropagation();
     typed += event.key;
