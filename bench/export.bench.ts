@@ -9,7 +9,7 @@ import { allChapters } from '../src/shared/book/structure/index.ts';
 import type { ExportFormat } from '../src/shared/export/types.ts';
 import { novel } from '../test/fixtures/novel.ts';
 import { newProgram } from '../test/main/program.ts';
-import { compare } from './compare.ts';
+import { compare, median } from './compare.ts';
 
 // Books that leave as e-books and documents, from the request to the finished file.
 
@@ -44,22 +44,21 @@ else
   for (const format of ['epub', 'docx', 'odt'] as const) {
     const chapters = allChapters(whole.manifest).map(({ chapter }) => join(dir, chapter.file));
     const delay = monitorEventLoopDelay({ resolution: 1 });
-    let longest = 0;
-    let took = 0;
+    const shares: number[] = [];
     await compare(`a novel as ${format.toUpperCase()} / by pandoc`, {
       async ours() {
         delay.reset();
         delay.enable();
         const start = performance.now();
         await exported('novel', format);
-        took = performance.now() - start;
+        const took = performance.now() - start;
         delay.disable();
-        longest = delay.max / 1e6;
+        shares.push(delay.max / 1e6 / took);
       },
       bare: () => execFileSync('pandoc', [...chapters, '--metadata=title:Novel', '-o', join(out, `pandoc.${format}`)]),
       rounds: 3,
     });
-    console.log(`(the process that saves stood still for ${Math.round((100 * longest) / took)} % of it at most)`);
+    console.log(`(the process that saves stood still for ${Math.round(100 * median(shares))} % of it)`);
   }
 
 // Photographs of 12 megapixels with as much detail as a camera's.

@@ -1,7 +1,10 @@
 import { imageSize } from '../../shared/book/images/index.ts';
 import { mdToBlocks } from '../../shared/book/markdown/index.ts';
 import { readWhole } from '../disk.ts';
+import { mapParallel } from '../library/parallel.ts';
 import { pictureInside } from '../library/pathInside.ts';
+
+const READ_AT_ONCE = 4;
 
 /** A picture of a book, read for an export. */
 export interface LoadedPicture {
@@ -23,11 +26,11 @@ export async function loadPictures(
   bookDir: string | undefined,
   texts: Readonly<Record<string, string>>,
 ): Promise<Pictures> {
-  const pictures: Pictures = new Map();
-  if (!bookDir) return pictures;
-  for (const src of figureSources(texts))
-    pictures.set(src, await loadPicture(bookDir, src, pictures.size + 1).catch(() => null));
-  return pictures;
+  if (!bookDir) return new Map();
+  const sources = [...figureSources(texts)];
+  const load = async (src: string, at: number) =>
+    [src, await loadPicture(bookDir, src, at + 1).catch(() => null)] as const;
+  return new Map(await mapParallel(sources, READ_AT_ONCE, load));
 }
 
 /** Most chapters have no picture, and are not read for one. */
