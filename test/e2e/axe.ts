@@ -18,6 +18,9 @@ export async function showScheme(page: Page, id: string): Promise<void> {
 export async function checkAccess(page: Page, selector: string, rules?: string[]): Promise<void> {
   const options = { resultTypes: ['violations'], ...(rules && { runOnly: rules }) };
   if (await page.evaluate('typeof axe === "undefined"')) await page.evaluate(axe.source);
+  // Halfway from one colour scheme to the next, colours belong to neither.
+  await page.evaluate(`Promise.allSettled(document.getAnimations()
+    .filter((change) => change instanceof CSSTransition).map(({ finished }) => finished))`);
   const run = `axe.run(${JSON.stringify(selector)}, ${JSON.stringify(options)})`;
   const { violations } = (await page.evaluate(run)) as AxeResults;
   const findings = violations
