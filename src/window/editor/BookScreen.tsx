@@ -19,6 +19,7 @@ import { useWritingCast } from './cast/useWritingCast.ts';
 import { DatesHint } from './DatesHint.tsx';
 import { EmptyPage } from './EmptyPage.tsx';
 import { figureInfo } from './pictures/figureInfo.ts';
+import { quietWhileTyping } from './quietWhileTyping.ts';
 import { ChapterRail } from './rail/ChapterRail.tsx';
 import { keepTryingLeftChapters } from './saving/leftChapters.ts';
 import { typedAhead } from './typedAhead.ts';
@@ -71,7 +72,7 @@ export function BookScreen({ bookId, requested }: BookScreenProps) {
   const rail = <ChapterRail session={session} view={view} />;
   const { OpenElsewhereBanner } = screens;
   return (
-    <div className="book">
+    <div className="book" ref={quietWhileTyping}>
       <DatesHint session={session} view={view} isReviewing={dialog === 'dates'} onReview={() => setDialog('dates')} />
       <OpenElsewhereBanner info={view.elsewhere} onClose={session.dismissElsewhere} />
       <BookBar book={book} session={session} onDialog={setDialog} />

@@ -18,9 +18,16 @@ import { useStrayKeys } from './useStrayKeys.ts';
 
 /** The open chapter: tools, page and status. The rail stays as it is while one chapter gives way to another. */
 export function ChapterEditor({ ref, ...props }: ChapterEditorProps) {
-  const [chapter, setChapter] = useState<OpenChapter>();
+  const [opened, setOpened] = useState<{ chapter: OpenChapter; props: Omit<ChapterEditorProps, 'ref'> }>();
   const [counts] = useState(() => new ShownCounts());
-  const context: ChapterContext | undefined = chapter && { ...props, ...chapter, counts };
+  const chapter = opened?.chapter;
+  // Until the next chapter is open, everything around the page belongs to the last one.
+  const isTurning = opened?.props.chapterId !== props.chapterId;
+  const context: ChapterContext | undefined = opened && {
+    ...(isTurning ? opened.props : props),
+    ...opened.chapter,
+    counts,
+  };
 
   useSaveKey(chapter?.saving);
   useSaveOnTurning(chapter?.saving);
@@ -43,7 +50,12 @@ export function ChapterEditor({ ref, ...props }: ChapterEditorProps) {
         {context && <SidePanel />}
         {/* biome-ignore lint/a11y/noStaticElementInteractions: a press beside the page only moves the cursor */}
         <div className="desk" onMouseDown={pressDesk}>
-          <ChapterSheet key={props.chapterId} {...props} onOpen={setChapter} onCounts={counts.take} />
+          <ChapterSheet
+            key={props.chapterId}
+            {...props}
+            onOpen={(chapter) => setOpened({ chapter, props })}
+            onCounts={counts.take}
+          />
           {props.rail}
         </div>
       </main>

@@ -11,14 +11,17 @@ export interface TypedAhead {
 /** An unseen field does it, so that the Backspace key, input methods and pasting work as anywhere. */
 export function typedAhead(): TypedAhead {
   const field = document.createElement('textarea');
-  field.className = 'unseen';
+  field.className = 'unseen ahead';
   field.ariaLabel = 'Next page';
   field.addEventListener('keydown', (event) => {
     if (event.key === 'Escape') field.blur();
     if (event.key === 'Tab') event.preventDefault();
   });
   const before = document.activeElement;
-  document.body.append(field);
+  // In a form of its own: else the browser would go through all fields of the page when this one takes the focus.
+  const form = document.createElement('form');
+  form.append(field);
+  document.body.append(form);
   return {
     listen: () => field.focus({ preventScroll: true }),
     isListening: () => document.activeElement === field,
@@ -27,7 +30,7 @@ export function typedAhead(): TypedAhead {
       if (!isPageThere && document.activeElement === field && before instanceof HTMLElement)
         before.focus({ preventScroll: true });
       field.value = '';
-      field.remove();
+      form.remove();
       return value;
     },
   };

@@ -3,6 +3,7 @@ import { startTransition, useCallback, useEffect, useState, useSyncExternalStore
 import { cutText } from '../../../shared/book/values.ts';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Icon } from '../../kit/Icon.tsx';
+import { whenIdle } from '../../kit/whenIdle.ts';
 import { useChapter } from '../chapterContext.ts';
 import { goOnBeside } from '../sidePanel/goOnBeside.ts';
 import { CommentCard } from './CommentCard.tsx';
@@ -23,7 +24,7 @@ export function CommentsPanel() {
   const dialogs = useDialogs();
 
   useEffect(() => {
-    const frame = requestAnimationFrame(() => setTimeout(() => startTransition(() => setPainted(true))));
+    const frame = requestAnimationFrame(whenIdle(() => startTransition(() => setPainted(true))));
     return () => cancelAnimationFrame(frame);
   }, []);
 

@@ -46,16 +46,29 @@ export function anchorOf(doc: PmNode, from: number, to: number): TextAnchor {
 export function locateAnchor({ text, toPos }: DocTextMap, anchor: Partial<TextAnchor>): Range | null {
   const { quote = '', prefix = '', suffix = '' } = anchor;
   if (!quote.trim()) return null;
-  let best: { at: number; end: number; score: number } | undefined;
-  for (const { at, end } of occurrences(text, quote)) {
-    const before = plain(text.slice(Math.max(0, at - CONTEXT_REACH), at));
-    const after = plain(text.slice(end, end + CONTEXT_REACH));
-    const score = commonSuffixLength(before, prefix) + commonPrefixLength(after, suffix);
-    if (!best || score > best.score) best = { at, end, score };
-  }
+  const places = [...occurrences(text, quote)];
+  const agreement = ({ at, end }: Place) =>
+    commonSuffixLength(plain(text.slice(Math.max(0, at - CONTEXT_REACH), at)), prefix) +
+    commonPrefixLength(plain(text.slice(end, end + CONTEXT_REACH)), suffix);
+  const best = places.length > 1 ? firstOfMost(places, agreement) : places[0];
   if (!best) return null;
   const range = { from: toPos(best.at), to: toPos(best.end, -1) };
   return range.to > range.from ? range : null;
+}
+
+/** Where a quote may stand in a text. */
+interface Place {
+  at: number;
+  end: number;
+}
+
+function firstOfMost<Item>(items: readonly Item[], measure: (item: Item) => number): Item | undefined {
+  let best: { item: Item; most: number } | undefined;
+  for (const item of items) {
+    const most = measure(item);
+    if (!best || most > best.most) best = { item, most };
+  }
+  return best?.item;
 }
 
 /** A text as an anchor has it around its passage. */
@@ -63,16 +76,16 @@ const plain = (text: string) => collapseSpaces(text.replaceAll(MARKER, ' '));
 
 /** A blank of a quote was a blank, a note, a citation or a line break. */
 const ANY_BLANK = `[ \\n${MARKER}]`;
-const OTHER_BLANK = new RegExp(`[\\n${MARKER}]`, 'g');
+const OTHER_BLANK = new RegExp(`[\\n${MARKER}]`);
 
 /** The text searched last with nothing but plain blanks: many passages are looked for in the same one. */
 let searched = { text: '', blanked: '' };
 
 /** Every place at which a quote may stand, overlapping ones too. */
-function* occurrences(text: string, quote: string): Generator<{ at: number; end: number }> {
-  if (quote.search(OTHER_BLANK) < 0) {
+function* occurrences(text: string, quote: string): Generator<Place> {
+  if (!OTHER_BLANK.test(quote)) {
     // Within a paragraph, as most are: far quicker than a pattern.
-    if (searched.text !== text) searched = { text, blanked: text.replace(OTHER_BLANK, ' ') };
+    if (searched.text !== text) searched = { text, blanked: text.replaceAll('\n', ' ').replaceAll(MARKER, ' ') };
     const { blanked } = searched;
     for (let at = blanked.indexOf(quote); at >= 0; at = blanked.indexOf(quote, at + 1))
       yield { at, end: at + quote.length };

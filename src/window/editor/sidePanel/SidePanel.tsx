@@ -1,9 +1,10 @@
 import './sidePanel.css';
-import { useLayoutEffect, useSyncExternalStore } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
 import { Icon } from '../../kit/Icon.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { TabPanel, Tabs } from '../../kit/Tabs.tsx';
-import { useChapter } from '../chapterContext.ts';
+import { whenIdle } from '../../kit/whenIdle.ts';
+import { ChapterContextValue, useChapter } from '../chapterContext.ts';
 import { type PanelTab, type PanelTabStatus, panelTabs } from './panelTabs.ts';
 
 type OfferedTab = PanelTab & PanelTabStatus;
@@ -11,22 +12,23 @@ type OfferedTab = PanelTab & PanelTabStatus;
 /** The column beside the page with the chapter's tools, or the narrow strip that brings it back. */
 export function SidePanel() {
   const { panel, editor } = useChapter();
-  const state = useSyncExternalStore(panel.subscribe, panel.getView);
+  useSyncExternalStore(panel.subscribe, panel.getView);
   // Always the same hooks in the same order: the table does not change while the program runs.
   const tabs: OfferedTab[] = panelTabs.map((tab) => ({ ...tab, ...tab.useStatus() })).filter((tab) => tab.isOffered);
   const news = tabs.filter((tab) => tab.hasNews).map((tab) => tab.id);
 
-  // Before the first painting, so that the page does not jump aside under the writer's eyes.
+  // At once, so that the page does not jump aside under the writer's eyes.
+  const state = panel.offered(news);
   useLayoutEffect(() => panel.offer(news), [panel, news.join()]);
 
   const shown = tabs.find((tab) => tab.id === state.tab) ?? tabs[0];
   const marks = state.open ? shown?.marks : undefined;
   useLayoutEffect(() => {
-    const surface = editor.view.dom.parentElement;
-    if (!marks || !surface) return;
-    surface.classList.add(marks);
-    return () => surface.classList.remove(marks);
-  }, [editor, marks]);
+    const page = marks && editor.view.dom.closest('.writing'); // which stays from one chapter to the next
+    if (!page) return;
+    page.classList.add(marks);
+    return () => page.classList.remove(marks);
+  }, [marks]);
 
   if (!shown) return null;
   return state.open ? <OpenPanel tabs={tabs} shown={shown} /> : <Strip tabs={tabs} shown={shown} />;
@@ -39,7 +41,6 @@ interface PanelProps {
 
 function OpenPanel({ tabs, shown }: PanelProps) {
   const { panel } = useChapter();
-  const { Body } = shown;
   const items = tabs.map(({ id, icon, label, count, isBusy }) => ({
     id,
     label,
@@ -61,10 +62,40 @@ function OpenPanel({ tabs, shown }: PanelProps) {
           <Icon name="chevronLeft" />
         </button>
       </header>
-      <TabPanel id={shown.id} className="side-body">
-        <Body />
-      </TabPanel>
+      <TabBody {...shown} />
     </aside>
+  );
+}
+
+/**
+ * What the tab holds. That of another chapter follows a moment after its text, which need not wait for it; until then the
+ * panel looks as it did.
+ */
+function TabBody({ id, Body }: Pick<PanelTab, 'id' | 'Body'>) {
+  const chapter = useChapter();
+  const body = useMemo(
+    () => (
+      <ChapterContextValue value={chapter}>
+        <Body />
+      </ChapterContextValue>
+    ),
+    [chapter, Body],
+  );
+  const last = useRef(body);
+  const [editor, setEditor] = useState(chapter.editor);
+  const isTurned = editor !== chapter.editor;
+  useEffect(() => {
+    if (!isTurned) {
+      last.current = body;
+      return;
+    }
+    const frame = requestAnimationFrame(whenIdle(() => setEditor(chapter.editor)));
+    return () => cancelAnimationFrame(frame);
+  }, [isTurned, chapter.editor, body]);
+  return (
+    <TabPanel id={id} className="side-body" inert={isTurned}>
+      {isTurned ? last.current : body}
+    </TabPanel>
   );
 }
 

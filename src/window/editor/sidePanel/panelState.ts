@@ -71,11 +71,17 @@ export class ChapterPanel extends Viewed<SidePanelState> {
   readonly close = (): void => this.#set({ ...this.getView(), open: false });
 
   /**
-   * Some tabs have something to show of this chapter. The panel opens by itself, unless the writer has set it here
-   * before; that is no choice of theirs, so it is not remembered.
+   * How the panel stands when some tabs have something to show of this chapter. It opens by itself, unless the writer has
+   * set it here before; that is no choice of theirs, so it is not remembered.
    */
+  offered(tabs: readonly PanelTabId[]): SidePanelState {
+    const state = this.getView();
+    if (!tabs.length || state.open || this.#memory.stateOf(this.#chapter)) return state;
+    return { open: true, tab: tabs.length > 1 ? this.#memory.lastTab : tabs[0]! };
+  }
+
   offer(tabs: readonly PanelTabId[]): void {
-    if (!tabs.length || this.getView().open || this.#memory.stateOf(this.#chapter)) return;
-    this.show({ open: true, tab: tabs.length > 1 ? this.#memory.lastTab : tabs[0]! });
+    const state = this.offered(tabs);
+    if (state !== this.getView()) this.show(state);
   }
 }

@@ -4,6 +4,7 @@ import { Pause } from '../../kit/pause.ts';
 import type { ChapterMisspellings } from './misspellings.ts';
 import { underline } from './spellingLayers.ts';
 
+/** After the first frame of the chapter, which need not wait for them. */
 const FIRST_MS = 30;
 /** After the last key. */
 const DELAY_MS = 1500;
@@ -20,12 +21,13 @@ export class Underlines {
   #waitingSince: number | undefined;
   /** Where the writer types. */
   #caret: number | undefined;
+  readonly #firstFrame: number;
 
   constructor(editor: Editor, known: () => ChapterMisspellings | undefined) {
     this.#editor = editor;
     this.#known = known;
     editor.on('transaction', this.#follow);
-    this.#schedule(FIRST_MS);
+    this.#firstFrame = requestAnimationFrame(() => this.#schedule(FIRST_MS));
   }
 
   /** The writer's setting. */
@@ -68,6 +70,7 @@ export class Underlines {
   }
 
   close(): void {
+    cancelAnimationFrame(this.#firstFrame);
     this.#pause.cancel();
     this.#editor.off('transaction', this.#follow);
   }

@@ -3,8 +3,8 @@ import type { Node as PmNode } from '@tiptap/pm/model';
 /** The plain text of one text block, with the way back into the document. */
 export interface TextblockMap {
   text: string;
-  /** The position of each character, and the one just after the block's content. */
-  map: number[];
+  /** The position of each character, and the one just after the block's content. Worked out when it is first asked for. */
+  readonly map: readonly number[];
   /** The block's own position. */
   pos: number;
   node: PmNode;
@@ -49,13 +49,14 @@ export function blockTextOf(node: PmNode): TextblockMap {
 
 function mapTextblock(node: PmNode, pos: number, markers: boolean): TextblockMap {
   let text = '';
-  const map: number[] = [];
+  /** Characters that follow each other in the document too. */
+  const runs: { start: number; length: number }[] = [];
   let hasLeftOut = false;
   /** Where a marker was left out, the space before it goes when a line or a sentence ends there. */
   const closeGap = (endsHere: boolean) => {
     if (hasLeftOut && endsHere && text.endsWith(' ')) {
       text = text.slice(0, -1);
-      map.pop();
+      runs.at(-1)!.length--;
     }
     hasLeftOut = false;
   };
@@ -65,16 +66,28 @@ function mapTextblock(node: PmNode, pos: number, markers: boolean): TextblockMap
       const added = child.text!;
       closeGap(/^[\s\p{P}]/u.test(added));
       text += added;
-      for (let at = 0; at < added.length; at++) map.push(start + at);
+      runs.push({ start, length: added.length });
     } else if (child.type.name === 'hardBreak' || markers) {
       closeGap(child.type.name === 'hardBreak');
       text += child.type.name === 'hardBreak' ? '\n' : MARKER;
-      map.push(start);
+      runs.push({ start, length: 1 });
     } else hasLeftOut = true;
   });
   closeGap(true);
-  map.push(pos + 1 + node.content.size);
-  return { text, map, pos, node };
+  runs.push({ start: pos + 1 + node.content.size, length: 1 });
+  let map: number[] | undefined;
+  return {
+    text,
+    get map() {
+      if (!map) {
+        map = [];
+        for (const { start, length } of runs) for (let at = 0; at < length; at++) map.push(start + at);
+      }
+      return map;
+    },
+    pos,
+    node,
+  };
 }
 
 export function docTextMap(
@@ -89,10 +102,12 @@ export function docTextMap(
     if (!node.isTextblock) return true;
     const block = markers ? blockTextOf(node) : mapTextblock(node, 0, false);
     let [first, end] = [0, block.text.length];
-    while (first < end && pos + block.map[first]! < from) first++;
-    while (end > first && pos + block.map[end - 1]! >= to) end--;
+    if (pos < from || pos + node.nodeSize > to) {
+      while (first < end && pos + block.map[first]! < from) first++;
+      while (end > first && pos + block.map[end - 1]! >= to) end--;
+    }
     if (segments.length) text += BLOCK_GAP;
-    segments.push({ start: text.length, length: end - first, pos, map: block.map, first });
+    segments.push({ start: text.length, length: end - first, pos, block, first });
     text += block.text.slice(first, end);
     return false;
   });
@@ -105,7 +120,7 @@ interface Segment {
   length: number;
   /** The block's position, which its map counts from. */
   pos: number;
-  map: readonly number[];
+  block: TextblockMap;
   /** The first character of the block that belongs to it. */
   first: number;
 }
@@ -120,8 +135,8 @@ function positionOf(segments: readonly Segment[], index: number): number {
   }
   const segment = segments[low];
   if (!segment) return 0;
-  const { start, length, pos, map, first } = segment;
-  return pos + map[first + Math.min(Math.max(index - start, 0), length)]!;
+  const { start, length, pos, block, first } = segment;
+  return pos + block.map[first + Math.min(Math.max(index - start, 0), length)]!;
 }
 
 /** The occurrence of a passage nearest to a position, or null. Quotes and spacing may have changed since it was taken. */
