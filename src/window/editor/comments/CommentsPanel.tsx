@@ -1,5 +1,5 @@
 import './comments.css';
-import { startTransition, useCallback, useEffect, useState, useSyncExternalStore } from 'react';
+import { startTransition, useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { cutText } from '../../../shared/book/values.ts';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Icon } from '../../kit/Icon.tsx';
@@ -8,25 +8,33 @@ import { useChapter } from '../chapterContext.ts';
 import { goOnBeside } from '../sidePanel/goOnBeside.ts';
 import { CommentCard } from './CommentCard.tsx';
 import { type ChapterComment, inTextOrder } from './comment.ts';
-import { commentsTool } from './commentsTool.ts';
+import { commentsTool, type OpenComments } from './commentsTool.ts';
 
 /** So much of a comment is shown when it is to be deleted. */
 const SHOWN_TEXT = 120;
-/** So many cards fill the panel. A chapter with more of them is painted first. */
+/** So many cards fill the panel. The others follow when the writer's keys leave a moment for them. */
 const FIRST_CARDS = 12;
 
 /** The Comments tab: the open comments in the order of their passages, and the resolved ones behind them. */
 export function CommentsPanel() {
   const comments = useChapter().toolOf(commentsTool);
+  const isLaid = useSyncExternalStore(comments.subscribe, () => comments.getView().isLaid);
+  // Another chapter's text is painted first. Until its comments lie over it, the last ones stay.
+  const shown = useRef<OpenComments>(undefined);
+  if (isLaid) shown.current = comments;
+  return shown.current && <Comments comments={shown.current} />;
+}
+
+function Comments({ comments }: { comments: OpenComments }) {
   const { list, inText, activeId, pressed } = useSyncExternalStore(comments.subscribe, comments.getView);
   const [showsResolved, setShowsResolved] = useState(false);
-  const [isPainted, setPainted] = useState(false);
+  const [filledFor, setFilledFor] = useState<OpenComments>();
   const dialogs = useDialogs();
 
-  useEffect(() => {
-    const frame = requestAnimationFrame(whenIdle(() => startTransition(() => setPainted(true))));
-    return () => cancelAnimationFrame(frame);
-  }, []);
+  useEffect(
+    whenIdle(() => startTransition(() => setFilledFor(comments))),
+    [comments],
+  );
 
   useEffect(() => {
     const card = pressed && document.querySelector(`[data-comment="${CSS.escape(pressed.id)}"]`);
@@ -64,7 +72,7 @@ export function CommentsPanel() {
     );
 
   const ordered = inTextOrder(list, inText);
-  const most = isPainted || activeId ? ordered.length : FIRST_CARDS; // a new comment has the cursor at once
+  const most = filledFor === comments || activeId ? ordered.length : FIRST_CARDS; // a new comment has the cursor at once
   const cards = (isResolved: boolean) =>
     ordered
       .filter(({ resolved }) => resolved === isResolved)

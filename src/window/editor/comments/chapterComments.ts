@@ -5,7 +5,7 @@ import type { StickyNote } from '../../../shared/book/types.ts';
 import { settlesInTime, type Unsaved } from '../../app/flush.ts';
 import { type ipcInvoke, messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
-import { anchorOf, findAnchors } from '../marks/anchors.ts';
+import { anchorOf, findAnchors, mapRange } from '../marks/anchors.ts';
 import { type KeepingTools, UnsavedText } from '../saving/unsavedText.ts';
 import { type ChapterComment, savableComments, storedComment } from './comment.ts';
 
@@ -77,8 +77,8 @@ export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }>
     const places = findAnchors(before, list);
     const next = list.map((comment, at) => {
       const place = places[at];
-      const [from, to] = place ? [mapping.map(place.from, 1), mapping.map(place.to, -1)] : [0, 0];
-      const anchor = to > from ? anchorOf(doc, from, to) : undefined;
+      const range = place && mapRange(place, mapping);
+      const anchor = range && anchorOf(doc, range.from, range.to);
       return anchor?.quote.trim() && anchor.quote !== comment.quote ? { ...comment, ...anchor } : comment;
     });
     if (next.some((comment, at) => comment !== list[at])) this.changeComments(next);

@@ -1,11 +1,13 @@
 import { type Editor, Extension } from '@tiptap/core';
+import type { Node as PmNode } from '@tiptap/pm/model';
 import { Plugin, TextSelection } from '@tiptap/pm/state';
+import { Mapping } from '@tiptap/pm/transform';
 import type { Decoration } from '@tiptap/pm/view';
 import type { StickyNote } from '../../../shared/book/types.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { whenIdle } from '../../kit/whenIdle.ts';
 import type { ChapterTool, ToolChapter, WorkingTool } from '../chapterTools.ts';
-import { anchorOf, findAnchors } from '../marks/anchors.ts';
+import { anchorOf, findAnchors, mapRange, type Range } from '../marks/anchors.ts';
 import { changeLayer, highlightsOf } from '../marks/decorationLayer.ts';
 import type { TextLayers } from '../saving/savingTypes.ts';
 import { noticeCursor } from '../text/noticeCursor.ts';
@@ -15,6 +17,8 @@ import { commentDecoration, commentRanges, stickyNotes, stickyNotesLayer } from 
 
 interface OpenCommentsView {
   list: readonly ChapterComment[];
+  /** They lie over the text. It is painted first, and only then are their passages looked for. */
+  isLaid: boolean;
   /** The comments whose passages stand in the text, in its order. */
   inText: readonly string[];
   activeId: string | undefined;
@@ -34,11 +38,16 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
   /** How the comments were drawn over the text the last time. */
   #drawn = '';
   #focusId: string | undefined;
+  readonly #firstFrame: number;
+  /** The text that the passages are looked for in, and what became of it since. */
+  readonly #opened: { doc: PmNode; changes: Mapping };
 
   constructor(chapter: ToolChapter) {
     const comments = chapter.session.comments.of(chapter.chapterId);
-    super({ list: comments.getView().list, inText: [], activeId: undefined });
+    const { list } = comments.getView();
+    super({ list, isLaid: !list.length, inText: [], activeId: undefined });
     this.#chapter = chapter;
+    this.#opened = { doc: chapter.editor.state.doc, changes: new Mapping() };
     this.#comments = comments;
     comments.open(chapter);
     this.#stopListening = comments.subscribe(() => this.#follow());
@@ -46,8 +55,9 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
     chapter.editor.on('transaction', ({ transaction }) => {
       if (transaction.getMeta(stickyNotes)) this.#noteOrder();
       else if (transaction.docChanged) noteOrderSoon();
+      if (!this.getView().isLaid) this.#opened.changes.appendMapping(transaction.mapping);
     });
-    this.#follow();
+    this.#firstFrame = requestAnimationFrame(whenIdle(this.#layFirst));
   }
 
   get #editor(): Editor {
@@ -60,7 +70,14 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
       return this.#comments.flushComments();
     },
     textSaved: () => this.reanchorComments(),
-    noteBeforeReload: () => () => this.layCommentHighlights({ isReloaded: true }),
+    noteBeforeReload: () => {
+      this.#layFirst();
+      return () => this.layCommentHighlights({ isReloaded: true });
+    },
+  };
+
+  readonly #layFirst = (): void => {
+    if (!this.getView().isLaid) this.layCommentHighlights();
   };
 
   /** The list is another one: by the writer, or by another program. */
@@ -75,22 +92,33 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
    * have taken a part of a passage away for a moment, so there the words have to agree.
    */
   layCommentHighlights({ isReloaded = false } = {}): void {
+    if (this.#editor.isDestroyed) return;
     noticeCursor();
     const { list, activeId } = this.getView();
     const { state, view } = this.#editor;
     this.#drawn = drawnOf(list);
     const live = commentRanges(state);
-    if (!list.length && !live.size) return;
+    if (!list.length && !live.size) {
+      this.show({ isLaid: true });
+      return;
+    }
     const lost = list.filter(({ id, quote }) => {
       const range = live.get(id);
       return !range || (isReloaded && anchorOf(state.doc, range.from, range.to).quote !== quote);
     });
-    const found = new Map(findAnchors(state.doc, lost).map((range, at) => [lost[at]!.id, range]));
+    const found = new Map(this.#find(lost).map((range, at) => [lost[at]!.id, range]));
     const decorations = list.flatMap((comment): Decoration[] => {
       const range = found.get(comment.id) ?? live.get(comment.id);
       return range ? [commentDecoration(range.from, range.to, comment, comment.id === activeId)] : [];
     });
+    this.show({ isLaid: true });
     view.dispatch(changeLayer(state.tr, stickyNotes, { type: 'set', decorations }));
+  }
+
+  #find(comments: readonly ChapterComment[]): (Range | null)[] {
+    if (this.getView().isLaid) return findAnchors(this.#editor.state.doc, comments);
+    const { doc, changes } = this.#opened;
+    return findAnchors(doc, comments).map((range) => range && mapRange(range, changes));
   }
 
   /** After each pause of the writer's keys, so nothing is told before the order is another one. */
@@ -113,6 +141,7 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
 
   /** Pins a new comment to the selected words, and has the writer write it. */
   readonly addComment = (): void => {
+    this.#layFirst();
     const { toast, panel } = this.#chapter;
     const { state, view } = this.#editor;
     const { from, to, empty } = state.selection;
@@ -167,6 +196,7 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
 
   /** Goes to a comment's passage in the text. */
   select(id: string): void {
+    if (this.#editor.isDestroyed) return;
     const range = commentRanges(this.#editor.state).get(id);
     if (!range) return;
     this.#activate(id);
@@ -187,7 +217,9 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
   }
 
   /** From a comment back to where the writer was in the text. */
-  readonly leaveBox = (): void => this.#editor.view.focus();
+  readonly leaveBox = (): void => {
+    if (!this.#editor.isDestroyed) this.#editor.view.focus();
+  };
 
   /** Takes the passages down as they read now. Comments whose passage is gone keep what they had. */
   reanchorComments(): void {
@@ -206,6 +238,7 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
   }
 
   close(): void {
+    cancelAnimationFrame(this.#firstFrame);
     this.reanchorComments();
     this.#stopListening();
     void this.#comments.leave();

@@ -1,4 +1,5 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
+import type { Mappable } from '@tiptap/pm/transform';
 import type { TextAnchor } from '../../../shared/book/types.ts';
 import { type DocTextMap, docTextMap } from '../text/textMap.ts';
 
@@ -114,4 +115,10 @@ export function findAnchors(doc: PmNode, anchors: readonly Partial<TextAnchor>[]
   if (!anchors.length) return [];
   const map = docTextMap(doc);
   return anchors.map((anchor) => locateAnchor(map, anchor));
+}
+
+/** Where a passage stands after changes of the text; null when nothing of it is left. */
+export function mapRange(range: Range, changes: Mappable): Range | null {
+  const [from, to] = [changes.map(range.from, 1), changes.map(range.to, -1)];
+  return to > from ? { from, to } : null;
 }

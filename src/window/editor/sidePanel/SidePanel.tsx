@@ -1,10 +1,9 @@
 import './sidePanel.css';
-import { useEffect, useLayoutEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
+import { useLayoutEffect, useSyncExternalStore } from 'react';
 import { Icon } from '../../kit/Icon.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { TabPanel, Tabs } from '../../kit/Tabs.tsx';
-import { whenIdle } from '../../kit/whenIdle.ts';
-import { ChapterContextValue, useChapter } from '../chapterContext.ts';
+import { useChapter } from '../chapterContext.ts';
 import { type PanelTab, type PanelTabStatus, panelTabs } from './panelTabs.ts';
 
 type OfferedTab = PanelTab & PanelTabStatus;
@@ -41,6 +40,7 @@ interface PanelProps {
 
 function OpenPanel({ tabs, shown }: PanelProps) {
   const { panel } = useChapter();
+  const { Body } = shown;
   const items = tabs.map(({ id, icon, label, count, isBusy }) => ({
     id,
     label,
@@ -62,40 +62,10 @@ function OpenPanel({ tabs, shown }: PanelProps) {
           <Icon name="chevronLeft" />
         </button>
       </header>
-      <TabBody {...shown} />
-    </aside>
-  );
-}
-
-/**
- * What the tab holds. That of another chapter follows a moment after its text, which need not wait for it; until then the
- * panel looks as it did.
- */
-function TabBody({ id, Body }: Pick<PanelTab, 'id' | 'Body'>) {
-  const chapter = useChapter();
-  const body = useMemo(
-    () => (
-      <ChapterContextValue value={chapter}>
+      <TabPanel id={shown.id} className="side-body">
         <Body />
-      </ChapterContextValue>
-    ),
-    [chapter, Body],
-  );
-  const last = useRef(body);
-  const [editor, setEditor] = useState(chapter.editor);
-  const isTurned = editor !== chapter.editor;
-  useEffect(() => {
-    if (!isTurned) {
-      last.current = body;
-      return;
-    }
-    const frame = requestAnimationFrame(whenIdle(() => setEditor(chapter.editor)));
-    return () => cancelAnimationFrame(frame);
-  }, [isTurned, chapter.editor, body]);
-  return (
-    <TabPanel id={id} className="side-body" inert={isTurned}>
-      {isTurned ? last.current : body}
-    </TabPanel>
+      </TabPanel>
+    </aside>
   );
 }
 
