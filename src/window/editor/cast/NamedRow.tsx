@@ -1,4 +1,3 @@
-import { Icon } from '../../kit/Icon.tsx';
 import type { CastPerson, LoadedCast } from './bookCast.ts';
 import { IMPORTANCE_LABELS, roleOf } from './personFacts.ts';
 import { CardFacts, CardHeader } from './personParts.tsx';
@@ -31,7 +30,6 @@ export function NamedRow({ cast, person, count, isOpen, onToggle, onNext, onOpen
         <span className="count" title="Times named in this chapter">
           {count}×
         </span>
-        <Icon name="chevronRight" size={14} />
       </button>
       {isOpen && (
         <div className="person">
