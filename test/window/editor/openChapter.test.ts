@@ -409,3 +409,26 @@ test('a search that is answered late selects nothing in the text where the write
   });
   assert.deepEqual(selected, ['', 'sea']);
 });
+
+test('a chapter that is left at once takes along what was written in it and beside it', async () => {
+  const result = await page.evaluate(async () => {
+    const notes = [{ id: 'n', quote: 'the old harbour', prefix: '', suffix: '', text: 'Why', color: 'blue' }];
+    const request = (async (channel: string, _book: string, _chapter: string, sent: unknown) =>
+      channel === 'book:notes:get' ? { chapter: notes } : sent) as never;
+    const comments = subject.commentsOf({ bookId: 'book', request });
+    await comments.load();
+    const options = { session: { comments } as never, tools: [subject.commentsTool], request };
+    const first = open('By the old harbour.\n', options);
+    first.editor.commands.insertContentAt(8, 'very ');
+    const cards = first.toolOf(subject.commentsTool);
+    first.close();
+    for (const letter of ' not?') cards.change('n', { text: cards.getView().list[0]!.text + letter });
+
+    const again = open('By the very old harbour.\n', options);
+    await new Promise((done) => setTimeout(done, 1000));
+    const { list, inText } = again.toolOf(subject.commentsTool).getView();
+    again.close();
+    return [list.map(({ quote, text }) => [quote, text]), inText];
+  });
+  assert.deepEqual(result, [[['the very old harbour', 'Why not?']], ['n']]);
+});

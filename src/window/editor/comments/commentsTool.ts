@@ -184,14 +184,20 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
 
   #edit(id: string, changes: Partial<ChapterComment>): void {
     const updated = new Date().toISOString();
-    this.#comments.changeComments(
-      this.getView().list.map((comment) => (comment.id === id ? { ...comment, ...changes, updated } : comment)),
+    this.#changeList((list) =>
+      list.map((comment) => (comment.id === id ? { ...comment, ...changes, updated } : comment)),
     );
   }
 
   remove(id: string): void {
-    this.#comments.changeComments(this.getView().list.filter((comment) => comment.id !== id));
+    this.#changeList((list) => list.filter((comment) => comment.id !== id));
     this.#activate(undefined);
+  }
+
+  /** The cards stay until those of the next chapter come, so the writer may still be at one when this one is left. */
+  #changeList(change: (list: readonly ChapterComment[]) => ChapterComment[]): void {
+    this.#comments.changeComments(change(this.#comments.getView().list));
+    this.show({ list: this.#comments.getView().list });
   }
 
   /** Goes to a comment's passage in the text. */
@@ -224,6 +230,7 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
   /** Takes the passages down as they read now. Comments whose passage is gone keep what they had. */
   reanchorComments(): void {
     if (this.#editor.isDestroyed) return;
+    if (this.#opened.changes.maps.length) this.#layFirst(); // once saved, a changed text has the old words no more
     const { list } = this.getView();
     const { doc } = this.#editor.state;
     const ranges = commentRanges(this.#editor.state);
