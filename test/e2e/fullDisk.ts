@@ -7,7 +7,8 @@ import { join } from 'node:path';
 const full = join(process.env.TALLOWMARK_DOCUMENTS!, 'full');
 const { writeFile } = fs;
 fs.writeFile = async (file, ...content) => {
-  if (existsSync(full)) throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' });
+  if (existsSync(full))
+    throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC', syscall: 'write' });
   return writeFile(file, ...content);
 };
 syncBuiltinESMExports();

@@ -2,7 +2,7 @@ import { APP_NAME } from '../../shared/brand.ts';
 import { CHANNELS, type Channel, type IpcReply, type Operation } from '../../shared/channels/index.ts';
 import { aiAllowed, cloudAllowed } from '../../shared/offline.ts';
 import type { CloudSync } from '../cloud/cloudSync.ts';
-import { refusalOf } from '../fileRefusal.ts';
+import { refusalOf, sentenceOf } from '../fileRefusal.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import { logFailure } from '../log.ts';
 import { noteWrite } from './changes.ts';
@@ -35,12 +35,18 @@ function guard(program: Program, channel: Channel): void {
   if (needs === 'cloud' || needs === 'cloudReady') cloudReady(program);
 }
 
+/** Saves the bookshelf's settings; answers why that failed, for the middle of a sentence. */
+export async function shelfSaveProblem({ stores, settings }: Program): Promise<string | undefined> {
+  const { error } = await stores.saveSettings(settings).catch((error) => ({ error: sentenceOf(error) }));
+  return error?.replace(/\.$/, '');
+}
+
 /**
  * Saves a change of the bookshelf's settings that is in force already. `what` begins the sentence that tells the writer
  * of a save that the bookshelf did not take: "The font".
  */
-export async function saveShelfSettings({ stores, settings }: Program, what: string): Promise<void> {
-  const { error } = await stores.saveSettings(settings);
+export async function saveShelfSettings(program: Program, what: string): Promise<void> {
+  const error = await shelfSaveProblem(program);
   if (error)
     throw new LibraryError(
       'NOT_SAVED',

@@ -4,6 +4,7 @@ import { offlineMode } from '../../shared/offline.ts';
 import type { ComputerChoices, Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/index.ts';
 import { readWhole } from '../disk.ts';
+import { sentenceOf } from '../fileRefusal.ts';
 import { isShelfThere } from '../library/shelfFolder.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import {
@@ -141,7 +142,7 @@ export class SettingsStores {
       return { shelf: true };
     } catch (error) {
       console.error('[settings] not saved with the bookshelf:', messageOf(error));
-      return { shelf: false, error: messageOf(error) };
+      return { shelf: false, error: sentenceOf(error) };
     }
   }
 

@@ -1,9 +1,10 @@
 import { isAbsolute, join, resolve } from 'node:path';
 import type { LibraryCopy } from '../../shared/settings/types.ts';
 import { exists, listFolder } from '../disk.ts';
+import { sentenceOf } from '../fileRefusal.ts';
 import { ARCHIVE } from '../library/index.ts';
 import { appearWhole, copyBook } from '../library/moveFolder.ts';
-import { LibraryError, messageOf } from '../libraryError.ts';
+import { LibraryError } from '../libraryError.ts';
 import { samePath } from '../settings/paths.ts';
 import { isBook, isInside } from './inspect.ts';
 
@@ -28,7 +29,7 @@ export async function copyLibrary(from: string, to: string): Promise<LibraryCopy
       if (isArchive) result.archive = true;
       else result.copied++;
     } catch (error) {
-      result.failed.push({ name, message: messageOf(error) });
+      result.failed.push({ name, message: sentenceOf(error) });
     }
   }
   return result;

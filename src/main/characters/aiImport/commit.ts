@@ -3,8 +3,8 @@ import type { AiImportChoices, AiImportResult } from '../../../shared/characters
 import { parseEntry, serializeEntry } from '../../../shared/characters/entry.ts';
 import { joinEntry, newNotes } from '../../../shared/characters/reply/index.ts';
 import { exists } from '../../disk.ts';
+import { sentenceOf } from '../../fileRefusal.ts';
 import { writeFileTracked } from '../../library/trackedWrites.ts';
-import { messageOf } from '../../libraryError.ts';
 import { readTextFile } from '../../textFile/index.ts';
 import { characterIds, entryFile } from '../core/entryFiles.ts';
 import { guardedWrite } from '../core/guardedWrite.ts';
@@ -43,7 +43,7 @@ export async function doAiImportCommit(
       if (outcome === 'skipped') result.skipped.push(name);
       else if (outcome !== 'unchanged') result[outcome]++;
     } catch (error) {
-      result.failed.push(`${name}: ${messageOf(error)}`);
+      result.failed.push(`${name}: ${sentenceOf(error)}`);
     }
   }
 
@@ -55,7 +55,7 @@ export async function doAiImportCommit(
     const whole = normalizeMd([page.trim(), added].filter(Boolean).join('\n\n'));
     const what = `The ${label} page`;
     await guardedWrite(turn, notePath(set.dir, id).file, whole, { base: page, decode: set.decode, what }).catch(
-      (error) => result.failed.push(`${label}: ${messageOf(error)}`),
+      (error) => result.failed.push(`${label}: ${sentenceOf(error)}`),
     );
   }
   return result;

@@ -7,8 +7,9 @@ import type { SetScope } from '../../../shared/characters/types.ts';
 import { AiError, complete } from '../../ai/client/index.ts';
 import { PROVIDERS } from '../../ai/providers.ts';
 import { asAiWork, type Program } from '../../app/program.ts';
+import { sentenceOf } from '../../fileRefusal.ts';
 import type { Library } from '../../library/index.ts';
-import { LibraryError, messageOf } from '../../libraryError.ts';
+import { LibraryError } from '../../libraryError.ts';
 import { readAll, type SetEntry } from '../casts.ts';
 import { outside } from '../core/reach.ts';
 import { promptContext } from '../promptFiles.ts';
@@ -158,7 +159,7 @@ export class CharacterRuns {
       const isStop = error instanceof Stopped;
       const message = isStop
         ? 'Stopped. What was read and written so far is kept: Continue goes on from there.'
-        : messageOf(error);
+        : sentenceOf(error);
       last = { phase: isStop ? 'stopped' : 'error', done, total, label: '', message };
     }
     this.#active = undefined;

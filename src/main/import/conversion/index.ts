@@ -6,7 +6,8 @@ import type { ConversionView } from '../../../shared/import/types.ts';
 import { convertPdfPart } from '../../ai/client/index.ts';
 import { PROVIDERS } from '../../ai/providers.ts';
 import { asAiWork, type Program } from '../../app/program.ts';
-import { LibraryError, messageOf } from '../../libraryError.ts';
+import { sentenceOf } from '../../fileRefusal.ts';
+import { LibraryError } from '../../libraryError.ts';
 import { type ConversionTools, convertPages, type Pause, pdfPageCount } from './convertPages.ts';
 import { type ConversionJob, JobFolder, newJob } from './jobs.ts';
 import { writeOutput } from './writeOutput.ts';
@@ -149,7 +150,7 @@ export class PdfConversions {
       job.status = texts ? 'done' : 'stopped';
     } catch (error) {
       job.status = abort.aborted ? 'stopped' : 'failed';
-      if (!abort.aborted) job.error = messageOf(error);
+      if (!abort.aborted) job.error = sentenceOf(error);
     }
     // While it still has the place: nobody goes on with it, or discards it, before its last state is stored.
     await jobs.save(job).catch(() => {});
