@@ -46,7 +46,7 @@ export async function exportPreview({ library, settings }: Program, id: string):
     lastExportDir: settings.lastExportDir || documentsDir(),
     pdf: pdfDefaults(m),
     hasCover: cover !== null,
-    fonts: fontAvailability(),
+    fonts: await fontAvailability(),
     words: Object.values(texts).reduce((sum, md) => sum + mdWordCount(md), 0),
     chapters: allChapters(m).length,
     sceneBreaks: settings.exportSceneBreaks,

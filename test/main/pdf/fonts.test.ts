@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
 import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -6,7 +7,7 @@ import { test } from 'node:test';
 import { embeddableFamily } from '../../../src/main/pdf/fonts/faces.ts';
 import { fontAvailability, resolveFontFamily, setCustomFonts } from '../../../src/main/pdf/fonts/fonts.ts';
 
-test('an added font is one that its bookshelf holds, and nothing else that its settings name', (t) => {
+test('an added font is one that its bookshelf holds, and nothing else that its settings name', async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'marrowleaf-fonts-'));
   t.after(() => {
     setCustomFonts([], '');
@@ -28,6 +29,10 @@ test('an added font is one that its bookshelf holds, and nothing else that its s
     'gone.ttf': false,
     '//server/share/R.ttf': false,
   };
+  if (process.platform !== 'win32') {
+    execFileSync('mkfifo', [join(dir, 'pipe.ttf')]); // nobody ever writes to it
+    cases['pipe.ttf'] = false;
+  }
   const fonts = Object.keys(cases).map((file, at) => ({
     id: `custom:${at}`,
     label: file,
@@ -35,7 +40,7 @@ test('an added font is one that its bookshelf holds, and nothing else that its s
   }));
   const strange = ['custom:..', 'custom:', 'custom:a/b', 'other'].map((id) => ({ ...fonts[0], id }));
   setCustomFonts([...fonts, ...strange, null], dir);
-  const added = fontAvailability().filter(({ custom }) => custom);
+  const added = (await fontAvailability()).filter(({ custom }) => custom);
   assert.deepEqual(
     Object.fromEntries(added.map((font) => [font.label.replace(' (custom)', ''), font.available])),
     cases,

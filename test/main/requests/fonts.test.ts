@@ -12,18 +12,19 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
-import { fontsDir, userData } from '../../../src/main/settings/paths.ts';
+import { fontsDir, settingsPath, userData } from '../../../src/main/settings/paths.ts';
 
 // The fonts of the computer are looked for where `WINDIR` says when the program starts.
 const windows = mkdtempSync(join(tmpdir(), 'windows-'));
 after(() => rmSync(windows, { recursive: true }));
 process.env.WINDIR = windows;
 const { newProgram } = await import('../program.ts');
-const { resolveFontFamily } = await import('../../../src/main/pdf/fonts/fonts.ts');
+const { fontAvailability, resolveFontFamily } = await import('../../../src/main/pdf/fonts/fonts.ts');
 
 const { R, I } = resolveFontFamily('Literata')!;
 
 test('of the files that are picked, good fonts are added and the others named', async (t) => {
+  t.mock.method(console, 'error', () => {});
   const program = await newProgram(t);
   const picked = (name: string, bytes: Uint8Array | string) => {
     const file = join(userData(), name);
@@ -47,6 +48,15 @@ test('of the files that are picked, good fonts are added and the others named', 
   assert.ok(resolveFontFamily(id));
   const dir = fontsDir(program.settings.libraryPath);
   assert.equal(readdirSync(dir).length, 1);
+
+  const settingsFile = settingsPath(program.settings.libraryPath);
+  rmSync(settingsFile);
+  mkdirSync(join(settingsFile, 'in the way'), { recursive: true });
+  const refused = await program.ask('fonts:remove', id);
+  assert.match(refused.ok ? '' : refused.error.message, /^The font is still here: /);
+  assert.ok((await fontAvailability()).some((font) => font.id === id));
+  rmSync(settingsFile, { recursive: true });
+
   assert.ok((await program.ask('fonts:remove', id)).ok);
   assert.deepEqual([readdirSync(dir), program.settings.customFonts], [[], []]);
 });

@@ -1,9 +1,10 @@
 import { copyFile, mkdir, rm } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { Canceled } from '../../../shared/export/types.ts';
 import type { AddedFonts, CustomFont, FontStyleKey, InstalledFont } from '../../../shared/pdf/types.ts';
 import type { Program } from '../../app/program.ts';
-import { saveShelfSettings } from '../../app/requests.ts';
+import { saveShelfSettings, shelfSaveProblem } from '../../app/requests.ts';
+import { reach } from '../../inTime.ts';
 import { codeOf, LibraryError } from '../../libraryError.ts';
 import { fontsDir } from '../../settings/paths.ts';
 import { applyFonts } from '../../shelf/lifecycle.ts';
@@ -47,6 +48,7 @@ export async function addFontFiles(program: Program): Promise<AddedFonts | Cance
     types: [{ name: 'Fonts', extensions: ['ttf', 'otf', 'ttc'] }],
   });
   if (!picked.length) return { canceled: true };
+  await Promise.all(picked.map((file) => reach(dirname(file)))); // the thread that opens them would wait for ever
 
   const described = await askFontThread({ kind: 'describe', files: picked });
   const skipped = picked.flatMap((file, at) =>
@@ -112,11 +114,13 @@ export async function removeFont(program: Program, id: string): Promise<boolean>
   const { settings } = program;
   const before = settings.customFonts;
   settings.customFonts = before.filter((font) => font.id !== id);
-  try {
-    await saveShelfSettings(program, 'The font list');
-  } catch (error) {
+  const problem = await shelfSaveProblem(program);
+  if (problem) {
     settings.customFonts = before;
-    throw error;
+    throw new LibraryError(
+      'NOT_SAVED',
+      `The font is still here: the list without it could not be saved with the bookshelf (${problem}).`,
+    );
   }
   applyFonts(program);
   // The list comes from a file that others write, too: only a name of our own making is one of our folders.

@@ -1,4 +1,4 @@
-import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
+import { closeSync, fstatSync, openSync, readSync, statSync } from 'node:fs';
 
 /** How TrueType and OpenType fonts begin, and a collection of them. */
 const FONT = new Set([0x00010000, 0x4f54544f, 0x74727565]);
@@ -10,6 +10,7 @@ const NEEDED = ['cmap', 'head', 'hhea', 'hmtx', 'maxp'];
 export function isFontFile(file: string): boolean {
   let descriptor: number | undefined;
   try {
+    if (!statSync(file).isFile()) return false; // to open a pipe is to wait for whoever writes to it
     descriptor = openSync(file, 'r');
     return holdsFont(descriptor);
   } catch {

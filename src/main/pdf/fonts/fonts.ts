@@ -1,11 +1,12 @@
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { createRequire } from 'node:module';
-import { isAbsolute, join } from 'node:path';
+import { dirname, isAbsolute, join } from 'node:path';
 import { PDF_FONTS } from '../../../shared/book/pdfOptions/index.ts';
 import { isRecord } from '../../../shared/book/values.ts';
 import type { CustomFont, FontChoice, FontData, FontStyleKey } from '../../../shared/pdf/types.ts';
 import { readWhole } from '../../disk.ts';
+import { reach } from '../../inTime.ts';
 import { pathInside } from '../../library/pathInside.ts';
 import { isFontFile } from './fontFile.ts';
 
@@ -74,10 +75,16 @@ const installed = (file: string | undefined): FontFace | undefined => {
 /** On another computer: to look there would sign in to it, and the paths come from a file that others may have written. */
 const isRemote = (path: string): boolean => /^[\\/]{2}/.test(path);
 
-function customFace({ files }: CustomFont, style: FontStyleKey): FontFace | undefined {
-  const { file, postscript } = files[style] ?? {};
+/** Where a face of an own font should be. */
+function customFile({ files }: CustomFont, style: FontStyleKey): string | undefined {
+  const file = files[style]?.file;
   const src = file && (isAbsolute(file) ? file : custom.dir && pathInside(custom.dir, file));
-  return src && !isRemote(src) && isFontFile(src) ? { src, family: postscript || undefined } : undefined;
+  return src && !isRemote(src) ? src : undefined;
+}
+
+function customFace(font: CustomFont, style: FontStyleKey): FontFace | undefined {
+  const src = customFile(font, style);
+  return src && isFontFile(src) ? { src, family: font.files[style]?.postscript || undefined } : undefined;
 }
 
 /** The files of a font; none when it cannot be used here. An unknown id gives the first font of our own. */
@@ -108,21 +115,37 @@ function bundledFamily(name: string): FontFamily | undefined {
   }
 }
 
+/** Fails when the drive that an own font lies on does not answer: its files are looked at without a thread of their own. */
+async function reachOwnFont(id: string): Promise<void> {
+  const font = custom.fonts.find((own) => own.id === id);
+  if (!font) return;
+  const files = (Object.keys(font.files) as FontStyleKey[]).flatMap((style) => customFile(font, style) ?? []);
+  await Promise.all(files.map((file) => reach(dirname(file))));
+}
+
+const isUsable = (id: string): Promise<boolean> =>
+  reachOwnFont(id).then(
+    () => resolveFontFamily(id) !== undefined,
+    () => false,
+  );
+
 /** Every font that a book can be set in, and whether it can be used here. */
-export const fontAvailability = (): FontChoice[] => [
+export const fontAvailability = async (): Promise<FontChoice[]> => [
   ...PDF_FONTS.map(({ id, label, bundled }) => ({
     id,
     label,
     ...(bundled && { bundled }),
     available: resolveFontFamily(id) !== undefined,
   })),
-  ...custom.fonts.map(({ id, label, files }) => ({
-    id,
-    label: `${label} (custom)`,
-    custom: true as const,
-    available: resolveFontFamily(id) !== undefined,
-    styles: Object.keys(files) as FontStyleKey[],
-  })),
+  ...(await Promise.all(
+    custom.fonts.map(async ({ id, label, files }) => ({
+      id,
+      label: `${label} (custom)`,
+      custom: true as const,
+      available: await isUsable(id),
+      styles: Object.keys(files) as FontStyleKey[],
+    })),
+  )),
 ];
 
 /** The window gets no larger font files, and no collections, which it could not show. */
@@ -130,6 +153,7 @@ const MAX_SHOWN_BYTES = 8 * 1024 * 1024;
 
 /** The faces that the window shows a font with; none for a font that cannot be used. */
 export async function fontData(id: string): Promise<FontData | null> {
+  await reachOwnFont(id);
   const family = resolveFontFamily(id);
   if (!family) return null;
   const faces = await Promise.all(
