@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import sharp from 'sharp';
@@ -15,7 +15,7 @@ const services = await AiServices.start();
 const LOOKS = { 'Portrait likeness': 'Forty, weather-dark, a flat cap.', Quirks: 'She whistles at the gauge.' };
 const program = await startProgram({
   books: { ...nineChapters('Two', 'two'), 'Two/characters/anna.md': person('anna', 'Anna', LOOKS) } as never,
-  env: { MARROWLEAF_AI_HOSTS: services.hosts },
+  env: { MARROWLEAF_AI_HOSTS: services.hosts, NODE_OPTIONS: '--import=./test/e2e/fullDisk.ts' },
 });
 after(async () => {
   await program[Symbol.asyncDispose]();
@@ -138,8 +138,16 @@ test('a chat AI gets a file and a prompt that names it, and its pasted reply is 
   assert.ok(await button('Copy the prompt').isDisabled(), 'it belongs to another file');
   assert.ok(await button('Save the file…').isDisabled(), 'the last chapter comes before the first');
   await page.getByLabel('The AI’s reply').fill(`=== characters/kate.md ===\n${person('kate', 'Kate')}`);
-  await button('Import the reply').click();
-  await dialog('Import from the reply').getByRole('button', { name: 'Import', exact: true }).click();
+  const importReply = async () => {
+    await button('Import the reply').click();
+    await dialog('Import from the reply').getByRole('button', { name: 'Import', exact: true }).click();
+  };
+  const full = join(program.documents, 'full');
+  await writeFile(full, '');
+  await importReply();
+  await notice('Nothing changed. Not saved: Kate: The disk is full.');
+  await rm(full);
+  await importReply(); // the reply is still there
   await notice('Added 1 character.');
   await page.getByRole('button', { name: 'Kate' }).waitFor();
 });

@@ -228,8 +228,8 @@ export function CharactersScreen({ bookId, bookTitle, openId, onBack }: Characte
           scope={scope}
           source={reply}
           onClose={() => setReply(undefined)}
-          onDone={async () => {
-            setDialog(undefined);
+          onDone={async (isWhole) => {
+            if (isWhole) setDialog(undefined); // or a pasted reply would go with it, and what was not saved
             await closePage();
           }}
         />

@@ -55,6 +55,29 @@ test('a run is shown as it is, whatever the order in which answers and events co
   assert.deepEqual([run.getView().progress, told], [undefined, ['AI is off.']]);
 });
 
+test('a button that has just changed from Start to Stop, or back, is not pressed by the second half of a double press', async (t) => {
+  let now = 1000;
+  t.mock.method(performance, 'now', () => now);
+  const { questions, ...tools } = mainProcess();
+  const run = new CastRun(SCOPE, ['one'], { ...tools, dialogs: { confirm: async () => true } });
+  const asked = () => questions.splice(0).map(({ channel }) => channel);
+  const service = { provider: 'openai', model: 'm' };
+
+  void run.start(service);
+  void run.stop();
+  assert.deepEqual(asked(), ['characters:runStart']);
+  now += 5000;
+  void run.stop();
+  assert.deepEqual(asked(), ['characters:runStop']);
+
+  run.hear({ scope: SCOPE, phase: 'error', done: 1, total: 9, label: '', message: 'The key is refused.' });
+  void run.start(service); // meant as Stop
+  assert.deepEqual(asked(), ['characters:runEstimate']);
+  now += 5000;
+  void run.start(service);
+  assert.deepEqual(asked(), ['characters:runStart']);
+});
+
 test('a prompt is only copied beside the file that it names', async () => {
   const { questions, ...tools } = mainProcess();
   const copied: string[] = [];

@@ -20,8 +20,8 @@ interface AiImportReviewProps {
   scope: SetScope;
   source: AiReplySource;
   onClose: () => void;
-  /** Something was imported. */
-  onDone: () => Promise<void>;
+  /** It was imported, all of it or not. */
+  onDone: (isWhole: boolean) => Promise<void>;
 }
 
 interface Review {
@@ -54,7 +54,7 @@ export function AiImportReview({ scope, source, onClose, onDone }: AiImportRevie
   const importChosen = async () => {
     const result = await trackSave(ipcInvoke('characters:aiImportCommit', plan.token, choices));
     toast(resultText(result), { kind: result.failed.length ? 'error' : 'success' });
-    await onDone();
+    await onDone(result.failed.length === 0);
     onClose();
   };
 

@@ -25,6 +25,9 @@ interface CastRunTools {
   showError: (error: unknown) => void;
 }
 
+/** For so many milliseconds after Start has become Stop, or Stop Start, a press still means what the button said before. */
+const UNSEEN_MS = 700;
+
 export const isGoing = (progress: Pick<Progress, 'phase'> | undefined): boolean =>
   progress?.phase === 'read' || progress?.phase === 'write';
 
@@ -33,11 +36,23 @@ export class CastRun extends Viewed<CastRunView> {
   readonly #scope: SetScope;
   readonly #tools: CastRunTools;
   #asked = 0;
+  /** When the run was last seen to begin or to end. */
+  #turned = Number.NEGATIVE_INFINITY;
 
   constructor(scope: SetScope, bookIds: readonly string[], tools: CastRunTools) {
     super({ bookIds, estimate: undefined, isAsking: false, progress: undefined, isStopping: false });
     this.#scope = scope;
     this.#tools = tools;
+  }
+
+  protected override show(changes: Partial<CastRunView>): void {
+    const wasGoing = isGoing(this.getView().progress);
+    super.show(changes);
+    if (isGoing(this.getView().progress) !== wasGoing) this.#turned = performance.now();
+  }
+
+  #isButtonSeen(): boolean {
+    return performance.now() - this.#turned > UNSEEN_MS;
   }
 
   /** Asks what is left to send. Only the last question counts. */
@@ -74,6 +89,7 @@ export class CastRun extends Viewed<CastRunView> {
   };
 
   async start(service: Pick<RunRequest, 'provider' | 'model'>): Promise<void> {
+    if (!this.#isButtonSeen()) return;
     const { bookIds, estimate } = this.getView();
     this.show({ progress: { phase: 'read', done: 0, total: estimate?.chapters ?? 0, label: '' }, isStopping: false });
     try {
@@ -85,6 +101,7 @@ export class CastRun extends Viewed<CastRunView> {
   }
 
   readonly stop = async (): Promise<void> => {
+    if (!this.#isButtonSeen()) return;
     this.show({ isStopping: true });
     try {
       await this.#tools.request('characters:runStop');
