@@ -173,6 +173,7 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
   }
 
   change(id: string, changes: Partial<Pick<StickyNote, 'text' | 'color'>>): void {
+    if (!this.#editor.isDestroyed) this.#chapter.session.typesOn(); // or the card would go from under the writer's hands
     this.#edit(id, { ...changes, ...(changes.text && { isNew: false }) });
     if (changes.color) this.#activate(id);
   }
