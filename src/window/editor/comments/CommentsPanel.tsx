@@ -1,5 +1,5 @@
 import './comments.css';
-import { startTransition, useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { startTransition, useCallback, useEffect, useReducer, useRef, useState, useSyncExternalStore } from 'react';
 import { cutText } from '../../../shared/book/values.ts';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Icon } from '../../kit/Icon.tsx';
@@ -19,9 +19,16 @@ const FIRST_CARDS = 12;
 export function CommentsPanel() {
   const comments = useChapter().toolOf(commentsTool);
   const isLaid = useSyncExternalStore(comments.subscribe, () => comments.getView().isLaid);
-  // Another chapter's text is painted first. Until its comments lie over it, the last ones stay.
+  // Another chapter's text is painted first. Until its comments lie over it, the last ones stay; and if the writer has gone
+  // to one of them meanwhile, until they leave it.
   const shown = useRef<OpenComments>(undefined);
-  if (isLaid) shown.current = comments;
+  const [, drawAgain] = useReducer((times: number) => times + 1, 0);
+  const box = shown.current !== comments ? document.activeElement?.closest('.comment textarea') : undefined;
+  if (isLaid && !box) shown.current = comments;
+  useEffect(() => {
+    box?.addEventListener('blur', drawAgain);
+    return () => box?.removeEventListener('blur', drawAgain);
+  }, [box]);
   return shown.current && <Comments comments={shown.current} />;
 }
 
