@@ -223,9 +223,10 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
     this.show({ pressed: { id } });
   }
 
-  /** From a comment back to where the writer was in the text. */
+  /** From a comment back to where the writer was in the text; when that is another one by now, the next key goes there. */
   readonly leaveBox = (): void => {
     if (!this.#editor.isDestroyed) this.#editor.view.focus();
+    else if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
   };
 
   /** Takes the passages down as they read now. Comments whose passage is gone keep what they had. */
