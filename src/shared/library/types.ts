@@ -186,7 +186,13 @@ export type StructureOp =
       /** A new chapter's first text. */
       md?: string;
     }
-  | { type: 'remove'; id: string; keepChapters?: boolean }
+  | {
+      type: 'remove';
+      id: string;
+      keepChapters?: boolean;
+      /** The chapters that go with a part. Others may have come into it since the writer was asked: they stay. */
+      chapters?: string[];
+    }
   | { type: 'move'; id: string; direction: 'up' | 'down' }
   | { type: 'moveTo'; id: string; section?: Section; partId?: string | null }
   | { type: 'update'; id: string; title?: string; numbering?: PartEntry['numbering']; unnumbered?: boolean };

@@ -327,8 +327,10 @@ export class BookSession extends BookOnDisk {
     await this.#replaceGone((places) => places[at] ?? places.at(-1));
   }
 
-  async removePart(id: string, keepChapters: boolean): Promise<void> {
-    await this.applyStructureOp({ type: 'remove', id, keepChapters });
+  /** Removes a part, and those of its chapters that `chapters` names. */
+  async removePart(id: string, chapters: string[] = []): Promise<void> {
+    const going = chapters.length > 0 && { chapters };
+    await this.applyStructureOp({ type: 'remove', id, keepChapters: !going, ...going });
     await this.#replaceGone();
   }
 

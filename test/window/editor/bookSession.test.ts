@@ -142,7 +142,7 @@ test('where the open chapter is removed the writer goes on with the one in its p
   await session.removeChapter('b');
   assert.equal(book.shows(), '| a P(c) d |: c');
   assert.deepEqual(book.told, []);
-  await session.removePart('P', true);
+  await session.removePart('P');
   assert.equal(book.shows(), '| a c d |: c');
   await session.removeChapter('a');
   assert.equal(book.shows(), '| c d |: c');
@@ -155,6 +155,13 @@ test('where the open chapter is removed the writer goes on with the one in its p
 
   await session.addChapter('body');
   assert.equal(session.getView().chapter?.focus, 'title');
+});
+
+test('a part takes only those chapters along that the writer was told of', async (t) => {
+  const book = await openBook(t, '| a P(b c) d |', { at: 'a' });
+  await book.session.removePart('P', ['b']); // another program has just put c there
+  assert.equal(book.shows(), '| a c d |: a');
+  assert.equal(await book.fileOf('c'), 'c, as it was.\n');
 });
 
 test('a chapter whose file stays behind, as when another program holds it, has left the list all the same', async (t) => {

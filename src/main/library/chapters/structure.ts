@@ -101,11 +101,11 @@ async function removeEntry(
   shelf: Bookshelf,
   token: QueueToken,
   id: string,
-  { id: entryId, keepChapters }: Op<'remove'>,
+  { id: entryId, keepChapters, chapters }: Op<'remove'>,
 ): Promise<StructureResult> {
   let removed: ChapterEntry[] = [];
   const manifest = await _changeBook(shelf, token, id, (m) => {
-    const result = removeItem(m, entryId, keepChapters !== false);
+    const result = removeItem(m, entryId, keepChapters !== false, Array.isArray(chapters) ? chapters : undefined);
     removed = result.removed;
     return result.manifest;
   });

@@ -121,22 +121,23 @@ export function insertItem<M extends Structure>(m: M, entry: BodyEntry, options:
 }
 
 /**
- * Takes an entry out. A part leaves its chapters in its place, unless they go with it. `removed` lists the chapters
- * that left the book, whose files are the caller's to dispose of.
+ * Takes an entry out. A part leaves its chapters in its place, unless they go with it: all of them, or those that `going`
+ * names. `removed` lists the chapters that left the book, whose files are the caller's to dispose of.
  */
 export function removeItem<M extends Structure>(
   m: M,
   id: string,
   keepChapters = true,
+  going?: readonly string[],
 ): { manifest: M; removed: ChapterEntry[] } {
   const copy = structuredClone(m);
   const found = findItem(copy, id);
   if (!found) return { manifest: m, removed: [] };
   const { item, container, index } = found;
   const chapters = item.type === 'part' ? item.chapters : [item];
-  const kept = item.type === 'part' && keepChapters;
-  container.splice(index, 1, ...(kept ? chapters : []));
-  return { manifest: copy, removed: kept ? [] : chapters };
+  const stays = ({ id }: ChapterEntry) => item.type === 'part' && (keepChapters || going?.includes(id) === false);
+  container.splice(index, 1, ...chapters.filter(stays));
+  return { manifest: copy, removed: chapters.filter((chapter) => !stays(chapter)) };
 }
 
 /** Sets fields of an entry; a field given as undefined is taken off it. */

@@ -102,6 +102,6 @@ export class RailActions {
           : []),
       ],
     });
-    if (choice) await this.session.removePart(id, choice === 'keep');
+    if (choice) await this.session.removePart(id, choice === 'all' ? chapters.map((chapter) => chapter.id) : []);
   }
 }
