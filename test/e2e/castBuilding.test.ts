@@ -216,6 +216,7 @@ test('somebody is added, written about and deleted from the keyboard alone', asy
     await checkBothSchemes(page, '.modal');
     if (words) await keyboard.type(words);
     await keyboard.press('Enter');
+    if (question !== 'Add a section') await keyboard.press('Enter'); // once too often: the question does not come again
     await dialog(question).waitFor({ state: 'detached' });
   };
   const saved = () => page.getByRole('status').getByText('Saved', { exact: true }).waitFor();

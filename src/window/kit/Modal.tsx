@@ -12,7 +12,7 @@ import { createPortal } from 'react-dom';
 import { DialogContext } from './dialogService.ts';
 import { useEscape } from './escape.ts';
 import { Icon } from './Icon.tsx';
-import { pushModal } from './modals.ts';
+import { forgetEnter, pushModal } from './modals.ts';
 
 /** So long it takes to see that a window has opened by itself. */
 const SURPRISE_MS = 700;
@@ -91,7 +91,10 @@ export function Modal({
     }
     onClose();
   };
-  useEscape(true, requestClose);
+  useEscape(true, () => {
+    forgetEnter();
+    void requestClose();
+  });
 
   useLayoutEffect(() => {
     const modal = element.current!;

@@ -59,7 +59,34 @@ function refocus(opener: Element | null): void {
     const modal: Element | null = target.closest('[aria-modal]');
     target = (modal && openers.get(modal)) ?? null;
   }
-  if (target instanceof HTMLElement && target !== document.body) target.focus({ preventScroll: true });
+  if (!(target instanceof HTMLElement) || target === document.body) return;
+  target.focus({ preventScroll: true });
+  if (entered) returned = { to: target, at: performance.now() };
+}
+
+/** So long after Enter has closed a window, another Enter is the second half of a double press. */
+const DOUBLE_MS = 400;
+
+/** Whether Enter was the key pressed last. */
+let entered = false;
+/** The opener that has the focus again since Enter closed its window. */
+let returned: { to: HTMLElement; at: number } | undefined;
+
+/** Enter, pressed twice or held for a moment, would open the window again that it has just closed. */
+function holdSecondEnter(event: KeyboardEvent): void {
+  entered = event.key === 'Enter';
+  const isSecond =
+    entered &&
+    returned?.to === event.target &&
+    returned.to instanceof HTMLButtonElement &&
+    (event.repeat || performance.now() - returned.at < DOUBLE_MS);
+  if (isSecond) event.preventDefault();
+  else returned = undefined;
+}
+
+/** What closes a window next is not Enter, but the mouse or Escape, which is heard nowhere else. */
+export function forgetEnter(): void {
+  entered = false;
 }
 
 function tell(): void {
@@ -87,3 +114,5 @@ function trapModalFocus(event: KeyboardEvent): void {
 }
 
 document.addEventListener('keydown', trapModalFocus);
+document.addEventListener('keydown', holdSecondEnter, true);
+document.addEventListener('mousedown', forgetEnter, true);

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import type { FontChoice, FontStyleKey, InstalledFont } from '../../shared/pdf/types.ts';
 import { useApp } from '../app/context.ts';
 import { ipcInvoke, messageOf } from '../app/request.ts';
@@ -104,15 +104,7 @@ interface CustomFontProps {
 function CustomFont({ font, onChanged, onFailed }: CustomFontProps) {
   const dialogs = useDialogs();
   const label = bareLabel(font);
-  const isRemoving = useRef(false);
   const remove = async () => {
-    // Enter, held a moment too long over the question, presses the button that it gives the focus back to.
-    if (isRemoving.current) return;
-    isRemoving.current = true;
-    await askAndRemove();
-    isRemoving.current = false;
-  };
-  const askAndRemove = async () => {
     const isSure = await dialogs.confirm({
       title: 'Remove font?',
       message: `Remove “${label}”? Books that use it will fall back to EB Garamond.`,
