@@ -57,6 +57,25 @@ test('what is typed after a click on a book or a chapter stands at the end of it
   await text.getByText('It was late.').waitFor();
 });
 
+test('what is typed at the beginning of a chapter before that is painted stands in its order', async () => {
+  await row('Flood').focus(); // who comes from the text goes on at the end
+  const typeAtOnce = async (row: Element) => {
+    const desk = document.querySelector('.desk')!;
+    (row as HTMLElement).click();
+    await new Promise((opened) => new MutationObserver(opened).observe(desk, { childList: true }));
+    desk.querySelector<HTMLElement>('.prose')!.focus();
+    for (const letter of 'Log: ') {
+      document.execCommand('insertText', false, letter);
+      await null;
+    }
+  };
+  await row('Flood').evaluate(typeAtOnce);
+  assert.equal((await lines())[0], 'Log: Line 0 of the log.');
+  for (const _ of 'Log: ') await keyboard.press('Backspace');
+  await row('Ebb').click();
+  await text.getByText('It was late.').waitFor();
+});
+
 test('Tab leads no writer out of the text, but Escape and then Tab does', async () => {
   await rail.locator('.rail-add').click();
   await keyboard.press('Tab');
