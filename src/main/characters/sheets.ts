@@ -21,6 +21,8 @@ import { doUpdateSettings, resolve } from './core/scopes.ts';
 import { type NotesPageId, notePath, notesOf } from './notes.ts';
 
 const MAX_SHEET = 30 * 1024 * 1024;
+/** Each heading can be a person. A diary or a log has more of them than any cast, and would hold the program up. */
+const MAX_HEADINGS = 5000;
 
 /** A sheet that was read for the import window and is not committed yet. */
 export interface OpenSheetImport {
@@ -44,6 +46,7 @@ export async function importKind(file: string): Promise<'sheet' | 'ai'> {
 }
 
 const countWords = (text: string) => text.match(/\S+/g)?.length ?? 0;
+const countHeadings = (text: string) => text.match(/^##?[ \t]/gm)?.length ?? 0;
 
 /** Reads a sheet for the import window. Nothing is written. */
 export async function importRead(
@@ -51,10 +54,12 @@ export async function importRead(
   scope: SetScope,
   file: string,
 ): Promise<{ open: OpenSheetImport; plan: SheetImportPlan }> {
-  const bytes = await readSheetFile(file);
+  const { text } = decodeText(await readSheetFile(file));
+  if (countHeadings(text) > MAX_HEADINGS)
+    throw new LibraryError('TOO_LARGE', 'This file has far more headings than a cast has people, so it was not read.');
   const { dir, books } = await resolve(reach, scope);
   const taken = new Set((await characterIds(dir)).map((id) => id.toLowerCase()));
-  const reading = readSheet(decodeText(bytes).text, { books, taken });
+  const reading = readSheet(text, { books, taken });
   const names = new Set((await getSet(reach, scope)).characters.map(({ name }) => nameKey(name)));
   const token = randomBytes(8).toString('hex');
   return {

@@ -201,6 +201,9 @@ test('a cast goes out as a sheet and comes into an empty book the same', async (
   for (const n of [0, 11]) assert.deepEqual(await sections('three', n), await sections('two', n));
   assert.equal(await characters.readNotes(bookSet('three'), 'pov'), 'Ann.\n');
   assert.ok(await json('Three/book.json'));
+
+  await put({ 'diary.md': '## Monday\n\nRain.\n\n'.repeat(6000) }); // picked by mistake
+  await assert.rejects(characters.importRead(bookSet('three'), at('diary.md')), { code: 'TOO_LARGE' });
 });
 
 test("a book's new title goes into its cast", async (t) => {
