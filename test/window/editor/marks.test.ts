@@ -50,6 +50,22 @@ test('a passage is found again by what stands around it, whatever lies in it', (
   assert.deepEqual(findAnchor(mixed, anchorOf(mixed, whole.from, whole.to)), whole);
 });
 
+test('a passage that Enter has parted is found in the stored chapter, which has no blanks at the ends of paragraphs', () => {
+  const parted = doc(p('By the old '), p(' harbour she '), p('waited. '));
+  const stored = doc(p('By the old'), p('harbour she'), p('waited.'));
+  for (const [first, last] of [
+    ['old ', 'harbour'],
+    ['the old ', 'wait'],
+    ['she ', 'waited. '],
+    ['waited. ', 'waited. '],
+  ] as const) {
+    const range = { from: rangeOf(parted, first).from, to: rangeOf(parted, last).to };
+    const expected = { from: rangeOf(stored, first.trim()).from, to: rangeOf(stored, last.trim()).to };
+    assert.deepEqual(findAnchor(stored, anchorOf(parted, range.from, range.to)), expected);
+    assert.deepEqual(findAnchor(parted, anchorOf(parted, range.from, range.to)), range);
+  }
+});
+
 const stateOf = (node: PmNode) =>
   EditorState.create({
     doc: node,

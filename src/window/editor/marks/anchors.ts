@@ -52,7 +52,10 @@ export function locateAnchor({ text, toPos }: DocTextMap, anchor: Partial<TextAn
     commonSuffixLength(plain(text.slice(Math.max(0, at - CONTEXT_REACH), at)), prefix) +
     commonPrefixLength(plain(text.slice(end, end + CONTEXT_REACH)), suffix);
   const best = places.length > 1 ? firstOfMost(places, agreement) : places[0];
-  if (!best) return null;
+  if (!best) {
+    const words = quote.trim(); // a blank at the end of a paragraph is not stored with the chapter
+    return words === quote ? null : locateAnchor({ text, toPos }, { ...anchor, quote: words });
+  }
   const range = { from: toPos(best.at), to: toPos(best.end, -1) };
   return range.to > range.from ? range : null;
 }
@@ -99,12 +102,16 @@ function* occurrences(text: string, quote: string): Generator<Place> {
   }
 }
 
-/** A paragraph of one blank was a picture or a page break, which the text that is searched does not have. */
+/**
+ * A paragraph of one blank was a picture or a page break, which the text that is searched does not have. Blanks beside a
+ * new paragraph, as Enter leaves them within a sentence, are not stored with the chapter.
+ */
 const patternOf = (quote: string): string =>
-  quote.split(BLOCK_GAP).reduce((pattern, paragraph) => {
+  quote.split(BLOCK_GAP).reduce((pattern, paragraph, at, { length }) => {
     if (paragraph === ' ') return pattern && `${pattern}(?:${BLOCK_GAP}${ANY_BLANK})?`;
-    const words = paragraph.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replaceAll(' ', ANY_BLANK);
-    return pattern ? pattern + BLOCK_GAP + words : words;
+    const text = at < length - 1 ? paragraph.trimEnd() : paragraph;
+    const words = (pattern ? text.trimStart() : text).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replaceAll(' ', ANY_BLANK);
+    return pattern ? `${pattern}${ANY_BLANK}*${BLOCK_GAP}${ANY_BLANK}*${words}` : words;
   }, '');
 
 export const findAnchor = (doc: PmNode, anchor: Partial<TextAnchor>): Range | null =>
