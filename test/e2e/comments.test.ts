@@ -132,6 +132,15 @@ test('who is at a comment stays with it while the chapter is turned', async () =
   await page.getByText('Wait, what, why?').waitFor();
 });
 
+test('the resolved comments of each chapter are folded at first', async () => {
+  const { page } = program;
+  await page.getByRole('button', { name: '1 resolved' }).click();
+  await page.getByRole('button', { name: 'Two' }).first().click();
+  await page.getByText('Which sea?').waitFor();
+  await page.getByRole('button', { name: 'One' }).first().click();
+  await page.getByRole('button', { name: '1 resolved', expanded: false }).waitFor();
+});
+
 test('comments on two chapters that could not be saved are saved when the window closes', async () => {
   const { page } = program;
   await page.waitForTimeout(1000); // for the last save

@@ -34,7 +34,8 @@ export function CommentsPanel() {
 
 function Comments({ comments }: { comments: OpenComments }) {
   const { list, inText, activeId, pressed } = useSyncExternalStore(comments.subscribe, comments.getView);
-  const [showsResolved, setShowsResolved] = useState(false);
+  const [unfoldedFor, setUnfoldedFor] = useState<OpenComments>(); // each chapter begins with its resolved ones folded
+  const showsResolved = unfoldedFor === comments;
   const [filledFor, setFilledFor] = useState<OpenComments>();
   const dialogs = useDialogs();
 
@@ -103,7 +104,7 @@ function Comments({ comments }: { comments: OpenComments }) {
           type="button"
           className="fold"
           aria-expanded={showsResolved}
-          onClick={() => setShowsResolved(!showsResolved)}
+          onClick={() => setUnfoldedFor(showsResolved ? undefined : comments)}
         >
           <Icon name="chevronRight" size={13} />
           {resolved.length} resolved
