@@ -19,6 +19,8 @@ import { useOpenCharacters } from './useOpenCharacters.ts';
 import { useWritingCast } from './useWritingCast.ts';
 
 const NAMES_DELAY_MS = 1000;
+/** So many rows are drawn together, or left alone while they are out of sight. */
+const BATCH = 25;
 
 /** The Characters tab: whom the chapter names, and names in it that nobody has. */
 export function CastTab() {
@@ -54,22 +56,25 @@ function Cast({ cast }: { cast: LoadedCast }) {
   };
 
   // The page draws this anew with every pause of the writer; hundreds of rows wait until they are others.
-  const rows = useMemo(
-    () =>
-      people.map(({ person, count }) => (
-        <NamedRow
-          key={person.id}
-          cast={cast}
-          person={person}
-          count={count}
-          isOpen={person.id === openId}
-          onToggle={() => setOpenId(person.id === openId ? undefined : person.id)}
-          onNext={() => chapterCast.selectNextMention(person.id)}
-          onOpen={() => openCharacters(person.id)}
-        />
-      )),
-    [people, openId],
-  );
+  const rows = useMemo(() => {
+    const all = people.map(({ person, count }) => (
+      <NamedRow
+        key={person.id}
+        cast={cast}
+        person={person}
+        count={count}
+        isOpen={person.id === openId}
+        onToggle={() => setOpenId(person.id === openId ? undefined : person.id)}
+        onNext={() => chapterCast.selectNextMention(person.id)}
+        onOpen={() => openCharacters(person.id)}
+      />
+    ));
+    return Array.from({ length: Math.ceil(all.length / BATCH) }, (_, at) => (
+      <div key={at} className="batch">
+        {all.slice(at * BATCH, (at + 1) * BATCH)}
+      </div>
+    ));
+  }, [people, openId]);
   const unknown = useMemo(
     () =>
       (newNames.length > 0 || cast.ignored.length > 0) && (
