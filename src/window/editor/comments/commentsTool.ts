@@ -198,7 +198,7 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
   /** The cards stay until those of the next chapter come, so the writer may still be at one when this one is left. */
   #changeList(change: (list: readonly ChapterComment[]) => ChapterComment[]): void {
     this.#comments.changeComments(change(this.#comments.getView().list));
-    this.show({ list: this.#comments.getView().list });
+    if (this.#editor.isDestroyed) this.show({ list: this.#comments.getView().list }); // it follows them no longer
   }
 
   /** Goes to a comment's passage in the text. */
