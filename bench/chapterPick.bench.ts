@@ -92,4 +92,5 @@ async function pickTwice(...pair: [string, string]): Promise<{ took: number }> {
 await compare(`the same with ${NOTES} comments and their panel / without`, {
   ours: () => pickTwice('Third', 'Fourth'),
   bare: () => pickTwice('First', 'Second'),
+  rounds: 50, // one of the two is a tenth slower at most: fewer would not tell
 });

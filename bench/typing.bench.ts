@@ -131,13 +131,12 @@ await measure(' with its misspellings and their tab', book, showSpelling, typeOn
 const all = { ...book, ...comments, ...judgements, ...castOf(paragraphs) };
 await measure(' with comments, findings, people, misspellings and a search', all, showAll, typeOn);
 
-/** The side panel opens with so many remarks. */
+/** The side panel opens with so many remarks, of which it draws those that are in sight. */
 function remarks(count: number) {
-  return (page: Page) =>
-    page
-      .locator('.remark')
-      .nth(count - 1)
-      .waitFor();
+  return async (page: Page) => {
+    await page.locator('.side .tab > :is(.count, .badge)', { hasText: `${count}` }).waitFor();
+    await page.locator('.remark').first().waitFor();
+  };
 }
 
 async function showCast(page: Page): Promise<void> {
@@ -153,7 +152,8 @@ async function showSpelling(page: Page): Promise<void> {
 }
 
 async function showAll(page: Page): Promise<void> {
-  for (const layer of ['.remark', '.char-name', '.spell-err']) await page.locator(layer).nth(20).waitFor();
+  await remarks(COMMENTS)(page);
+  for (const layer of ['.sn-hl', '.char-name', '.spell-err']) await page.locator(layer).nth(20).waitFor();
   await page.getByLabel('Chapter text').press('Control+f');
   await page.getByLabel('Find', { exact: true }).fill('the');
   await page.keyboard.press('Enter');

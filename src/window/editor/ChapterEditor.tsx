@@ -1,4 +1,5 @@
 import './chapter.css';
+import './text/editable.css';
 import { type MouseEvent, useImperativeHandle, useState } from 'react';
 import { ChapterBanners } from './ChapterBanners.tsx';
 import { ChapterSheet } from './ChapterSheet.tsx';

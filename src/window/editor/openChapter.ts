@@ -74,6 +74,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       editorKeys.configure({ save: () => void saving.saveChapter(true) }),
       ...tools.extensions(),
     ],
+    injectCSS: false, // `editable.css` has it
     enableCoreExtensions: { delete: false }, // it would look at each change a second time
     editorProps: {
       attributes: { class: 'prose', spellcheck: 'false', 'aria-label': 'Chapter text', 'aria-multiline': 'true' },

@@ -4,6 +4,7 @@ import { shortDateText } from '../../app/format.ts';
 import { useWritingCast } from '../../editor/cast/useWritingCast.ts';
 import { useChapter } from '../../editor/chapterContext.ts';
 import { goOnBeside, pressedByKey } from '../../editor/sidePanel/goOnBeside.ts';
+import { LongList } from '../../editor/sidePanel/LongList.tsx';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Icon } from '../../kit/Icon.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
@@ -14,6 +15,8 @@ import { Facts } from './Facts.tsx';
 import { FindingCard } from './FindingCard.tsx';
 import { openFindings, reviewTool } from './reviewTool.ts';
 import { useAskForReview } from './useAskForReview.ts';
+
+const CARD_HEIGHT = 150;
 
 /** What the AI Editor has to say of the open chapter. */
 export function AiEditorPanel() {
@@ -59,16 +62,20 @@ function Review({ run }: { run: DoneRun }) {
     .map(({ id, label }) => ({ id, label, count: open.filter((issue) => issue.category === id).length }))
     .filter(({ count }) => count > 0);
   const shown = counts.some(({ id }) => id === category) ? category : undefined;
-  const card = (issue: DoneRun['issues'][number]) => (
-    <FindingCard
-      key={issue.id}
-      review={review}
-      issue={issue}
-      label={editorChecks.find(({ id }) => id === issue.category)?.label ?? issue.category}
-      person={cast?.byId.get(issue.character ?? '')?.name}
-      isLive={live.has(issue.id)}
-      isActive={activeId === issue.id}
-    />
+  const cards = (issues: DoneRun['issues']) => (
+    <LongList className="remarks" items={issues} idOf={({ id }) => id} itemHeight={CARD_HEIGHT} activeId={activeId}>
+      {(issue) => (
+        <FindingCard
+          key={issue.id}
+          review={review}
+          issue={issue}
+          label={editorChecks.find(({ id }) => id === issue.category)?.label ?? issue.category}
+          person={cast?.byId.get(issue.character ?? '')?.name}
+          isLive={live.has(issue.id)}
+          isActive={activeId === issue.id}
+        />
+      )}
+    </LongList>
   );
   return (
     <>
@@ -98,15 +105,13 @@ function Review({ run }: { run: DoneRun }) {
         ))}
       </fieldset>
       {!open.length && !run.review && <p className="muted">No open findings.</p>}
-      {open.length > 0 && (
-        <div className="remarks">{open.filter((issue) => !shown || issue.category === shown).map(card)}</div>
-      )}
+      {open.length > 0 && cards(open.filter((issue) => !shown || issue.category === shown))}
       {done.length > 0 && (
         <Fold isOpen={showsDone} onChange={setShowsDone}>
           {showsDone ? 'Hide' : 'Show'} {done.length} resolved
         </Fold>
       )}
-      {showsDone && <div className="remarks">{done.map(card)}</div>}
+      {showsDone && cards(done)}
     </>
   );
 }

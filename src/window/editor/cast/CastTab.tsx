@@ -9,6 +9,7 @@ import { Icon } from '../../kit/Icon.tsx';
 import { Pause } from '../../kit/pause.ts';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { useChapter } from '../chapterContext.ts';
+import { LongList } from '../sidePanel/LongList.tsx';
 import type { LoadedCast } from './bookCast.ts';
 import { castTool } from './castTool.ts';
 import { textblocksOf, textblockText } from './characterNames.ts';
@@ -19,8 +20,7 @@ import { useOpenCharacters } from './useOpenCharacters.ts';
 import { useWritingCast } from './useWritingCast.ts';
 
 const NAMES_DELAY_MS = 1000;
-/** So many rows are drawn together, or left alone while they are out of sight. */
-const BATCH = 25;
+const ROW_HEIGHT = 32;
 
 /** The Characters tab: whom the chapter names, and names in it that nobody has. */
 export function CastTab() {
@@ -56,25 +56,25 @@ function Cast({ cast }: { cast: LoadedCast }) {
   };
 
   // The page draws this anew with every pause of the writer; hundreds of rows wait until they are others.
-  const rows = useMemo(() => {
-    const all = people.map(({ person, count }) => (
-      <NamedRow
-        key={person.id}
-        cast={cast}
-        person={person}
-        count={count}
-        isOpen={person.id === openId}
-        onToggle={() => setOpenId(person.id === openId ? undefined : person.id)}
-        onNext={() => chapterCast.selectNextMention(person.id)}
-        onOpen={() => openCharacters(person.id)}
-      />
-    ));
-    return Array.from({ length: Math.ceil(all.length / BATCH) }, (_, at) => (
-      <div key={at} className="batch">
-        {all.slice(at * BATCH, (at + 1) * BATCH)}
-      </div>
-    ));
-  }, [people, openId]);
+  const rows = useMemo(
+    () => (
+      <LongList className="picks" items={people} idOf={({ person }) => person.id} itemHeight={ROW_HEIGHT}>
+        {({ person, count }) => (
+          <NamedRow
+            key={person.id}
+            cast={cast}
+            person={person}
+            count={count}
+            isOpen={person.id === openId}
+            onToggle={() => setOpenId(person.id === openId ? undefined : person.id)}
+            onNext={() => chapterCast.selectNextMention(person.id)}
+            onOpen={() => openCharacters(person.id)}
+          />
+        )}
+      </LongList>
+    ),
+    [people, openId],
+  );
   const unknown = useMemo(
     () =>
       (newNames.length > 0 || cast.ignored.length > 0) && (
@@ -100,7 +100,7 @@ function Cast({ cast }: { cast: LoadedCast }) {
       <section>
         <h2 className="caption">In this chapter {isBusy && <Spinner size={11} />}</h2>
         {people.length ? (
-          <div className="picks">{rows}</div>
+          rows
         ) : (
           <p className="muted small">No one from the character list is named in this chapter yet.</p>
         )}

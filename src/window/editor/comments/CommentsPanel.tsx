@@ -1,19 +1,18 @@
 import './comments.css';
-import { startTransition, useCallback, useEffect, useReducer, useRef, useState, useSyncExternalStore } from 'react';
+import { useCallback, useEffect, useReducer, useRef, useState, useSyncExternalStore } from 'react';
 import { cutText } from '../../../shared/book/values.ts';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Icon } from '../../kit/Icon.tsx';
-import { whenIdle } from '../../kit/whenIdle.ts';
 import { useChapter } from '../chapterContext.ts';
 import { goOnBeside } from '../sidePanel/goOnBeside.ts';
+import { LongList } from '../sidePanel/LongList.tsx';
 import { CommentCard } from './CommentCard.tsx';
 import { type ChapterComment, inTextOrder } from './comment.ts';
 import { commentsTool, type OpenComments } from './commentsTool.ts';
 
 /** So much of a comment is shown when it is to be deleted. */
 const SHOWN_TEXT = 120;
-/** So many cards fill the panel. The others follow when the writer's keys leave a moment for them. */
-const FIRST_CARDS = 12;
+const CARD_HEIGHT = 112;
 
 /** The Comments tab: the open comments in the order of their passages, and the resolved ones behind them. */
 export function CommentsPanel() {
@@ -29,20 +28,13 @@ export function CommentsPanel() {
     box?.addEventListener('blur', drawAgain);
     return () => box?.removeEventListener('blur', drawAgain);
   }, [box]);
-  return shown.current && <Comments comments={shown.current} />;
+  return shown.current && <Comments key={shown.current.chapterId} comments={shown.current} />;
 }
 
 function Comments({ comments }: { comments: OpenComments }) {
   const { list, inText, activeId, pressed } = useSyncExternalStore(comments.subscribe, comments.getView);
-  const [unfoldedFor, setUnfoldedFor] = useState<OpenComments>(); // each chapter begins with its resolved ones folded
-  const showsResolved = unfoldedFor === comments;
-  const [filledFor, setFilledFor] = useState<OpenComments>();
+  const [showsResolved, setShowsResolved] = useState(false);
   const dialogs = useDialogs();
-
-  useEffect(
-    whenIdle(() => startTransition(() => setFilledFor(comments))),
-    [comments],
-  );
 
   useEffect(() => {
     const card = pressed && document.querySelector(`[data-comment="${CSS.escape(pressed.id)}"]`);
@@ -80,11 +72,13 @@ function Comments({ comments }: { comments: OpenComments }) {
     );
 
   const ordered = inTextOrder(list, inText);
-  const most = filledFor === comments || activeId ? ordered.length : FIRST_CARDS; // a new comment has the cursor at once
-  const cards = (isResolved: boolean) =>
-    ordered
-      .filter(({ resolved }) => resolved === isResolved)
-      .map((comment) => (
+  const [open, resolved] = [false, true].map((state) => ordered.filter(({ resolved }) => resolved === state)) as [
+    ChapterComment[],
+    ChapterComment[],
+  ];
+  const cards = (items: readonly ChapterComment[]) => (
+    <LongList className="remarks" items={items} idOf={({ id }) => id} itemHeight={CARD_HEIGHT} activeId={activeId}>
+      {(comment) => (
         <CommentCard
           key={comment.id}
           comment={comment}
@@ -94,23 +88,24 @@ function Comments({ comments }: { comments: OpenComments }) {
           onResolve={resolve}
           onDelete={remove}
         />
-      ));
-  const [open, resolved] = [cards(false).slice(0, most), cards(true)];
+      )}
+    </LongList>
+  );
   return (
     <>
-      {open.length > 0 && <div className="remarks">{open}</div>}
+      {open.length > 0 && cards(open)}
       {resolved.length > 0 && (
         <button
           type="button"
           className="fold"
           aria-expanded={showsResolved}
-          onClick={() => setUnfoldedFor(showsResolved ? undefined : comments)}
+          onClick={() => setShowsResolved(!showsResolved)}
         >
           <Icon name="chevronRight" size={13} />
           {resolved.length} resolved
         </button>
       )}
-      {showsResolved && resolved.length > 0 && <div className="remarks">{resolved}</div>}
+      {showsResolved && resolved.length > 0 && cards(resolved)}
     </>
   );
 }

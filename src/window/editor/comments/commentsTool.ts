@@ -42,6 +42,9 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
   /** The text that the passages are looked for in, and what became of it since. */
   readonly #opened: { doc: PmNode; changes: Mapping };
 
+  /** What the passages read in a state of the text that may still hold when the chapter is left. */
+  #lastAnchored?: { doc: PmNode; layer: unknown; next: readonly ChapterComment[]; list: readonly ChapterComment[] };
+
   constructor(chapter: ToolChapter) {
     const comments = chapter.session.comments.of(chapter.chapterId);
     const { list } = comments.getView();
@@ -52,9 +55,12 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
     comments.open(chapter);
     this.#stopListening = comments.subscribe(() => this.#follow());
     const noteOrderSoon = whenIdle(() => this.#noteOrder());
+    const anchorSoon = whenIdle(() => this.#editor.isDestroyed || this.#anchored());
     chapter.editor.on('transaction', ({ transaction }) => {
-      if (transaction.getMeta(stickyNotes)) this.#noteOrder();
-      else if (transaction.docChanged) noteOrderSoon();
+      if (transaction.getMeta(stickyNotes)) {
+        this.#noteOrder();
+        anchorSoon(); // or the next chapter would wait for it
+      } else if (transaction.docChanged) noteOrderSoon();
       if (!this.getView().isLaid) this.#opened.changes.appendMapping(transaction.mapping);
     });
     this.#firstFrame = requestAnimationFrame(whenIdle(this.#layFirst));
@@ -62,6 +68,10 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
 
   get #editor(): Editor {
     return this.#chapter.editor;
+  }
+
+  get chapterId(): string {
+    return this.#chapter.chapterId;
   }
 
   readonly layers: TextLayers = {
@@ -229,21 +239,33 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
     else if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
   };
 
-  /** Takes the passages down as they read now. Comments whose passage is gone keep what they had. */
+  /** Takes the passages down as they read now. */
   reanchorComments(): void {
     if (this.#editor.isDestroyed) return;
     if (this.#opened.changes.maps.length) this.#layFirst(); // once saved, a changed text has the old words no more
     const { list } = this.getView();
-    const { doc } = this.#editor.state;
-    const ranges = commentRanges(this.#editor.state);
+    const next = this.#anchored();
+    if (next.some((comment, at) => comment !== list[at])) this.#comments.changeComments(next);
+  }
+
+  /** The comments with their passages as these read now. Those whose passage is gone keep what they had. */
+  #anchored(): readonly ChapterComment[] {
+    const { list } = this.getView();
+    const { state } = this.#editor;
+    const layer = stickyNotes.getState(state);
+    const known = this.#lastAnchored;
+    if (known && [known.list, known.next].includes(list) && known.layer === layer && known.doc === state.doc)
+      return known.next;
+    const ranges = commentRanges(state);
     const next = list.map((comment) => {
       const range = ranges.get(comment.id);
-      const anchor = range && anchorOf(doc, range.from, range.to);
+      const anchor = range && anchorOf(state.doc, range.from, range.to);
       if (!anchor?.quote.trim()) return comment;
       const isSame = (['quote', 'prefix', 'suffix'] as const).every((part) => anchor[part] === comment[part]);
       return isSame ? comment : { ...comment, ...anchor };
     });
-    if (next.some((comment, at) => comment !== list[at])) this.#comments.changeComments(next);
+    this.#lastAnchored = { list, layer, doc: state.doc, next };
+    return next;
   }
 
   close(): void {

@@ -58,6 +58,7 @@ interface NoteEditorOptions {
 function noteEditor({ element, text, smartQuotes, getConfig, onDone }: NoteEditorOptions): Editor {
   const editor = new Editor({
     element,
+    injectCSS: false, // `editable.css` has it
     extensions: [...noteExtensions(smartQuotes), referenceNumbers.configure({ getConfig })],
     editorProps: {
       attributes: {

@@ -20,10 +20,6 @@ export function spareOutOfSight(element: HTMLElement, editor: Editor): () => voi
   const text = editor.view.dom;
   showFirstScreen(element);
   const desk = element.closest('.desk')!;
-  // A rule for places in the text, since the paragraphs belong to the editor. None of those in sight may be named by it:
-  // the browser would move their lines by parts of a pixel.
-  const rule = new CSSStyleSheet();
-  document.adoptedStyleSheets.push(rule);
 
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isResting = false;
@@ -31,7 +27,7 @@ export function spareOutOfSight(element: HTMLElement, editor: Editor): () => voi
   /** So many blocks at the beginning and at the end may rest. */
   let [above, below] = [0, 0];
   const wakeAll = () => {
-    if (isResting) rule.replaceSync('');
+    element.classList.remove('resting');
     isResting = false;
   };
   const rest = () => {
@@ -45,8 +41,9 @@ export function spareOutOfSight(element: HTMLElement, editor: Editor): () => voi
     above = Math.max(0, countAbove(text.children, top - AWAKE_SCREENS * height) - 1);
     // Counted from the end, so that a paragraph that Enter makes is named by neither.
     below = text.children.length - countAbove(text.children, bottom + AWAKE_SCREENS * height);
-    rule.replaceSync(
-      `#root .prose > p:is(:nth-child(-n + ${above}), :nth-last-child(-n + ${below})):not(${ALWAYS_AWAKE}) { content-visibility: auto; }`,
+    element.classList.add('resting');
+    ruleForPlaces().replaceSync(
+      `#root .resting > .prose > p:is(:nth-child(-n + ${above}), :nth-last-child(-n + ${below})):not(${ALWAYS_AWAKE}) { content-visibility: auto; }`,
     );
   };
   const wake = () => {
@@ -92,9 +89,22 @@ export function spareOutOfSight(element: HTMLElement, editor: Editor): () => voi
     clearTimeout(timer);
     editor.off('transaction', followCursor);
     desk.removeEventListener('scroll', noticeScrolling);
-    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((sheet) => sheet !== rule);
   };
 }
+
+/**
+ * A rule for places in the text, since the paragraphs belong to the editor. None of those in sight may be named by it: the
+ * browser would move their lines by parts of a pixel. One for all chapters, since the browser looks through the whole window
+ * when a style sheet comes or goes.
+ */
+function ruleForPlaces(): CSSStyleSheet {
+  if (!places) {
+    places = new CSSStyleSheet();
+    document.adoptedStyleSheets.push(places);
+  }
+  return places;
+}
+let places: CSSStyleSheet | undefined;
 
 /** Where Ctrl+Home and Ctrl+End lead, and text beside a picture, which needs all that is above it. */
 const ALWAYS_AWAKE = ':first-child, :last-child, :is(.wrap-left, .wrap-right) ~ *';
