@@ -140,24 +140,24 @@ function remarks(count: number) {
 }
 
 async function showCast(page: Page): Promise<void> {
-  await page.locator('.char-name').nth(20).waitFor();
+  await page.locator('.char-name').first().waitFor();
   await page.getByTitle('Show the characters in this chapter').click();
   await page.locator('.named').nth(20).waitFor();
 }
 
 async function showSpelling(page: Page): Promise<void> {
-  await page.locator('.spell-err').nth(20).waitFor();
+  await page.locator('.spell-err').first().waitFor();
   await page.getByLabel('Chapter text').press('F7');
   await page.getByText(/possible misspellings/).waitFor();
 }
 
 async function showAll(page: Page): Promise<void> {
   await remarks(COMMENTS)(page);
-  for (const layer of ['.sn-hl', '.char-name', '.spell-err']) await page.locator(layer).nth(20).waitFor();
+  for (const layer of ['.sn-hl', '.char-name', '.spell-err']) await page.locator(layer).first().waitFor();
   await page.getByLabel('Chapter text').press('Control+f');
   await page.getByLabel('Find', { exact: true }).fill('the');
   await page.keyboard.press('Enter');
-  await page.locator('.search-hit').nth(600).waitFor();
+  await page.getByText(/^\d+ \/ [6-9]\d\d$/).waitFor(); // as many matches
 }
 
 /** The spelling is looked at in a pause, or after four seconds without one. */

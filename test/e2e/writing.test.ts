@@ -178,15 +178,52 @@ test('what is typed faster than the page is drawn stands in its order, wherever 
       keys.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key }),
     ];
   };
-  const rested = () => page.waitForFunction(() => document.adoptedStyleSheets.some(({ cssRules }) => cssRules.length));
   const at = (await lines()).length - 2; // the last but one
   await text.locator('p').nth(at).click();
   await keyboard.press('End');
-  await rested();
+  await page.locator('.resting').waitFor();
   await Promise.all([...'\r\r\rab\rcd\r\ref'].flatMap(press));
   await text.getByText('ef', { exact: true }).waitFor();
   const written = (await lines()).slice(at + 1, -1).map((line) => line.trim());
   assert.deepEqual(written, ['', '', 'ab', 'cd', '', 'ef']);
+});
+
+test('highlights are drawn wherever the writer looks in a long chapter, and nowhere else', async () => {
+  await row('Flood').click();
+  await keyboard.press('Control+f');
+  await page.getByLabel('Find', { exact: true }).fill('of the log');
+  await keyboard.press('Enter');
+  await page.locator('.search-hit').first().waitFor();
+  /** Each line on the screen is highlighted. */
+  const isAllDrawn = () =>
+    page.waitForFunction(() => {
+      const { top, bottom } = document.querySelector('.desk')!.getBoundingClientRect();
+      const onScreen = [...document.querySelectorAll('.prose p')].filter((line) => {
+        const place = line.getBoundingClientRect();
+        return place.bottom > top && place.top < bottom && line.textContent!.includes('log');
+      });
+      return onScreen.length > 5 && onScreen.every((line) => line.querySelector('.search-hit'));
+    });
+  const scrollTo = (share: number) =>
+    page.locator('.desk').evaluate((desk, share) => desk.scrollTo(0, desk.scrollHeight * share), share);
+  for (const share of [0.5, 0.9, 0.1]) {
+    await scrollTo(share);
+    await isAllDrawn();
+  }
+  const drawn = await page.locator('.search-hit').count();
+  assert.ok(drawn < 150, `${drawn} of 300 lines are highlighted`);
+
+  // The screen stays where it is while what was far away comes up.
+  await text.locator('p').nth(28).click();
+  await text.evaluate(async ({ children }) => {
+    const noticed = new Promise((done) => document.addEventListener('selectionchange', done, { once: true }));
+    getSelection()!.setBaseAndExtent(children[28]!, 0, children[48]!, 0);
+    await noticed;
+  });
+  await keyboard.press('Delete');
+  await isAllDrawn();
+  await keyboard.press('Control+z');
+  await isAllDrawn();
 });
 
 test('one undo takes back a sentence at most', async () => {

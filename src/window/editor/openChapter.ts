@@ -6,6 +6,7 @@ import { Pause } from '../kit/pause.ts';
 import type { BookSession } from './bookSession.ts';
 import { type ChapterTool, ToolsAtWork } from './chapterTools.ts';
 import { type EditorCounts, rangeCounts } from './counts.ts';
+import { sightLine } from './marks/sight.ts';
 import { addPictures } from './pictures/addPictures.ts';
 import type { FigureOptions } from './pictures/figure.ts';
 import { pictureIntake } from './pictures/pictureIntake.ts';
@@ -71,6 +72,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       Placeholder.configure({ placeholder: 'Start writing…' }),
       blankLines,
       sceneBreak,
+      sightLine,
       editorKeys.configure({ save: () => void saving.saveChapter(true) }),
       ...tools.extensions(),
     ],

@@ -5,6 +5,7 @@ import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
 import type { NameMatch, NameMatcher } from '../../../shared/characters/names.ts';
 import { Pause } from '../../kit/pause.ts';
 import type { Range } from '../marks/anchors.ts';
+import { inSight } from '../marks/sight.ts';
 import { noticeCursor } from '../text/noticeCursor.ts';
 
 /** The names of the cast in the chapter. They are marked over the text and are no part of it. */
@@ -111,7 +112,7 @@ export const namesPlugin = ({ matcher, delay }: CharacterNamesOptions): Plugin<N
   new Plugin<NamesState>({
     key: characterNames,
     state: { init: () => namesState(DecorationSet.empty, 0), apply: applied },
-    props: { decorations: (state) => characterNames.getState(state)?.decos },
+    props: { decorations: (state) => inSight(state, characterNames.getState(state)?.decos) },
     view(view) {
       const pause = new Pause(() => {
         noticeCursor();

@@ -3,6 +3,7 @@ import { type EditorState, Plugin, type PluginKey, type Transaction } from '@tip
 import { AddMarkStep, RemoveMarkStep, type Step } from '@tiptap/pm/transform';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import type { Range } from './anchors.ts';
+import { inSight } from './sight.ts';
 
 /**
  * Highlights that lie over the text and are no part of it. They move with it, and go where the writer edits what they
@@ -48,7 +49,7 @@ export const layerPlugin = (
         return tr.docChanged && layer !== DecorationSet.empty ? whenEdited(layer, tr) : layer;
       },
     },
-    props: { decorations: (state) => key.getState(state) },
+    props: { decorations: (state) => inSight(state, key.getState(state)) },
   });
 
 function changed(layer: DecorationSet, change: LayerChange, doc: PmNode): DecorationSet {

@@ -3,6 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import { changedRanges } from '../marks/changedRanges.ts';
+import { inSight } from '../marks/sight.ts';
 import { blockTextOf } from '../text/textMap.ts';
 import { type BlockMatch, matchesIn, type SearchOptions, searchPattern } from './pattern.ts';
 
@@ -76,7 +77,7 @@ export const searchHighlights = Extension.create({
     new Plugin<SearchState>({
       key: searchKey,
       state: { init: () => NOTHING, apply },
-      props: { decorations: (state) => searchKey.getState(state)?.drawn },
+      props: { decorations: (state) => inSight(state, searchKey.getState(state)?.drawn) },
     }),
   ],
 });

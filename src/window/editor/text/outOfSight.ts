@@ -1,10 +1,13 @@
 import type { Editor } from '@tiptap/core';
 import type { Transaction } from '@tiptap/pm/state';
+import { whenIdle } from '../../kit/whenIdle.ts';
+import { changeSight } from '../marks/sight.ts';
+import { noticeCursor } from './noticeCursor.ts';
 
 /** How long nothing asks for all of the text before what is far away may rest. */
 const SETTLED_MS = 200;
 /** So many screens above and below the one in sight stay awake. */
-const AWAKE_SCREENS = 1;
+const AWAKE_SCREENS = 0.5;
 /**
  * In a text of more blocks all stay awake. The browser takes four times as long to lay twice as many to rest: a second for
  * five thousand, and minutes for a chapter of some megabytes.
@@ -13,8 +16,8 @@ const MOST_BLOCKS = 2000;
 
 /**
  * Spares the browser what it need not see of a long chapter. The first frame has only what is on the screen. The rest
- * follows right after it, so that every paragraph knows its height, and from then on those far away are left alone: with
- * each key the browser would go through all of them. Answers how to stop.
+ * follows right after it, so that every paragraph knows its height, and from then on those far away are left alone, and
+ * their highlights are not drawn: with each key the browser would go through all of them. Answers how to stop.
  */
 export function spareOutOfSight(element: HTMLElement, editor: Editor): () => void {
   const text = editor.view.dom;
@@ -23,34 +26,39 @@ export function spareOutOfSight(element: HTMLElement, editor: Editor): () => voi
 
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isResting = false;
-  let restedTop = 0;
-  /** So many blocks at the beginning and at the end may rest. */
+  let seenTop = 0;
+  /** So many blocks at the beginning and at the end are far away. */
   let [above, below] = [0, 0];
-  const wakeAll = () => {
-    element.classList.remove('resting');
-    isResting = false;
-  };
-  const rest = () => {
-    if (text.children.length > MOST_BLOCKS) {
-      wakeAll();
-      return;
-    }
-    isResting = true;
-    restedTop = desk.scrollTop;
+  const countFar = () => {
     const { top, bottom, height } = desk.getBoundingClientRect();
-    above = Math.max(0, countAbove(text.children, top - AWAKE_SCREENS * height) - 1);
-    // Counted from the end, so that a paragraph that Enter makes is named by neither.
-    below = text.children.length - countAbove(text.children, bottom + AWAKE_SCREENS * height);
-    element.classList.add('resting');
+    return {
+      above: Math.max(0, countAbove(text.children, top - AWAKE_SCREENS * height) - 1),
+      // Counted from the end, so that a paragraph that Enter makes is named by neither.
+      below: text.children.length - countAbove(text.children, bottom + AWAKE_SCREENS * height),
+    };
+  };
+  const look = () => {
+    if (editor.isDestroyed || !desk.clientHeight) return;
+    seenTop = desk.scrollTop;
+    ({ above, below } = countFar());
+    noticeCursor();
+    editor.view.dispatch(changeSight(editor.state.tr, above, below));
+    if (!isResting) return;
     ruleForPlaces().replaceSync(
       `#root .resting > .prose > p:is(:nth-child(-n + ${above}), :nth-last-child(-n + ${below})):not(${ALWAYS_AWAKE}) { content-visibility: auto; }`,
     );
+    element.classList.add('resting');
   };
   const wake = () => {
-    wakeAll();
+    element.classList.remove('resting');
+    isResting = false;
     clearTimeout(timer);
     // In a frame, which sees at once what is in sight: a key before that would find no line.
     timer = setTimeout(() => requestAnimationFrame(rest), SETTLED_MS);
+  };
+  const rest = () => {
+    isResting = text.children.length <= MOST_BLOCKS;
+    look();
   };
 
   let form = '';
@@ -65,16 +73,22 @@ export function spareOutOfSight(element: HTMLElement, editor: Editor): () => voi
   let shownTop = 0;
   const noticeScrolling = () => {
     shownTop = desk.scrollTop;
-    if (isResting && Math.abs(shownTop - restedTop) > (desk.clientHeight * AWAKE_SCREENS) / 2) rest();
+    if (Math.abs(shownTop - seenTop) > (desk.clientHeight * AWAKE_SCREENS) / 2) look();
   };
   // A key that moves the cursor asks for the lines around it, and they may rest when the writer has scrolled away.
   const findLines = ({ key, ctrlKey }: KeyboardEvent) => {
     const isLetter = key.length === 1 && !ctrlKey;
     if (isResting && !isLetter && (desk.scrollTop !== shownTop || !isCursorIn(desk))) wake();
   };
+  /** Where much was deleted, what was far away is on the screen. */
+  const lookForNearer = whenIdle(() => {
+    const far = countFar();
+    if (far.above < above || far.below < below) look();
+  });
   // The cursor may come to be among them by an undo, or when much is deleted. Before the next frame there would be no lines
   // there, and the browser would leave the cursor before what is typed.
   const followCursor = ({ transaction }: { transaction: Transaction }) => {
+    if (transaction.docChanged) lookForNearer();
     if (!isResting || (!transaction.docChanged && !transaction.selectionSet)) return;
     const { doc, selection } = editor.state;
     const at = selection.$head.index(0);
