@@ -62,7 +62,7 @@ test('from the keyboard alone: a part with two chapters, one renamed, the other 
   await walk('ArrowRight', /^Part actions/);
   for (const text of ['Snow fell.', 'It thawed.']) {
     await fromMenu(/^Add chapter to this part/);
-    await page.locator('.prose:focus .is-editor-empty').waitFor();
+    await page.locator('.prose:focus .blank:only-child').waitFor();
     await keyboard.type(text);
     await keyboard.press('Escape');
     await walk('Tab', /^Part actions/); // it remembers where the writer was

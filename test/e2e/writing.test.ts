@@ -142,11 +142,11 @@ test('what is typed beside the text is in the text, and presses nothing', async 
   assert.equal(await page.locator('.menu, .menubar, .modal').count(), 0);
 
   await rail.locator('.rail-add').click();
-  await text.locator('.is-editor-empty').waitFor();
+  await text.locator('.blank:only-child').waitFor();
   await rail.locator('.current').getByTitle('Chapter actions').click();
   await page.getByRole('menuitem', { name: 'Delete chapter…' }).click();
   await page.getByRole('button', { name: 'Delete chapter' }).click();
-  await text.locator('.is-editor-empty').waitFor({ state: 'detached' });
+  await text.locator('.blank:only-child').waitFor({ state: 'detached' });
   await keyboard.type(' So it was.');
   assert.match((await lastLine())!, /So it was\.$/);
 });
@@ -228,7 +228,7 @@ test('highlights are drawn wherever the writer looks in a long chapter, and nowh
 
 test('one undo takes back a sentence at most', async () => {
   await rail.locator('.rail-add').click();
-  await text.locator('.is-editor-empty').waitFor();
+  await text.locator('.blank:only-child').waitFor();
   const sentences = ['First it rained. ', 'Then it snowed! ', 'Is it over? ', 'she asked'];
   await keyboard.type(sentences.join(''));
   for (let left = sentences.length - 1; left > 0; left--) {

@@ -1,5 +1,4 @@
 import { Editor, type JSONContent, type NodeViewRenderer } from '@tiptap/core';
-import { Placeholder } from '@tiptap/extensions';
 import type { Fragment, Node as PmNode } from '@tiptap/pm/model';
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { Pause } from '../kit/pause.ts';
@@ -69,7 +68,6 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
   const editor = new Editor({
     extensions: [
       ...editorExtensions(options),
-      Placeholder.configure({ placeholder: 'Start writing…' }),
       blankLines,
       sceneBreak,
       sightLine,

@@ -4,7 +4,10 @@ import { Plugin } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import { changedRanges } from '../marks/changedRanges.ts';
 
-/** Marks the empty paragraphs of a chapter: the one after them begins like the first after a scene break. */
+/**
+ * Marks the empty paragraphs of a chapter: the one after them begins like the first after a scene break, and one that stands
+ * alone invites to write.
+ */
 export const blankLines = Extension.create({
   name: 'blankLines',
 
