@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
-import { mkdtemp, readdir } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { once } from 'node:events';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import type { Page } from 'playwright-core';
@@ -8,16 +8,14 @@ import { proofBook } from '../fixtures/proofBook.ts';
 import { checkAccess } from './axe.ts';
 import { startProgram } from './program.ts';
 
-// The program's temporary folder, where a preview lies as long as its window.
-const TMPDIR = await mkdtemp(join(tmpdir(), 'preview-test-'));
-const previews = async () => (await readdir(TMPDIR)).filter((name) => name.startsWith('book-preview-')).length;
-
-const program = await startProgram({ books: await proofBook(), env: { TMPDIR } });
+const program = await startProgram({ books: await proofBook() });
 after(() => program[Symbol.asyncDispose]());
-const { page } = program;
-page.setDefaultTimeout(20_000);
+/** The documents that are kept on the disk for previews. */
+const previews = async () => (await readdir(join(program.documents, '.userdata/previews')).catch(() => [])).length;
 
 async function preview(): Promise<Page> {
+  const { page } = program;
+  page.setDefaultTimeout(20_000);
   const opened = page.context().waitForEvent('page');
   await page.getByRole('button', { name: 'Preview', exact: true }).click();
   const window = await opened;
@@ -25,9 +23,14 @@ async function preview(): Promise<Page> {
   return window;
 }
 
-test('the printed book opens in a window of its own, which a new preview replaces', async () => {
+const chooseFormat = async () => {
+  const { page } = program;
   await page.getByRole('button', { name: 'Export', exact: true }).first().click();
   await page.getByRole('dialog', { name: 'Export book' }).getByRole('radio', { name: 'PDF' }).check({ force: true });
+};
+
+test('the printed book opens in a window of its own, which a new preview replaces', async () => {
+  await chooseFormat();
   const first = await preview();
   const place = first.getByRole('status');
   const count = Number(await first.locator('body').getAttribute('data-pages'));
@@ -68,5 +71,17 @@ test('the printed book opens in a window of its own, which a new preview replace
     assert.equal(await status(path), 404, path);
 
   await program.close();
+  assert.equal(await previews(), 0);
+});
+
+test('an unpublished book is not left on the disk by a program that was killed', async () => {
+  await program.start();
+  await chooseFormat();
+  await preview();
+  const ended = once(program.process, 'exit');
+  program.process.kill('SIGKILL');
+  await ended;
+  assert.equal(await previews(), 1);
+  await program.start();
   assert.equal(await previews(), 0);
 });

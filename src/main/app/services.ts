@@ -1,6 +1,7 @@
 import { CHANNELS, type Channel, type IpcReply } from '../../shared/channels/index.ts';
 import { warmUp } from '../ai/warmUp.ts';
 import { moveOldSyncState } from '../cloud/stateDir.ts';
+import { removeOldPreviews } from '../export/previewFolders.ts';
 import { Library } from '../library/index.ts';
 import { pictureCodec } from '../library/pictures/pictureCodec.ts';
 import { allHandlers } from '../requests/index.ts';
@@ -44,6 +45,7 @@ export async function startServices(
   // The bookshelf's drive may not answer, and holds up no update.
   const check = checkForUpdates(program, { shown, splash });
   onCheck?.(check);
+  await removeOldPreviews();
   await moveOldSyncState(program.settings.libraryPath).catch(() => {});
   await startShelf(program);
   program.firstLook = program.library.listBooks().catch(() => {});

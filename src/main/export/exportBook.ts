@@ -1,4 +1,4 @@
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir, realpath, rm, stat } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
 import type { Manifest } from '../../shared/book/types.ts';
 import type { ExportFormat, ExportResult } from '../../shared/export/types.ts';
@@ -70,7 +70,7 @@ async function exportMarkdown(
       await makeFoldersTo(picture, dir); // one by one: only so does a write-protected disk say what it is
       await writeFileAtomic(picture, bytes);
     }
-    await writeFileAtomic(filePath, data);
+    await replaceExport(filePath, data);
   } catch (error) {
     if (isNew) await rm(folder, { recursive: true, force: true }).catch(() => {});
     throw notWritten(filePath, error);
@@ -91,6 +91,21 @@ function notWritten(file: string, error: unknown): unknown {
 
 /** Puts a finished export in its place. When that fails, what was there stays as it was. */
 export const writeExport = (file: string, data: Uint8Array, flush = true): Promise<void> =>
-  writeFileAtomic(file, data, { flush }).catch((error) => {
+  replaceExport(file, data, flush).catch((error) => {
     throw notWritten(file, error);
   });
+
+/**
+ * A link stays one: the writer expects the book where it leads. A write-protected file stays, too, though a Linux system
+ * lets another one take its place.
+ */
+async function replaceExport(file: string, data: Uint8Array, flush = true): Promise<void> {
+  const target = await realpath(file).catch(() => file);
+  const old = await stat(target).catch(() => null);
+  if (old?.isFile() && !(old.mode & 0o222))
+    throw new LibraryError(
+      'IO',
+      `"${basename(file)}" is write-protected, so it was not replaced. Choose another name.`,
+    );
+  await writeFileAtomic(target, data, { flush });
+}

@@ -1,6 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PdfOptions } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
@@ -13,6 +12,7 @@ import { controlNumber } from './controlNumber.ts';
 import { exportBook } from './exportBook.ts';
 import { PDF_CANCELED, type PdfBuilds } from './pdfBuilds.ts';
 import { pdfDefaults } from './preview.ts';
+import { newPreviewFolder } from './previewFolders.ts';
 import { printedBook } from './printedBook.ts';
 
 const BACKGROUND = '#4b4f54';
@@ -32,8 +32,7 @@ export async function showPdfPreview(
   requireAllRead(manifest, book.unread, 'The preview was not made');
 
   const index = pdfDefaults(manifest).index.enabled ? await library.readIndex(id) : null;
-  // The book is not published yet: no other user of the computer may read it.
-  const folder = await mkdtemp(join(tmpdir(), 'book-preview-'));
+  const folder = await newPreviewFolder();
   const remove = () => rm(folder, { recursive: true, force: true }).catch(() => {});
   const build = builds.start(id, token);
   try {

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { chmod, lstat, mkdir, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { test } from 'node:test';
 import type { Manifest } from '../../../src/shared/book/types.ts';
@@ -142,6 +142,25 @@ test('a cancelled or failed export leaves no file and takes down nothing', async
   }
   assert.deepEqual(await files(), []);
   assert.deepEqual((await record()).pcnHistory.length, 1);
+});
+
+test('an export goes where a link leads, and replaces no write-protected file', {
+  skip: process.platform === 'win32',
+}, async (t) => {
+  const { folder, answers, run } = await exporting(t);
+  await writeFile(join(folder, 'Shared.txt'), 'old');
+  await symlink('Shared.txt', join(folder, 'Proof.txt'));
+  answers.push('Proof.txt', 'Proof.txt');
+  assert.ok((await run('txt')).ok);
+  assert.ok((await lstat(join(folder, 'Proof.txt'))).isSymbolicLink());
+  const exported = await readFile(join(folder, 'Shared.txt'), 'utf8');
+  assert.ok(exported.includes(PROOF_TITLE));
+
+  await chmod(join(folder, 'Shared.txt'), 0o444);
+  const reply = await run('txt');
+  assert.ok(!reply.ok);
+  assert.equal(reply.error.message, '"Proof.txt" is write-protected, so it was not replaced. Choose another name.');
+  assert.equal(await readFile(join(folder, 'Shared.txt'), 'utf8'), exported);
 });
 
 test('the pictures of a book are listed once, with what is known of them', async (t) => {
