@@ -1,4 +1,5 @@
 import type { CloudSettings, CloudState, CloudStatus } from '../../shared/cloud/types.ts';
+import { takingTurns } from '../../shared/inTurn.ts';
 import { type FileKeys, fileKeys } from './crypto/index.ts';
 import type { CloudSyncDeps } from './deps.ts';
 import { createDrive, type DriveClient } from './drive.ts';
@@ -127,13 +128,11 @@ export class Engine {
     return { threads: this.threads, hashes: this.state.hashes };
   }
 
-  #saved: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = takingTurns();
 
   /** Saves one after the other, so that the last one stands. */
   save(): Promise<void> {
-    const saving = this.#saved.then(() => saveState(this.stateDir, this.state));
-    this.#saved = saving.catch(() => {});
-    return saving;
+    return this.#inTurn(() => saveState(this.stateDir, this.state));
   }
 
   /** Forgets all that is known of a cloud library, for another one. */

@@ -1,5 +1,6 @@
 import { isAbsolute, resolve } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
+import { takingTurns } from '../../shared/inTurn.ts';
 import { offlineMode } from '../../shared/offline.ts';
 import type { ComputerChoices, Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/index.ts';
@@ -54,7 +55,7 @@ export class SettingsStores {
   #isHeld = false;
   /** Bookshelves whose settings could not be read in this run, by their `pathKey`. */
   #unreadable = new Set<string>();
-  #turn: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = takingTurns();
 
   constructor(protection: Protection | undefined) {
     this.#protection = protection;
@@ -98,8 +99,8 @@ export class SettingsStores {
   }
 
   /** Complete when every save asked for so far has ended, well or not. */
-  async settingsSaved(): Promise<void> {
-    await this.#turn;
+  settingsSaved(): Promise<void> {
+    return this.#inTurn(async () => {});
   }
 
   /** The names of API keys that last only as long as the program runs, since nothing here can protect them. */
@@ -114,12 +115,6 @@ export class SettingsStores {
   /** Saves a record as it is when its turn comes. Fails only when `computer.json` cannot be written. */
   saveSettings(settings: Settings): Promise<SaveResult> {
     return this.#inTurn(() => this.#save(settings));
-  }
-
-  #inTurn<Result>(action: () => Promise<Result>): Promise<Result> {
-    const done = this.#turn.then(action);
-    this.#turn = done.catch(() => {});
-    return done;
   }
 
   async #save(settings: Settings): Promise<SaveResult> {

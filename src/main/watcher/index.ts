@@ -6,6 +6,7 @@ import { textOf } from '../../shared/book/values.ts';
 import type { EventName, EventPayload } from '../../shared/channels/index.ts';
 import type { SetScope } from '../../shared/characters/set.ts';
 import { isSeriesPath, isSetFile, SERIES_FILE, SERIES_ROOT } from '../../shared/characters/set.ts';
+import { takingTurns } from '../../shared/inTurn.ts';
 import type { BookChange } from '../../shared/library/types.ts';
 import { exists, readWhole } from '../disk.ts';
 import { readChapterFile } from '../library/chapters/chapterText.ts';
@@ -47,8 +48,8 @@ export class LibraryWatcher {
   readonly orphanTimers = new Map<string, NodeJS.Timeout>();
   libTimer: NodeJS.Timeout | undefined;
   /** Starts and stops take turns, so that the last one asked for decides. */
-  #turn: Promise<unknown> = Promise.resolve();
-  #looks: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = takingTurns();
+  readonly #lookInTurn = takingTurns();
 
   constructor(library: Library, emit: WatcherSink) {
     this.library = library;
@@ -96,18 +97,12 @@ export class LibraryWatcher {
   async pause(): Promise<void> {
     this.pauseDepth++;
     if (this.pauseDepth === 1) await this.stop();
-    else await this.#turn;
+    else await this.#inTurn(async () => {}); // it may not have stopped yet
   }
 
   async resume(): Promise<void> {
     this.pauseDepth = Math.max(0, this.pauseDepth - 1);
     if (!this.pauseDepth) await this.start();
-  }
-
-  #inTurn(work: () => Promise<void>): Promise<void> {
-    const done = this.#turn.then(work);
-    this.#turn = done.catch(() => {});
-    return done;
   }
 
   async #close(): Promise<void> {
@@ -134,9 +129,7 @@ export class LibraryWatcher {
    * is taken.
    */
   handle(event: string, path: string): Promise<void> {
-    const look = this.#looks.then(() => this.library.observe(() => this.#look(event, path)));
-    this.#looks = look.catch(() => {});
-    return look;
+    return this.#lookInTurn(() => this.library.observe(() => this.#look(event, path)));
   }
 
   async #look(event: string, path: string): Promise<News> {

@@ -1,4 +1,5 @@
 import { DATE_ENTRY_MIN } from '../../shared/book/dateEntries.ts';
+import { takingTurns } from '../../shared/inTurn.ts';
 import type { ChapterText, StructureOp, StructureResult } from '../../shared/library/types.ts';
 import { type ipcInvoke, messageOf } from '../app/request.ts';
 import type { Toast } from '../kit/toast.ts';
@@ -33,7 +34,7 @@ export class BookOnDisk extends BookState {
   protected readonly request: typeof ipcInvoke;
   readonly #toast: Toast;
   /** Requests that answer with the book's record wait for each other, so that an old answer never hides a new one. */
-  #recordTurn: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = takingTurns();
   /** The record could not be read the last time, which the writer was told. */
   #isRecordBroken = false;
   /** How many times the text of a chapter has changed since the book opened. */
@@ -78,12 +79,6 @@ export class BookOnDisk extends BookState {
       if (book.unsure?.length) this.notify(unsureNotice(book.unsure));
       return { before, after: book.manifest, wasBroken };
     });
-  }
-
-  #inTurn<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
-    const answer = this.#recordTurn.then(ask);
-    this.#recordTurn = answer.catch(() => {});
-    return answer;
   }
 
   /** Changes the chapter tree; answers nothing when that failed, which the writer is told. */

@@ -61,9 +61,9 @@ export class BookSession extends BookOnDisk {
   /** The chapter picked last, open or on its way; the number tells a later pick from an earlier one. */
   #picked: string | undefined;
   #picks = 0;
-  /** The new chapters that are not open yet, by the wish for them. */
   /** How many chapters are on their way to be written in. */
   #awaited = 0;
+  /** The new chapters that are not open yet, by the wish for them. */
   readonly #adding = new Map<string, NewChapter & { added: Promise<StructureResult | undefined> }>();
   /** Titles that are on their way to the record, by chapter or part. */
   readonly #newTitles = new Map<string, string>();

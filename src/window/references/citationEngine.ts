@@ -10,7 +10,7 @@ import type {
 } from '../../shared/references/types.ts';
 import { ipcInvoke } from '../app/request.ts';
 import type { ChapterRequest } from './jobs.ts';
-import { ask, type CitationEngine, make } from './thread.ts';
+import { type CitationEngine, make, onThread } from './thread.ts';
 
 export type { CitationEngine } from './thread.ts';
 
@@ -55,10 +55,12 @@ function formatChapter(
   const request = JSON.stringify(chapter);
   const isKept = kept?.engine === engine && kept.sources === sources && kept.request === request;
   if (kept && isKept && !kept.signal?.aborted) return kept.answer;
-  const answer = ask(engine, { kind: 'chapter', args: [request] }, { sources, signal }).then((citations) => {
-    formattingOf.set(citations, { engine, sources, request });
-    return citations;
-  });
+  const answer = onThread(engine, (jobs) => jobs.ask('chapter', engine.name, request), { sources, signal }).then(
+    (citations) => {
+      formattingOf.set(citations, { engine, sources, request });
+      return citations;
+    },
+  );
   const made = { engine, sources, request, answer, signal };
   kept = made;
   answer.catch(() => {
@@ -97,7 +99,8 @@ export async function citationEntries(
   items: readonly CitationItem[],
 ): Promise<string[]> {
   const { engine, sources, request } = formattingOf.get(citations)!;
-  return ask(engine, { kind: 'entries', args: [request, items.map(({ key }) => key)] }, { sources });
+  const keys = items.map(({ key }) => key);
+  return onThread(engine, (jobs) => jobs.ask('entries', engine.name, request, keys), { sources });
 }
 
 /** A citation and its entries as if it stood alone in the book. */
@@ -108,5 +111,5 @@ export function formatOneCitation(
   signal?: AbortSignal,
 ): Promise<OneCitation> {
   const cited = sources.filter(({ id }) => items.some(({ key }) => key === id));
-  return ask(engine, { kind: 'one', args: [items, cited] }, { signal });
+  return onThread(engine, (jobs) => jobs.ask('one', engine.name, items, cited), { signal });
 }

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { idForFileName } from '../../../shared/book/record.ts';
 import { isRecord, recordOf, textOf } from '../../../shared/book/values.ts';
 import type { SetScope } from '../../../shared/characters/types.ts';
+import { takingTurns } from '../../../shared/inTurn.ts';
 import { makeFolder, readWhole, removeFile } from '../../disk.ts';
 import { sha1 } from '../../sha1.ts';
 import { writeFileAtomic } from '../../textFile/index.ts';
@@ -56,7 +57,7 @@ export const emptyRun = (): Run => ({ chapters: new Map(), entries: new Map(), p
 export class RunFile {
   readonly #folder: string;
   readonly #scope: SetScope;
-  #saved: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = takingTurns();
 
   constructor(folder: string, scope: SetScope) {
     this.#folder = folder;
@@ -96,13 +97,10 @@ export class RunFile {
       ...run,
       updated: new Date().toISOString(),
     });
-    const write = async () => {
+    return this.#inTurn(async () => {
       await makeFolder(this.#folder);
       await writeFileAtomic(this.path, text);
-    };
-    const saving = this.#saved.then(write);
-    this.#saved = saving.catch(() => {});
-    return saving;
+    });
   }
 
   discard(): Promise<void> {

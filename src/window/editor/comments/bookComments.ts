@@ -1,3 +1,4 @@
+import { type InTurn, takingTurns } from '../../../shared/inTurn.ts';
 import { registerFlush, type Unsaved } from '../../app/flush.ts';
 import type { ipcInvoke } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
@@ -22,7 +23,7 @@ export class BookComments extends Viewed<{
   readonly #tools: BookTools;
   readonly #chapters = new Map<string, ChapterComments>();
   /** Requests wait for each other: an old answer would bring back what was deleted since. */
-  #turn: Promise<unknown> = Promise.resolve();
+  readonly #turns = takingTurns();
   #stopFlushing: (() => void) | undefined;
 
   constructor(tools: BookTools) {
@@ -30,10 +31,10 @@ export class BookComments extends Viewed<{
     this.#tools = tools;
   }
 
-  readonly #inTurn = <Answer>(ask: () => Promise<Answer>): Promise<Answer> => {
-    const answer = this.#turn.then(ask);
-    this.#turn = answer.catch(() => {});
-    void this.#turn.then(() => this.#holdUnsaved());
+  readonly #inTurn: InTurn = (ask) => {
+    const answer = this.#turns(ask);
+    const hold = () => this.#holdUnsaved();
+    answer.then(hold, hold);
     return answer;
   };
 

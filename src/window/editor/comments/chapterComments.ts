@@ -2,6 +2,7 @@ import type { Transform } from '@tiptap/pm/transform';
 import { same } from '../../../shared/book/json.ts';
 import { mergeNotes } from '../../../shared/book/merge/index.ts';
 import type { StickyNote } from '../../../shared/book/types.ts';
+import type { InTurn } from '../../../shared/inTurn.ts';
 import { settlesInTime, type Unsaved } from '../../app/flush.ts';
 import { type ipcInvoke, messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
@@ -16,7 +17,7 @@ interface StoringTools {
   chapterId: string;
   request: typeof ipcInvoke;
   /** Has a request wait for those before it. */
-  inTurn: <Answer>(ask: () => Promise<Answer>) => Promise<Answer>;
+  inTurn: InTurn;
 }
 
 /**

@@ -1,5 +1,5 @@
 import type { BookSession } from '../bookSession.ts';
-import { expressions } from './expressions.ts';
+import { findMatches } from './expressions.ts';
 import type { BookSearchResults } from './findState.ts';
 import { blocksOf } from './novelText.ts';
 import { matchSnippet, type SearchOptions } from './pattern.ts';
@@ -17,7 +17,7 @@ export async function searchBook(
   for (const chapter of chapters) {
     const live = session.liveEditor(chapter.id);
     const blocks = live ? blocksOf(live.editor.state.doc) : chapter.blocks;
-    const matches = await expressions.find(blocks, query, options);
+    const matches = await findMatches(blocks, query, options);
     const count = matches.reduce((sum, { length }) => sum + length, 0);
     if (!count) continue;
     const places = matches.flatMap((found, at) => found.map((match) => ({ text: blocks[at]!, match })));

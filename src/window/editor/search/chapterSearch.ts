@@ -6,7 +6,7 @@ import type { ToolChapter, WorkingTool } from '../chapterTools.ts';
 import { noticeCursor } from '../text/noticeCursor.ts';
 import { blockTextOf } from '../text/textMap.ts';
 import { searchBook } from './bookSearch.ts';
-import { expressions } from './expressions.ts';
+import { findMatches } from './expressions.ts';
 import { isStale, optionsOf } from './findState.ts';
 import { searchPattern } from './pattern.ts';
 import { replaceMatch, replaceMatches } from './replacing.ts';
@@ -73,7 +73,7 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
         const { open, query, options } = searchKey.getState(this.#editor.state)!;
         if (!open.length) return;
         const blocks = open.map(({ node }) => blockTextOf(node).text);
-        const matches = await expressions.find(blocks, query, options);
+        const matches = await findMatches(blocks, query, options);
         if (this.#hasLeft) return;
         const now = searchKey.getState(this.#editor.state)!;
         if (now.query !== query || now.options !== options) continue;

@@ -7,7 +7,7 @@ import type { Toast } from '../../kit/toast.ts';
 import type { BookSession } from '../bookSession.ts';
 import { docToMarkdown } from '../text/toMarkdown.ts';
 import { searchBook } from './bookSearch.ts';
-import { expressions } from './expressions.ts';
+import { findMatches } from './expressions.ts';
 import { blocksOf, type NovelChapter } from './novelText.ts';
 import { type SearchOptions, sameSearchOptions } from './pattern.ts';
 import { replaceMatches } from './replacing.ts';
@@ -119,7 +119,7 @@ async function replaceInChapter(replacing: Replacing, chapter: NovelChapter): Pr
   const live = session.liveEditor(chapter.id);
   const doc = live ? live.editor.state.doc : chapter.doc;
   const blocks = placedBlocks(doc);
-  const texts = await expressions.find(live ? blocksOf(doc) : chapter.blocks, query, options);
+  const texts = await findMatches(live ? blocksOf(doc) : chapter.blocks, query, options);
   const found = blocks
     .flatMap((block, at) => texts[at]!.map((match) => placeMatch(block, match)))
     .slice(0, MOST_MATCHES);

@@ -6,6 +6,7 @@ import {
   type WordSpan,
 } from '../../../shared/book/spelling/index.ts';
 import type { SpellingData } from '../../../shared/book/types.ts';
+import { takingTurns } from '../../../shared/inTurn.ts';
 import { type ipcInvoke, messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { type SpellingThread, spellingThread } from './thread.ts';
@@ -40,7 +41,7 @@ export class BookSpelling extends Viewed<BookSpellingView> {
   readonly #request: typeof ipcInvoke;
   readonly #thread: SpellingThread;
   /** Requests wait for each other: an old answer would bring back what was changed since. */
-  #turn: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = takingTurns();
 
   constructor({ bookId, request, thread = spellingThread }: BookTools) {
     super({ variant: undefined, error: '' });
@@ -102,11 +103,5 @@ export class BookSpelling extends Viewed<BookSpellingView> {
       suggest: (word) => thread.ask('suggest', bookId, word),
     };
     this.show({ checker, data, error: '' });
-  }
-
-  #inTurn<Answer>(work: () => Promise<Answer>): Promise<Answer> {
-    const answer = this.#turn.then(work);
-    this.#turn = answer.catch(() => {});
-    return answer;
   }
 }

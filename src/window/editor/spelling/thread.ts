@@ -1,23 +1,12 @@
 import type { SpellVariant } from '../../../shared/book/spelling/index.ts';
 import type { ipcInvoke } from '../../app/request.ts';
+import { JobThread } from '../../kit/jobThread.ts';
 import type { SpellingJobs } from './jobs.ts';
-import type { FromThread, ToThread } from './worker.ts';
 
-type Port = Pick<Worker, 'postMessage' | 'onmessage' | 'onerror'>;
-
-const newWorker = (): Port => new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' });
-
-/** The thread that has the dictionaries, as the window knows it. */
+/** The thread that has the dictionaries, as the window knows it. It begins when it is first needed. */
 export class SpellingThread {
-  readonly #start: () => Port;
-  #port: Port | undefined;
+  #thread: JobThread<SpellingJobs> | undefined;
   #engines = new Map<SpellVariant, Promise<void>>();
-  #waiting = new Map<number, PromiseWithResolvers<unknown>>();
-  #id = 0;
-
-  constructor(start = newWorker) {
-    this.#start = start;
-  }
 
   /** Has the engine of a variant built, once. After a failure the next call tries again. */
   loadSpellEngine(variant: SpellVariant, request: typeof ipcInvoke): Promise<void> {
@@ -30,36 +19,18 @@ export class SpellingThread {
     return loading;
   }
 
-  /** The thread does what it is asked one after the other. */
-  ask<Kind extends keyof SpellingJobs>(
-    kind: Kind,
-    ...args: Parameters<SpellingJobs[Kind]>
-  ): Promise<ReturnType<SpellingJobs[Kind]>> {
-    this.#port ??= this.#begin();
-    const id = ++this.#id;
-    const answer = Promise.withResolvers<unknown>();
-    this.#waiting.set(id, answer);
-    this.#port.postMessage({ id, kind, args } satisfies ToThread);
-    return answer.promise as Promise<ReturnType<SpellingJobs[Kind]>>;
-  }
+  readonly ask: JobThread<SpellingJobs>['ask'] = (job, ...args) => {
+    this.#thread ??= this.#begin();
+    return this.#thread.ask(job, ...args);
+  };
 
-  #begin(): Port {
-    const port = this.#start();
-    port.onmessage = ({ data }: MessageEvent<FromThread>) => {
-      const answer = this.#waiting.get(data.id);
-      this.#waiting.delete(data.id);
-      if ('failure' in data) answer?.reject(new Error(data.failure));
-      else answer?.resolve(data.result);
-    };
-    port.onerror = ({ message }) => {
-      // The next one begins with nothing.
-      const waiting = [...this.#waiting.values()];
-      this.#port = undefined;
+  #begin(): JobThread<SpellingJobs> {
+    const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' });
+    const onEnd = () => {
+      this.#thread = undefined;
       this.#engines = new Map();
-      this.#waiting.clear();
-      for (const answer of waiting) answer.reject(new Error(message || 'The spell check has ended.'));
     };
-    return port;
+    return new JobThread(worker, { onEnd, fault: 'The spell check has ended.' });
   }
 }
 
