@@ -137,18 +137,20 @@ test('a chat AI gets a file and a prompt that names it, and its pasted reply is 
   await page.getByLabel('Last chapter').selectOption({ index: 1 });
   assert.ok(await button('Copy the prompt').isDisabled(), 'it belongs to another file');
   assert.ok(await button('Save the file…').isDisabled(), 'the last chapter comes before the first');
-  await page.getByLabel('The AI’s reply').fill(`=== characters/kate.md ===\n${person('kate', 'Kate')}`);
-  const importReply = async () => {
-    await button('Import the reply').click();
-    await dialog('Import from the reply').getByRole('button', { name: 'Import', exact: true }).click();
-  };
+  const people = ['Kate', 'Liam'].map((name) => `=== characters/${name}.md ===\n${person(name.toLowerCase(), name)}`);
+  await page.getByLabel('The AI’s reply').fill(people.join('\n'));
+  await button('Import the reply').click();
+  const review = dialog('Import from the reply');
+  await review.getByLabel('Import Liam').uncheck();
+  await review.getByLabel('Importance of Kate').selectOption('Principal');
   const full = join(program.documents, 'full');
   await writeFile(full, '');
-  await importReply();
+  await review.getByRole('button', { name: 'Import', exact: true }).click();
   await notice('Nothing changed. Not saved: Kate: The disk is full.');
   await rm(full);
-  await importReply(); // the reply is still there
+  await review.getByRole('button', { name: 'Import', exact: true }).click(); // all is chosen as it was
   await notice('Added 1 character.');
+  assert.match(await readFile(join(folder, 'characters/kate.md'), 'utf8'), /^importance: principal$/m);
   await page.getByRole('button', { name: 'Kate' }).waitFor();
 });
 

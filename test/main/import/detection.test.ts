@@ -27,6 +27,8 @@ const show = ({ kind, number, title, words }: ImportSection) =>
   [kind, number, title, `(${words})`].filter(Boolean).join(' ');
 const warningsOf = (sections: readonly ImportSection[]) => sections.flatMap(({ warnings }) => warnings);
 
+const wordsOf = (text: string) => text.match(/[\p{L}\p{N}]+/gu)?.join(' ');
+
 const CHAPTERS: [what: string, lines: string[], sections: string[], strategy: string, confidence: string][] = [
   [
     'plain chapter lines',
@@ -113,6 +115,8 @@ test('chapters are found by whatever sets their headings apart', () => {
     const found = detect(...lines);
     assert.deepEqual(found.sections.map(show), sections, what);
     assert.deepEqual([found.strategy, found.confidence], [strategy, confidence], what);
+    const merged = found.sections.flatMap(({ headingMd, md }) => [headingMd, md]).join(' ');
+    assert.equal(wordsOf(merged), wordsOf(lines.map((line) => para(line).text).join(' ')), `${what}: merged`);
   }
 });
 

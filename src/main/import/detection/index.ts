@@ -80,7 +80,7 @@ function sectionAt(manuscript: Manuscript, found: Boundaries, start: number, end
   const isUnnumbered =
     found.strategy === 'chapter-headings' && manuscript.classes[start]!.type === 'heading' && number === null;
   return {
-    ...makeSection(kind, fullTitle, text, heading),
+    ...makeSection(kind, fullTitle, text, isTitle ? [heading, first] : [heading]),
     number,
     headingText: heading.text.trim(),
     ...(isUnnumbered && { unnumbered: true }),

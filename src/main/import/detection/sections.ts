@@ -31,12 +31,12 @@ function blockOf(paragraph: ImportParagraph, italicCaptions: boolean): string {
 const PREVIEW_LENGTH = 220;
 const plainLine = (text: string): string => escapeLineStart(escapeMdText(text));
 
-/** A section of the review, without its heading in the text. */
+/** A section of the review, without its heading in the text, which can be two lines: "Chapter 3", and below it its title. */
 export function makeSection(
   kind: SectionKind,
   title: string,
   paragraphs: readonly ImportParagraph[],
-  heading?: ImportParagraph,
+  heading: readonly ImportParagraph[] = [],
 ): ImportSection {
   const text = paragraphs.map((paragraph) => paragraph.text).join(' ');
   return {
@@ -47,7 +47,7 @@ export function makeSection(
     ...(paragraphs.some(({ captionFor }) => captionFor) && { mdTextCaptions: parasToMd(paragraphs, false) }),
     words: countWords(text),
     preview: oneLine(cutText(text, PREVIEW_LENGTH)),
-    headingMd: heading ? plainLine(oneLine(heading.text)) : '',
+    headingMd: heading.map((line) => plainLine(oneLine(line.text))).join('\n\n'),
     warnings: [],
   };
 }

@@ -11,7 +11,7 @@ import { ReviewButtons } from '../review/ReviewButtons.tsx';
 import { useReview } from '../review/useReview.ts';
 import { EntryAddition } from './EntryAddition.tsx';
 import { NewPeople } from './NewPeople.tsx';
-import { canImport, firstChoices, type ReviewChoices, resultText, summaryText } from './reviewChoices.ts';
+import { canImport, choicesAgain, firstChoices, type ReviewChoices, resultText, summaryText } from './reviewChoices.ts';
 
 /** What an AI gave back: the last run, a file, or a pasted reply. */
 export type AiReplySource = { run: true } | { file: string } | { text: string };
@@ -32,10 +32,10 @@ interface Review {
 /** What an AI made of the cast, for the writer to choose from. Nothing changes before Import. */
 export function AiImportReview({ scope, source, onClose, onDone }: AiImportReviewProps) {
   const toast = useToast();
+  const read = (): Promise<AiImportPlan> =>
+    'run' in source ? ipcInvoke('characters:runPlan', scope) : ipcInvoke('characters:aiImportRead', scope, source);
   const { review, setReview, isBusy, carryOut } = useReview<Review>(async () => {
-    const plan = await ('run' in source
-      ? ipcInvoke('characters:runPlan', scope)
-      : ipcInvoke('characters:aiImportRead', scope, source));
+    const plan = await read();
     return { plan, choices: firstChoices(plan) };
   }, onClose);
 
@@ -53,9 +53,13 @@ export function AiImportReview({ scope, source, onClose, onDone }: AiImportRevie
   const choose = (choices: ReviewChoices) => setReview({ plan, choices });
   const importChosen = async () => {
     const result = await trackSave(ipcInvoke('characters:aiImportCommit', plan.token, choices));
-    toast(resultText(result), { kind: result.failed.length ? 'error' : 'success' });
-    await onDone(result.failed.length === 0);
-    onClose();
+    const isWhole = result.failed.length === 0;
+    toast(resultText(result), { kind: isWhole ? 'success' : 'error' });
+    await onDone(isWhole);
+    // What could not be saved stays here to be tried again, chosen as it was.
+    const left = isWhole ? undefined : await read().catch(() => undefined);
+    if (left) setReview({ plan: left, choices: choicesAgain(left, review) });
+    else onClose();
   };
 
   const failed = plan.people.filter(({ kind }) => kind === 'failed');

@@ -21,6 +21,20 @@ export const firstChoices = ({ people, notes }: AiImportPlan): ReviewChoices => 
   notes: notes.map(({ id }) => id).filter((id) => id !== 'rulings'),
 });
 
+/**
+ * What the writer had chosen, when the same reply is read again because some of it could not be saved. A file may say
+ * something else by then: its people are chosen anew.
+ */
+export function choicesAgain(
+  plan: AiImportPlan,
+  before: { plan: AiImportPlan; choices: ReviewChoices },
+): ReviewChoices {
+  const names = ({ people }: AiImportPlan) => JSON.stringify(people.map(({ name }) => name));
+  if (names(plan) !== names(before.plan)) return firstChoices(plan);
+  const { notes, ...choices } = before.choices;
+  return { ...choices, notes: notes.filter((id) => plan.notes.some((page) => page.id === id)) };
+}
+
 export const withPerson = (choices: ReviewChoices, { key }: AiImportPerson, isTaken: boolean): ReviewChoices => ({
   ...choices,
   skip: withItem(choices.skip, key, !isTaken),

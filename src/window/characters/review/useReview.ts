@@ -25,13 +25,14 @@ export function useReview<Review>(read: () => Promise<Review>, onClose: () => vo
     };
   }, []);
 
-  /** Does what was chosen; `act` ends with the window closed. If it fails, the writer can choose again. */
+  /** Does what was chosen. Where `act` leaves the window open, or fails, the writer can choose again. */
   const carryOut = async (act: () => Promise<void>) => {
     setIsBusy(true);
     try {
       await act();
     } catch (error) {
       showError(error);
+    } finally {
       setIsBusy(false);
     }
   };
