@@ -49,30 +49,51 @@ async function appear(
   return m;
 }
 
+/** A book that has the title of a new one, and where it goes: to the recycle bin, the Archive, or under another title. */
+export interface Predecessor {
+  id: string;
+  goesTo: 'bin' | 'archive' | { title: string };
+}
+
 export interface BookSpec extends NewBook {
   /** More keys of the record. */
   meta?: object;
   /** One untitled, empty chapter when left out. */
   structure?: StructureSpec;
+  /** Its cover and pictures by their paths in it: a book appears with all of them or not at all. */
+  files?: ReadonlyMap<string, Uint8Array>;
+  /** Leaves only when the new book is whole. */
+  predecessor?: Predecessor | undefined;
 }
 
 export async function _createBook(
   shelf: Bookshelf,
   token: QueueToken,
-  { title: givenTitle, author = '', subtitle = '', meta, structure = { body: [{}] } }: BookSpec,
+  { title: givenTitle, author = '', subtitle = '', meta, structure = { body: [{}] }, files, predecessor }: BookSpec,
 ): Promise<Manifest> {
   const title = textOf(givenTitle).trim();
   await ensure(shelf);
-  const dir = await freeFolder(shelf, token, title);
+  const dir = predecessor ? join(shelf.root(), folderNameFor(title)) : await freeFolder(shelf, token, title);
   return appear(shelf, dir, 'new', async (hidden) => {
     const details = { title, author, subtitle, fictionStatement: { enabled: true, text: '' }, ...meta };
     const m = asFirst(normalizeManifest(details, dir));
     const texts = fillStructure(m, structure);
     await mkdir(join(hidden, 'chapters'), { recursive: true });
     await writeManifest(shelf, hidden, m);
-    for (const [file, text] of texts) await writeFileTracked(shelf, join(hidden, file), text);
+    for (const [file, content] of [...texts, ...(files ?? [])])
+      await writeFileTracked(shelf, join(hidden, file), content);
+    if (predecessor) {
+      await _makeRoom(shelf, token, predecessor);
+      await freeFolder(shelf, token, title);
+    }
     return m;
   });
+}
+
+async function _makeRoom(shelf: Bookshelf, token: QueueToken, { id, goesTo }: Predecessor): Promise<void> {
+  if (goesTo === 'bin') await _deleteBook(shelf, token, id);
+  else if (goesTo === 'archive') await _archiveBook(shelf, token, id);
+  else await _renameBook(shelf, token, id, goesTo.title);
 }
 
 /** Gives a book a new title, and its folder the name that goes with it. */

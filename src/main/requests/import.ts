@@ -4,10 +4,10 @@ import type { Program } from '../app/program.ts';
 import type { Handlers } from '../app/requests.ts';
 import { fileSize } from '../disk.ts';
 import { ImportReview } from '../import/analysis/index.ts';
-import { addImportedPictures } from '../import/commit/addPictures.ts';
 import { importedSections } from '../import/commit/importedSections.ts';
-import { makeRoom } from '../import/commit/makeRoom.ts';
 import { newBookDetails } from '../import/commit/newBookDetails.ts';
+import { roomFor } from '../import/commit/roomFor.ts';
+import { COVER } from '../library/paths.ts';
 
 const TYPES = [
   {
@@ -39,28 +39,27 @@ export function importHandlers(program: Program): Handlers<ManuscriptChannel> {
 
     async 'import:commit'(request) {
       const { author, subtitle, meta, images, useCover, conflict } = request;
-      const { structure, ...pictures } = importedSections(review, request);
-      const cover = useCover ? pictures.pictures.cover : null;
-      const title = await makeRoom(program, request.title.trim(), conflict);
-      const created = await library.createBook({ title, author, subtitle, meta: newBookDetails(meta), structure });
-      // The writer can give the book a cover at any time.
-      const manifest = cover ? await library.setCover(created.id, cover).catch(() => created) : created;
-      const importedPictures = await addImportedPictures(library, created.id, pictures);
+      const { structure, files, importedPictures } = importedSections(review, request);
+      const cover = useCover ? review.picturesOf(images.token)?.cover : null;
+      if (cover) files.set(COVER, cover);
+      const details = { ...newBookDetails(meta), ...(cover && { cover: COVER }) };
+      const room = await roomFor(library, request.title.trim(), conflict);
+      const manifest = await library.createBook({ ...room, author, subtitle, meta: details, structure, files });
+      if (room.predecessor?.goesTo === 'bin') program.cloud?.noteDeleted(room.predecessor.id).catch(() => {});
       review.end(images.token);
-      return { ...manifest, importedPictures, coverSet: manifest !== created };
+      return { ...manifest, importedPictures, coverSet: Boolean(cover) };
     },
 
     async 'book:replaceManuscript'(id, request) {
       const { archiveTitle, patch, base, images } = request;
-      const { structure, ...pictures } = importedSections(review, request);
+      const { structure, files, importedPictures } = importedSections(review, request);
       const { manifest, archived } = await library.replaceManuscript(id, {
-        structure,
+        ...{ structure, files },
         archiveTitle: archiveTitle.trim(),
         ...(patch && { patch }),
         ...(base && { base }),
       });
       if (archived) program.cloud?.markDirty(archived);
-      const importedPictures = await addImportedPictures(library, id, pictures);
       review.end(images.token);
       return { ...manifest, importedPictures, archived };
     },

@@ -12,14 +12,15 @@ const BOOK = {
   'Tide/images/map.png': 'map',
 };
 const structure = { body: [{ title: 'New', md: 'New words.' }] };
+const files = new Map(['map', 'ship'].map((name) => [`images/${name}.png`, Buffer.from(name)]));
 
 const OPERATIONS: Record<string, (library: Library) => Promise<unknown>> = {
   'a save': (library) => library.writeChapter('b1', 'a', 'The sea, again.'),
   'the removal of comments': (library) => library.saveNotes('b1', 'a', []),
   'a cover': (library) => library.setCover('b1', Buffer.from('picture')),
-  'a new book': (library) => library.createBook({ title: 'Ebb', structure }),
+  'a new book': (library) => library.createBook({ title: 'Ebb', structure, files }),
   'a move to the Archive': (library) => library.archiveBook('b1'),
-  'a new manuscript': (library) => library.replaceManuscript('b1', { structure }),
+  'a new manuscript': (library) => library.replaceManuscript('b1', { structure, files }),
 };
 
 /** The files of a bookshelf, but for what differs each time, lists made for people, and what the next opening clears. */

@@ -28,13 +28,17 @@ test('a new manuscript takes the place of all that belongs to the old one', asyn
   const { library, at, bin, json } = await bookshelf(t, book);
   const { manifest, archived } = await library.replaceManuscript('b1', {
     structure,
+    files: new Map(['cover', 'ship'].map((name) => [`images/${name}.png`, Buffer.from(name)])),
     archiveTitle: 'Tide 1',
     patch: { title: 'Ebb', edition: ' 2 ' },
   });
   const [first] = manifest.body;
   const file = first?.type === 'chapter' ? first.file : '';
   const now = await snapshot(at('Ebb'));
-  assert.deepEqual(Object.keys(now), ['.spelling.json', '_contents.md', 'book.json', file, 'images/cover.png']);
+  assert.deepEqual(Object.keys(now), [
+    ...['.spelling.json', '_contents.md', 'book.json', file],
+    ...['images/cover.png', 'images/ship.png'],
+  ]);
   assert.equal(now[file], 'New words here.\n');
   const stored = await json('Ebb/book.json');
   assert.deepEqual([stored.id, stored.title, stored.author, stored.edition], ['b1', 'Ebb', 'Ada', '2']);

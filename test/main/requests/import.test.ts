@@ -215,6 +215,17 @@ test('each answer to a taken title leaves the old book where the writer wants it
   assert.ok(!refused.ok && refused.error.code === 'EXISTS');
   assert.equal(Object(refused.error.status).activeId, id);
 
+  const { set } = library.selfWrites;
+  library.selfWrites.set = (path, write) => {
+    if (path.endsWith('.md')) throw Object.assign(new Error('The disk is full.'), { code: 'ENOSPC' });
+    return set.call(library.selfWrites, path, write);
+  };
+  for (const mode of ['overwrite', 'archive', 'renameExisting'] as const)
+    assert.equal((await commit({ mode, existingNewName: 'Old Tide' })).ok, false);
+  library.selfWrites.set = set;
+  assert.deepEqual(await shelf(), ['Tide|Tide', '']);
+  assert.deepEqual(await snapshot(join(library.root(), 'Tide')), before);
+
   assert.ok((await commit({ mode: 'renameNew', newName: 'Ebb' })).ok);
   assert.deepEqual(await shelf(), ['Ebb|Ebb,Tide|Tide', '']);
   assert.deepEqual(await snapshot(join(library.root(), 'Tide')), before);

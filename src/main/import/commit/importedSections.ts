@@ -8,9 +8,10 @@ import { sectionsToStructure } from './sectionsToStructure.ts';
 
 export interface ImportedSections {
   structure: StructureSpec;
-  /** The ids of the chosen pictures, which the chapters name by their places in the book already. */
-  keep: string[];
-  pictures: ImportPictures;
+  /** The chosen pictures by their places in the book, where the chapters name them already. */
+  files: Map<string, Uint8Array>;
+  /** How many were chosen: two that look the same are one file. */
+  importedPictures: number;
 }
 
 const SOURCE = new RegExp(`${IMPORT_IMAGE_PREFIX}([\\w-]+)(?=[ )])`, 'g');
@@ -21,15 +22,16 @@ export function importedSections(
   { sections, images }: Pick<ImportRequest, 'sections' | 'images'>,
 ): ImportedSections {
   const current = review.picturesOf(images.token);
-  const pictures = current ?? { items: new Map(), captions: new Map(), cover: null };
-  const keep = [...new Set(images.keep)].filter((id) => pictures.items.has(id));
+  const items: ImportPictures['items'] = current?.items ?? new Map();
+  const keep = [...new Set(images.keep)].filter((id) => items.has(id));
   const kept = new Set(keep);
   // Of a manuscript that is no longer under review, nobody knows which captions were text: all of them stay.
   const textFor = current ? textByCaption(current.captions) : (_id: string, caption: string) => `*${caption}*`;
   const withPictures = (md: string) =>
-    keepPictures(md, kept, textFor).replace(SOURCE, (source, id) => pictures.items.get(id)?.src ?? source);
+    keepPictures(md, kept, textFor).replace(SOURCE, (source, id) => items.get(id)?.src ?? source);
   const structure = sectionsToStructure(sections.map((section) => ({ ...section, md: withPictures(section.md) })));
   if (!Object.values(structure).some((list) => list.length))
     throw new LibraryError('EMPTY', 'Nothing to import — every section is set to "Skip".');
-  return { structure, keep, pictures };
+  const files = keep.map((id) => items.get(id)!).map(({ src, data }) => [src, data] as const);
+  return { structure, files: new Map(files), importedPictures: keep.length };
 }

@@ -5,7 +5,7 @@ import { allChapters } from '../../../shared/book/structure/index.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import type { StructureSpec } from '../../../shared/library/types.ts';
-import { exists, isBehindLink, namesIn, reasonOf } from '../../disk.ts';
+import { exists, isBehindLink, isThere, namesIn, reasonOf } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { fillStructure } from '../chapters/newChapters.ts';
@@ -27,6 +27,8 @@ import { ARRIVING, REPLACED } from './cutOffReplacement.ts';
 
 export interface NewManuscript {
   structure: StructureSpec;
+  /** Its pictures by their paths in the book. */
+  files?: ReadonlyMap<string, Uint8Array>;
   /** The title of a copy of the book as it was, made in the Archive first; empty for none. */
   archiveTitle?: string;
   /** Changed details, as for `updateMeta`. */
@@ -59,7 +61,7 @@ async function replace(
   shelf: Bookshelf,
   token: QueueToken,
   id: string,
-  { structure, archiveTitle = '', patch = {}, base }: NewManuscript,
+  { structure, files = new Map(), archiveTitle = '', patch = {}, base }: NewManuscript,
 ): Promise<ReplacedManuscript> {
   if (![structure.front, structure.body, structure.back].some((section) => section?.length)) {
     throw new LibraryError('EMPTY', 'Nothing to import — every section is set to "Skip".');
@@ -75,7 +77,7 @@ async function replace(
   const texts = fillStructure(m, structure);
 
   const copy = archiveTitle ? await copyToArchive(shelf, dir, archiveTitle) : null;
-  await unwatched(shelf, () => swapTexts(shelf, { dir, target, m, oldFiles, texts, copy }));
+  await unwatched(shelf, () => swapTexts(shelf, { dir, target, m, oldFiles, texts, files, copy }));
   await _tellCast(shelf, token, id, oldTitle, title);
   return { manifest: m, archived: copy?.id ?? null };
 }
@@ -87,10 +89,11 @@ interface Swap {
   m: Manifest;
   oldFiles: string[];
   texts: [file: string, text: string][];
+  files: ReadonlyMap<string, Uint8Array>;
   copy: ArchiveCopy | null;
 }
 
-async function swapTexts(shelf: Bookshelf, { dir, target, m, oldFiles, texts, copy }: Swap): Promise<void> {
+async function swapTexts(shelf: Bookshelf, { dir, target, m, oldFiles, texts, files, copy }: Swap): Promise<void> {
   const stamp = versionStamp();
   const arriving = `${ARRIVING}${stamp}`;
   const replaced = `${REPLACED}${stamp}`;
@@ -102,10 +105,13 @@ async function swapTexts(shelf: Bookshelf, { dir, target, m, oldFiles, texts, co
   };
   try {
     await mkdir(join(home, arriving, 'chapters'), { recursive: true });
-    for (const [file, text] of texts) await writeFileTracked(shelf, join(home, arriving, file), text);
+    for (const [file, content] of [...texts, ...files])
+      await writeFileTracked(shelf, join(home, arriving, file), content);
     await settle(target);
     for (const path of oldFiles)
       if (await exists(join(home, path))) await moves.move(join(home, path), join(home, replaced, path));
+    for (const path of files.keys())
+      if (!(await isThere(join(home, path)))) await moves.move(join(home, arriving, path), join(home, path)); // or it is the cover
     await moves.move(join(home, arriving, 'chapters'), join(home, 'chapters'));
     carryKnown(shelf, join(home, arriving), home);
     await writeManifest(shelf, home, m);
