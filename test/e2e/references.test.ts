@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import type { Source } from '../../src/shared/book/types.ts';
@@ -34,6 +34,7 @@ before(async () => {
   const references = { citations: true, format: 'chicago-author-date', ...notes };
   program = await startProgram({
     books: { ...book('Salt', [BRENMOOR], 'Salt.\n'), ...book('Weir', [SMITH, JONES], TEXT, references) },
+    env: { NODE_OPTIONS: '--import=./test/e2e/fullDisk.ts' },
   });
   const { page } = program;
   await page.getByText('Weir').first().click();
@@ -168,6 +169,36 @@ test('a note and a citation come, change and go in one step each, and undo leads
     await save();
     assert.equal(chapter(), TEXT.replace('end.', written));
   }
+});
+
+test('what is typed on while a citation cannot be saved stands in the chapter once its dialog is gone', async () => {
+  const { page } = program;
+  const full = join(program.documents, 'full');
+  const ok = page.getByRole('button', { name: 'OK', exact: true });
+  const cancel = dialog().getByRole('button', { name: 'Cancel' });
+  for (const [answer, cited] of [[cancel, ''] as const, [ok, '[@jones]'] as const]) {
+    await goToEnd();
+    await press('Control+Shift+ArrowLeft'); // what is selected stays
+    await press('Control+Alt+c');
+    await dialog().getByRole('button', { name: 'Jones, The Mill' }).click();
+    writeFileSync(full, '');
+    await ok.focus();
+    await ok.evaluate((button: HTMLElement) => {
+      button.click();
+      for (const key of ' so') button.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    });
+    await page.locator('.notice').getByText('disk is full').last().waitFor();
+    rmSync(full);
+    await answer.focus();
+    await press('Enter');
+    await dialog().waitFor({ state: 'detached' });
+    await save();
+    assert.equal(chapter(), TEXT.replace('end.', `end${cited} so.`));
+    await press('Backspace', 'Backspace', 'Backspace');
+  }
+  await press('Backspace');
+  await save();
+  assert.equal(chapter(), TEXT);
 });
 
 test('what another program does to the sources while the dialog is open is there afterwards, beside the writer’s', async () => {

@@ -19,7 +19,7 @@ import { deleteReference, saveCitation } from './referenceEdits.ts';
 import type { EditedReference, OpenReferences } from './referencesTool.ts';
 import { SourceForm } from './SourceForm.tsx';
 import { SourcePicker } from './SourcePicker.tsx';
-import { typedOn, typeInto } from './typedOn.ts';
+import { TypedOn } from './typedOn.ts';
 import { useUnfinished } from './useUnfinished.ts';
 
 interface CiteDialogProps {
@@ -49,7 +49,8 @@ export function CiteDialog({ references, edited }: CiteDialogProps) {
   // The button stays enabled meanwhile: it gets the focus back after a question.
   const isSaving = useRef(false);
   const isDirty = draft.isDirty();
-  useUnfinished('the citation that you are writing', isDirty);
+  const [typedOn] = useState(() => new TypedOn());
+  useUnfinished('the citation that you are writing', () => draft.isDirty() || typedOn.isWaiting());
 
   useEffect(() => {
     request('references:style', format.id, lang).then(
@@ -61,7 +62,7 @@ export function CiteDialog({ references, edited }: CiteDialogProps) {
   const save = async () => {
     if (isSaving.current) return;
     isSaving.current = true;
-    const stopTaking = typedOn();
+    typedOn.take();
     try {
       const settled = await draft.settle();
       if (!settled) return;
@@ -71,17 +72,22 @@ export function CiteDialog({ references, edited }: CiteDialogProps) {
       draft.saved(settled, saved.sources);
       if (references.getView().edited !== edited) return;
       saveCitation(references, edited, settled.items);
-      if (!references.getView().edited) typeInto(chapter.editor.view, stopTaking());
+      if (!references.getView().edited) typedOn.typeInto(chapter.editor.view);
     } catch (error) {
       toast(messageOf(error), { kind: 'error' });
     } finally {
-      stopTaking();
+      typedOn.stop();
       isSaving.current = false;
     }
+  };
+  const close = () => {
+    references.closeDialog();
+    typedOn.typeInto(chapter.editor.view);
   };
   const remove = () => {
     references.closeDialog();
     if (edited.node) deleteReference(references, { pos: edited.pos, node: edited.node });
+    typedOn.typeInto(chapter.editor.view);
   };
 
   const source = draft.sourceOf(draft.currentItem());
@@ -92,7 +98,7 @@ export function CiteDialog({ references, edited }: CiteDialogProps) {
       width={780}
       className="cite-dialog"
       dirty={isDirty}
-      onClose={references.closeDialog}
+      onClose={close}
       footer={
         <>
           {edited.node && (
@@ -101,7 +107,7 @@ export function CiteDialog({ references, edited }: CiteDialogProps) {
             </button>
           )}
           <span className="gap" />
-          <button type="button" className="btn" onClick={references.closeDialog}>
+          <button type="button" className="btn" onClick={close}>
             Cancel
           </button>
           <button type="button" className="btn main" onClick={() => void save()}>

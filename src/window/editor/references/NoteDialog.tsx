@@ -101,7 +101,7 @@ export function NoteDialog({ references, edited }: NoteDialogProps) {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const text = editor ? noteMarkdown(editor.state.doc) : start;
   const isDirty = text !== start;
-  useUnfinished('the note that you are writing', isDirty);
+  useUnfinished('the note that you are writing', () => isDirty);
 
   const save = () => {
     if (!text) return;
