@@ -8,7 +8,7 @@ import { BookState } from './bookView.ts';
 import { BookCast } from './cast/bookCast.ts';
 import { type BookComments, commentsOf } from './comments/bookComments.ts';
 import { BookCitations } from './references/bookCitations.ts';
-import { chapterLeft, noteLastSave } from './saving/chapterSaving.ts';
+import { chapterLeft, noteLastSave } from './saving/lastSaves.ts';
 import { BookSpelling } from './spelling/bookSpelling.ts';
 
 export interface DiskTools {

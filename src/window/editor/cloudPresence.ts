@@ -1,4 +1,5 @@
 import type { OpenElsewhereInfo } from '../../shared/cloud/types.ts';
+import { settlesInTime } from '../app/flush.ts';
 import type { ipcInvoke } from '../app/request.ts';
 
 const FETCH_LIMIT_MS = 12_000;
@@ -19,19 +20,14 @@ export async function enterBook(
   clearTimeout(leaving.get(bookId));
   leaving.delete(bookId);
   let isWaiting = true;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const late = new Promise<null>((done) => {
-    timer = setTimeout(done, FETCH_LIMIT_MS, null);
-  });
   const fetched = request('cloud:beforeOpen', bookId).catch(() => null);
   request('cloud:status').then(
     ({ enabled, state }) => isWaiting && enabled && state !== 'locked' && onFetching(),
     () => {},
   );
-  const answer = await Promise.race([fetched, late]);
+  const isAnswered = await settlesInTime(fetched, FETCH_LIMIT_MS);
   isWaiting = false;
-  clearTimeout(timer);
-  return answer?.elsewhere ?? null;
+  return (isAnswered && (await fetched)?.elsewhere) || null;
 }
 
 /** The writer has left a book. */

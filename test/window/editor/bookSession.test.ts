@@ -5,7 +5,7 @@ import { test } from 'node:test';
 import type { Channel } from '../../../src/shared/channels/index.ts';
 import { adoptedNotice, convertedNotice, unsureNotice } from '../../../src/window/editor/bookNotices.ts';
 import { BookSession } from '../../../src/window/editor/bookSession.ts';
-import { chapterLeft } from '../../../src/window/editor/saving/chapterSaving.ts';
+import { chapterLeft } from '../../../src/window/editor/saving/lastSaves.ts';
 import { copiesIn } from '../../main/library/shelf.ts';
 import { openBook } from './openBook.ts';
 

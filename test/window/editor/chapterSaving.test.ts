@@ -3,7 +3,8 @@ import { access, appendFile, mkdir, readFile, rm, writeFile } from 'node:fs/prom
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { IpcError, type ipcInvoke } from '../../../src/window/app/request.ts';
-import { ChapterSaving, chapterLeft } from '../../../src/window/editor/saving/chapterSaving.ts';
+import { ChapterSaving } from '../../../src/window/editor/saving/chapterSaving.ts';
+import { chapterLeft } from '../../../src/window/editor/saving/lastSaves.ts';
 import type { TextLayers } from '../../../src/window/editor/saving/savingTypes.ts';
 import { copiesIn } from '../../main/library/shelf.ts';
 import { newProgram } from '../../main/program.ts';

@@ -10,9 +10,9 @@ import { IpcError, type ipcInvoke } from '../../../src/window/app/request.ts';
 import { inTextOrder, newComment, savableComments } from '../../../src/window/editor/comments/comment.ts';
 import { matchesIn } from '../../../src/window/editor/search/pattern.ts';
 import { replaceMatches } from '../../../src/window/editor/search/replacing.ts';
-import { placedBlocks, placeMatch } from '../../../src/window/editor/search/searchLayer.ts';
+import { placeMatch } from '../../../src/window/editor/search/searchLayer.ts';
 import { offScreenSchema } from '../../../src/window/editor/text/schema.ts';
-import { blockTextOf } from '../../../src/window/editor/text/textMap.ts';
+import { blockTextOf, placedBlocks } from '../../../src/window/editor/text/textMap.ts';
 import { copiesIn } from '../../main/library/shelf.ts';
 import { openBook } from './openBook.ts';
 

@@ -3,7 +3,7 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { chapterLeft } from '../../../src/window/editor/saving/chapterSaving.ts';
+import { chapterLeft } from '../../../src/window/editor/saving/lastSaves.ts';
 import { snapshot } from '../../main/library/shelf.ts';
 import { randomFrom } from '../../shared/book/markdown/roundTrip.ts';
 import { openBook } from './openBook.ts';

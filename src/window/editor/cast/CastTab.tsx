@@ -10,9 +10,9 @@ import { Pause } from '../../kit/pause.ts';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { useChapter } from '../chapterContext.ts';
 import { LongList } from '../sidePanel/LongList.tsx';
+import { placedBlocks, textblockText } from '../text/textMap.ts';
 import type { LoadedCast } from './bookCast.ts';
 import { castTool } from './castTool.ts';
-import { textblocksOf, textblockText } from './characterNames.ts';
 import { NamedRow } from './NamedRow.tsx';
 import { NewNames } from './NewNames.tsx';
 import { namedPeople } from './namedPeople.ts';
@@ -137,7 +137,7 @@ function useNewNames(cast: LoadedCast, found: object): NameCount[] {
     };
   }, [editor]);
   return useMemo(() => {
-    const texts = textblocksOf(editor.state.doc).map(({ block }) => textblockText(block));
+    const texts = placedBlocks(editor.state.doc).map(({ node }) => textblockText(node));
     return unknownNames(texts, cast.matcher, { ignored: cast.ignored });
   }, [editor, cast, found, doc]);
 }

@@ -7,6 +7,7 @@ import { Pause } from '../../kit/pause.ts';
 import type { Range } from '../marks/anchors.ts';
 import { inSight } from '../marks/sight.ts';
 import { noticeCursor } from '../text/noticeCursor.ts';
+import { placedBlocks, textblockText } from '../text/textMap.ts';
 
 /** The names of the cast in the chapter. They are marked over the text and are no part of it. */
 
@@ -41,18 +42,6 @@ export const recheckNames = (view: EditorView): void => view.dispatch(changeName
 
 export const namesIn = (state: EditorState): readonly NameHit[] => characterNames.getState(state)?.found ?? [];
 
-/** The text of a block in which each place is the same as in the block: whatever is no text is one line break. */
-export const textblockText = (block: PmNode): string => block.textBetween(0, block.content.size, undefined, '\n');
-
-export function textblocksOf(doc: PmNode): { block: PmNode; start: number }[] {
-  const blocks: { block: PmNode; start: number }[] = [];
-  doc.descendants((block, pos) => {
-    if (block.isTextblock) blocks.push({ block, start: pos + 1 });
-    return !block.isTextblock;
-  });
-  return blocks;
-}
-
 /** What was found in a block holds as long as the block stays as it is. */
 const known = new WeakMap<NameMatcher, WeakMap<PmNode, readonly NameMatch[]>>();
 
@@ -72,8 +61,8 @@ function matchesIn(block: PmNode, matcher: NameMatcher): readonly NameMatch[] {
 
 export function findNames(doc: PmNode, matcher: NameMatcher | null): NameHit[] {
   if (!matcher?.size) return [];
-  return textblocksOf(doc).flatMap(({ block, start }) =>
-    matchesIn(block, matcher).map(({ from, to, ids }) => ({ from: start + from, to: start + to, ids })),
+  return placedBlocks(doc).flatMap(({ node, pos }) =>
+    matchesIn(node, matcher).map(({ from, to, ids }) => ({ from: pos + 1 + from, to: pos + 1 + to, ids })),
   );
 }
 

@@ -1,8 +1,9 @@
 import { normalizeMd, unkeptMarkdown } from '../../../shared/book/markdown/index.ts';
 import type { ChapterSaveResult, ChapterText } from '../../../shared/library/types.ts';
-import { settlesInTime, trackSave, type Unsaved } from '../../app/flush.ts';
+import { settlesInTime, type Unsaved } from '../../app/flush.ts';
 import { IpcError, messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
+import { noteLastSave } from './lastSaves.ts';
 import { holdLeftChapter, type LeftChapter } from './leftChapters.ts';
 import type { ChapterSavingOptions, ExternalUpdateOptions, SavingView } from './savingTypes.ts';
 import { hasUnseenFormats, markFormatsSeen, unkeptFormatsSeen } from './unkeptFormats.ts';
@@ -17,24 +18,6 @@ const COPY_MS = 60_000;
 
 /** How long something typed may wait until it is saved by itself. */
 export const autosaveMs = (seconds: number): number => Math.max(1, Number(seconds) || AUTOSAVE_SECONDS) * 1000;
-
-/** The last saves of chapters that no editor holds any more, by "book:chapter". */
-const lastSaves = new Map<string, Promise<unknown>>();
-
-/** Settles once the last edits of a chapter that was left are on disk or kept elsewhere. Wait for it before reading. */
-export async function chapterLeft(bookId: string, chapterId: string): Promise<void> {
-  await lastSaves.get(`${bookId}:${chapterId}`);
-}
-
-/** Has `chapterLeft`, and whoever closes the window, wait for a save that never fails; answers that very save. */
-export function noteLastSave<Save extends Promise<unknown>>(bookId: string, chapterId: string, save: Save): Save {
-  const key = `${bookId}:${chapterId}`;
-  lastSaves.set(key, save);
-  void save.then(() => {
-    if (lastSaves.get(key) === save) lastSaves.delete(key);
-  });
-  return trackSave(save);
-}
 
 /**
  * Brings the text of one open chapter to disk, on its own and on request, and never over a text that it has not read.

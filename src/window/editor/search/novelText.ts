@@ -4,7 +4,7 @@ import { allChapters, computeLabels } from '../../../shared/book/structure/index
 import { textOf } from '../../../shared/book/values.ts';
 import type { ipcInvoke } from '../../app/request.ts';
 import { markdownToDoc } from '../text/fromMarkdown.ts';
-import { blockTextOf } from '../text/textMap.ts';
+import { blockTextOf, placedBlocks } from '../text/textMap.ts';
 
 /** A chapter as it stands on disk. What is worked out of its text is kept until that changes. */
 export class NovelChapter {
@@ -44,14 +44,7 @@ export class NovelChapter {
   }
 }
 
-export function blocksOf(doc: PmNode): string[] {
-  const blocks: string[] = [];
-  doc.descendants((node) => {
-    if (node.isTextblock) blocks.push(blockTextOf(node).text);
-    return !node.isTextblock;
-  });
-  return blocks;
-}
+export const blocksOf = (doc: PmNode): string[] => placedBlocks(doc).map(({ node }) => blockTextOf(node).text);
 
 export interface Novel {
   /** In reading order. */

@@ -5,13 +5,14 @@ import { IpcError, ipcInvoke, messageOf } from '../../app/request.ts';
 import type { DialogService } from '../../kit/dialogService.ts';
 import type { Toast } from '../../kit/toast.ts';
 import type { BookSession } from '../bookSession.ts';
+import { placedBlocks } from '../text/textMap.ts';
 import { docToMarkdown } from '../text/toMarkdown.ts';
 import { searchBook } from './bookSearch.ts';
 import { findMatches } from './expressions.ts';
 import { blocksOf, type NovelChapter } from './novelText.ts';
 import { type SearchOptions, sameSearchOptions } from './pattern.ts';
 import { replaceMatches } from './replacing.ts';
-import { MOST_MATCHES, placedBlocks, placeMatch } from './searchLayer.ts';
+import { MOST_MATCHES, placeMatch } from './searchLayer.ts';
 
 interface Replacing {
   session: BookSession;

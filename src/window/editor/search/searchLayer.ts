@@ -4,7 +4,7 @@ import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/p
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import { changedRanges } from '../marks/changedRanges.ts';
 import { inSight } from '../marks/sight.ts';
-import { blockTextOf } from '../text/textMap.ts';
+import { blockTextOf, type PlacedBlock, placedBlocks } from '../text/textMap.ts';
 import { type BlockMatch, matchesIn, type SearchOptions, searchPattern } from './pattern.ts';
 
 /** More matches than this are not shown in one chapter, and not replaced in one go. */
@@ -15,12 +15,6 @@ export interface SearchMatch {
   from: number;
   to: number;
   match: BlockMatch;
-}
-
-/** A text block with the place where it stands. */
-export interface PlacedBlock {
-  node: PmNode;
-  pos: number;
 }
 
 interface SearchState {
@@ -55,16 +49,6 @@ export const searchKey = new PluginKey<SearchState>('search');
 
 export const changeSearch = (tr: Transaction, change: SearchChange): Transaction =>
   tr.setMeta(searchKey, change).setMeta('addToHistory', false);
-
-/** Every text block of a document. */
-export function placedBlocks(doc: PmNode): PlacedBlock[] {
-  const blocks: PlacedBlock[] = [];
-  doc.descendants((node, pos) => {
-    if (node.isTextblock) blocks.push({ node, pos });
-    return !node.isTextblock;
-  });
-  return blocks;
-}
 
 export function placeMatch({ node, pos }: PlacedBlock, match: BlockMatch): SearchMatch {
   const { map } = blockTextOf(node);

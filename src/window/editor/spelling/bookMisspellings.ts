@@ -1,6 +1,6 @@
 import type { BookSession } from '../bookSession.ts';
+import { asLines } from '../text/textMap.ts';
 import type { BookChecker } from './bookSpelling.ts';
-import { asLines } from './misspellings.ts';
 
 interface BookMisspellings {
   /** Every chapter that could be read, in reading order. */

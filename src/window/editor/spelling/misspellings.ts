@@ -1,7 +1,6 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
 import type { WordSpan } from '../../../shared/book/spelling/index.ts';
-import { placedBlocks } from '../search/searchLayer.ts';
-import { blockTextOf } from '../text/textMap.ts';
+import { placedBlocks, textblockText } from '../text/textMap.ts';
 import type { BookChecker } from './bookSpelling.ts';
 
 /** A misspelled word in the document, and where it is in the text of its block. */
@@ -13,11 +12,6 @@ export interface Misspelling {
   offset: number;
   end: number;
 }
-
-/** The text of a block with each note, citation and line break as a line end, so that offsets are those in the document. */
-export const textblockText = (node: PmNode): string => asLines(blockTextOf(node).text);
-
-export const asLines = (text: string): string => text.replaceAll('\uFFFC', '\n');
 
 /** The misspellings of a chapter under one state of the book's choices. What is known of a block holds as long as its node. */
 export class ChapterMisspellings {

@@ -25,15 +25,25 @@ interface MapOptions {
 const MARKER = '\uFFFC';
 const BLOCK_GAP = '\n\n';
 
+/** A text block with the place where it stands. */
+export interface PlacedBlock {
+  node: PmNode;
+  pos: number;
+}
+
 /** The text blocks of a document in order. */
-export function textblockMaps(doc: PmNode, { markers = true }: MapOptions = {}): TextblockMap[] {
-  const maps: TextblockMap[] = [];
+export function placedBlocks(doc: PmNode): PlacedBlock[] {
+  const blocks: PlacedBlock[] = [];
   doc.descendants((node, pos) => {
-    if (node.isTextblock) maps.push(mapTextblock(node, pos, markers));
+    if (node.isTextblock) blocks.push({ node, pos });
     return !node.isTextblock;
   });
-  return maps;
+  return blocks;
 }
+
+/** The same, each with its plain text. */
+export const textblockMaps = (doc: PmNode, { markers = true }: MapOptions = {}): TextblockMap[] =>
+  placedBlocks(doc).map(({ node, pos }) => mapTextblock(node, pos, markers));
 
 const plainBlocks = new WeakMap<PmNode, TextblockMap>();
 
@@ -46,6 +56,10 @@ export function blockTextOf(node: PmNode): TextblockMap {
   }
   return block;
 }
+
+/** The text of a block as dictionaries and name lists read it: a note, a citation and a line break each end a line. */
+export const textblockText = (node: PmNode): string => asLines(blockTextOf(node).text);
+export const asLines = (text: string): string => text.replaceAll(MARKER, '\n');
 
 function mapTextblock(node: PmNode, pos: number, markers: boolean): TextblockMap {
   let text = '';
