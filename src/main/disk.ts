@@ -70,6 +70,10 @@ function readerOf(folder: string): ReturnType<typeof gate> {
   return reader;
 }
 
+/** What the system says of a folder that is read as a file, with its name, which the system leaves out. */
+const folderInPlaceOf = (path: string): Error =>
+  Object.assign(new Error('A folder cannot be read as a file.'), { code: 'EISDIR', syscall: 'read', path });
+
 /** Bytes in a millisecond from the slowest drive that is waited for. */
 const SLOWEST = 500;
 
@@ -81,8 +85,8 @@ export async function readWhole(file: string): Promise<Buffer<ArrayBuffer>>;
 export async function readWhole(file: string, encoding: BufferEncoding): Promise<string>;
 export async function readWhole(file: string, encoding?: BufferEncoding): Promise<Buffer | string> {
   const status = await inTime(file, () => askStatus(file));
-  // Of a folder, the system says itself that it cannot be read.
-  if (!status.isFile() && !status.isDirectory())
+  if (status.isDirectory()) throw folderInPlaceOf(file);
+  if (!status.isFile())
     throw new LibraryError('NO_FILE', `"${basename(file)}" is no ordinary file, so it is not read.`);
   const reading = () => readerOf(dirname(file))(() => readAll(file, status.size));
   const bytes = await answerOf(file, reading, PATIENCE + status.size / SLOWEST);

@@ -5,7 +5,7 @@ import { textOf } from '../../shared/book/values.ts';
 import type { BookChange, StructureOp, StructureResult } from '../../shared/library/types.ts';
 import { editorRuns } from '../ai/review/editorRuns.ts';
 import { registerFlush, settlesInTime, trackSave, type Unsaved } from '../app/flush.ts';
-import { IpcError } from '../app/request.ts';
+import { IpcError, messageOf } from '../app/request.ts';
 import { adoptedNotice, damagedNotice, recordNotice, savedElsewhereNotice } from './bookNotices.ts';
 import { BookOnDisk, type DiskTools } from './bookOnDisk.ts';
 import type { OpenedChapter } from './bookView.ts';
@@ -173,7 +173,7 @@ export class BookSession extends BookOnDisk {
     // Only the notice has it.
     const onDismiss = registerFlush(async () => [{ what: 'what you typed before a chapter was there' }]);
     this.notify([
-      `What you typed before the chapter was there could not be saved: ${text}`,
+      `What you typed before ${this.#nameOf(id) ?? 'the chapter'} was open could not be saved: ${text}`,
       { kind: 'error', timeout: 0, onDismiss },
     ]);
   }
@@ -211,9 +211,16 @@ export class BookSession extends BookOnDisk {
       this.#replaceEditor({ id, md, head, reveal, focus, typed: before });
     } catch (error) {
       if (pick !== this.#picks) return;
-      this.notifyOfError(error);
+      const name = this.#nameOf(id);
+      this.notify([messageOf(error), { kind: 'error', title: name && `${name} could not be opened` }]);
       this.#stay();
     }
+  }
+
+  /** What a notice calls a chapter. */
+  #nameOf(id: string | undefined): string | undefined {
+    const heading = id && this.getView().labels.get(id)?.heading;
+    return heading ? `“${heading}”` : undefined;
   }
 
   #pick(id: string | undefined): number {

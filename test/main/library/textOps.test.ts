@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { writeFile } from 'node:fs/promises';
 import { test } from 'node:test';
 import { bookshelf, snapshot } from './shelf.ts';
 
@@ -46,6 +47,12 @@ test('diary dates become headings, and both files of one name are backed up', as
   });
   assert.match(await read('Tide/chapters/one.md'), /^## Jan\. 3\n\nCafé\.\n$/);
   assert.equal((await library.convertDateEntries('b1')).backup, '');
+});
+
+test('a conversion that stops names the chapter that it stopped at', async (t) => {
+  const { library, at } = await bookshelf(t, chapters('Text.\n', 'Jan. 4\n\nText.\n'));
+  await writeFile(at('Tide/.backups'), 'in the way');
+  await assert.rejects(library.convertDateEntries('b1'), { message: /^“Chapter 2.*” could not be changed: / });
 });
 
 test('a conversion can be kept to some chapters, and the offer of it turned off', async (t) => {

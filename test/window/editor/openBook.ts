@@ -7,6 +7,7 @@ import { IpcError, type ipcInvoke } from '../../../src/window/app/request.ts';
 import { BookSession } from '../../../src/window/editor/bookSession.ts';
 import { ChapterSaving } from '../../../src/window/editor/saving/chapterSaving.ts';
 import type { ChapterEditorHandle } from '../../../src/window/editor/saving/savingTypes.ts';
+import type { ToastOptions } from '../../../src/window/kit/toast.ts';
 import { putFiles } from '../../main/library/shelf.ts';
 import { newProgram } from '../../main/program.ts';
 import { drawn, tree } from '../../shared/book/trees.ts';
@@ -73,7 +74,8 @@ export async function openBook(
   const tools = {
     bookId: book.id,
     request: request as unknown as typeof ipcInvoke,
-    toast: (message: string) => String(stage.told.push(message)),
+    toast: (message: string, { title }: ToastOptions = {}) =>
+      String(stage.told.push([title, message].filter(Boolean).join(': '))),
   };
   const typedAhead = () => ({
     listen() {},

@@ -10,6 +10,8 @@ import type {
   DateEntrySummary,
   SceneBreakSummary,
 } from '../../../shared/library/types.ts';
+import { sentenceOf } from '../../fileRefusal.ts';
+import { codeOf, LibraryError } from '../../libraryError.ts';
 import { writeFileAtomic } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
@@ -154,13 +156,17 @@ async function rewriteChapters<Change extends { md: string }>(
   for (const { chapter } of allChapters(m)) {
     const file = chapterFile(dir, m, chapter.file);
     if (!file || (chapterIds.length && !chapterIds.includes(chapter.id))) continue;
-    const changed = await undisturbed(async () => {
+    const rewriting = undisturbed(async () => {
       const disk = await readChapterFile(file, decodeOptions(m)).catch(() => null);
       const changed = disk && change(disk.text);
       if (!changed) return null;
       await backUp?.(file, disk);
       await replaceChapterFile(shelf, token, dir, file, changed.md, disk);
       return changed;
+    });
+    const changed = await rewriting.catch((error) => {
+      const heading = computeLabels(m, m).get(chapter.id)?.heading;
+      throw new LibraryError(codeOf(error), `“${heading}” could not be changed: ${sentenceOf(error)}`);
     });
     if (!changed) continue;
     shelf.wordCache.delete(file);

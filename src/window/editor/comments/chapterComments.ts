@@ -89,7 +89,8 @@ export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }>
   flushComments(): Promise<boolean> {
     return this.#storing.inTurn(async () => {
       const error = await this.#saveComments();
-      if (error) this.#unsaved?.tell(`Notes could not be saved: ${messageOf(error)}`, { kind: 'error' });
+      const title = this.#openIn?.chapterLabel(); // the writer may have left it
+      if (error) this.#unsaved?.tell(`Notes could not be saved: ${messageOf(error)}`, { kind: 'error', title });
       return !error;
     });
   }

@@ -11,6 +11,8 @@ import { imageFileBytes } from './pictureFiles.ts';
 interface Tools {
   editor: Editor;
   bookId: string;
+  /** The chapter's name in messages; empty for none. */
+  chapterLabel: () => string;
   request: typeof ipcInvoke;
   toast: Toast;
 }
@@ -20,7 +22,7 @@ interface Tools {
  * The writer can go on typing meanwhile.
  */
 export async function addPictures(
-  { editor, bookId, request, toast }: Tools,
+  { editor, bookId, chapterLabel, request, toast }: Tools,
   files: readonly File[],
   position?: number,
 ): Promise<void> {
@@ -36,12 +38,15 @@ export async function addPictures(
     }
   };
   editor.on('transaction', follow);
+  const chapter = chapterLabel() || 'its chapter';
   for (const file of files) {
     try {
       const { bytes, name } = await imageFileBytes(file);
       const { src } = await request('book:addImage', bookId, bytes, name);
       if (editor.isDestroyed) {
-        toast('A picture came only after its chapter was closed, and was not added. Add it again.', { kind: 'error' });
+        toast(`A picture was not added, because ${chapter} was closed before it was ready. Add it again.`, {
+          kind: 'error',
+        });
         return;
       }
       const before = editor.state.doc;

@@ -176,7 +176,8 @@ export class ChapterSaving extends Viewed<SavingView> {
     if (this.#hasLeft) return; // leaving tries once more, and speaks for itself
     this.#copyLater();
     const reason = messageOf(error).replace(/\.$/, '');
-    this.#unsaved.tell(`Could not save the chapter: ${reason}. Retrying shortly.`, { kind: 'error' });
+    const title = this.#options.chapterLabel(); // the writer may turn to another one meanwhile
+    this.#unsaved.tell(`Could not save the chapter: ${reason}. Retrying shortly.`, { kind: 'error', title });
     this.#scheduleAutosave(RETRY_MS);
   }
 

@@ -144,6 +144,6 @@ async function replaceInChapter(replacing: Replacing, chapter: NovelChapter): Pr
     return found.length;
   } catch (error) {
     if (error instanceof IpcError && error.code === 'CHANGED_ON_DISK') return 'changed';
-    throw error;
+    throw new Error(`“${chapter.name}” could not be changed: ${messageOf(error)}`);
   }
 }
