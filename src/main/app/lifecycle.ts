@@ -1,7 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import packageJson from '../../../package.json' with { type: 'json' };
 import { APP_NAME } from '../../shared/brand.ts';
 import { INVOKE } from '../../shared/channels/index.ts';
@@ -19,6 +18,7 @@ import { logFailure, logStrayFailures } from '../log.ts';
 import { runFolder, userData } from '../settings/paths.ts';
 import { defaultSettings } from '../settings/record.ts';
 import { SettingsStores } from '../settings/stores.ts';
+import { within } from '../within.ts';
 import { Closing } from './closing.ts';
 import { carryOut } from './menu.ts';
 import { openWindows } from './opening.ts';
@@ -148,7 +148,3 @@ async function end(program: Program, written: Promise<unknown>): Promise<boolean
   ]);
   return ended.every(Boolean);
 }
-
-/** Undefined when the work takes longer. */
-const within = <Result>(limit: number, work: Promise<Result>): Promise<Result | undefined> =>
-  Promise.race([work, sleep(limit, undefined, { ref: false })]);

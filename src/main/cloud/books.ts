@@ -1,5 +1,5 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { CloudStatus, OpenElsewhereInfo } from '../../shared/cloud/types.ts';
+import { within } from '../within.ts';
 import type { Engine } from './engine.ts';
 import { seriesKey } from './folders/target.ts';
 import { listLibrary, namesOf } from './library/records.ts';
@@ -10,9 +10,6 @@ import { markDirty, syncUnasked } from './timers.ts';
 /** Milliseconds that a book waits for its latest version before it opens, and the end of the program for its last steps. */
 const OPEN_LIMIT = 8000;
 const PRESENCE_LIMIT = 3000;
-
-const within = (limit: number, work: Promise<unknown>): Promise<unknown> =>
-  Promise.race([work, sleep(limit, undefined, { ref: false })]);
 
 /** Brings a book up to date before it opens, and tells whether another computer has it open. It never fails. */
 export async function beforeOpen(

@@ -1,5 +1,5 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import { same } from '../../shared/book/merge/index.ts';
+import { within } from '../within.ts';
 import * as account from './account.ts';
 import * as books from './books.ts';
 import type { CloudSync } from './cloudSync.ts';
@@ -58,7 +58,7 @@ export function createCloudSync(deps: CloudSyncDeps): CloudSync {
     async dispose() {
       engine.isDisposed = true;
       stop();
-      await Promise.race([engine.running, sleep(LAST_BOOK, undefined, { ref: false })]);
+      if (engine.running) await within(LAST_BOOK, engine.running);
       await engine.endPass();
       engine.threads.end();
     },

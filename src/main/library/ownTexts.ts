@@ -1,4 +1,5 @@
 import { normalizeMd } from '../../shared/book/markdown/index.ts';
+import { takingTurns } from '../../shared/inTurn.ts';
 import { reasonOf } from '../disk.ts';
 import type { Library } from './index.ts';
 
@@ -29,7 +30,7 @@ export class OwnTexts {
   /** Those without a copy, by the place that they belong to. */
   readonly #texts = new Map<string, OwnText & { since: number; timer: NodeJS.Timeout }>();
   /** One copy is made after the other: the next one of a file takes the place of the last. */
-  #turn: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = takingTurns();
   #waiting = 0;
 
   constructor(library: Library) {
@@ -54,9 +55,7 @@ export class OwnTexts {
     if (!own) return Promise.resolve('');
     clearTimeout(own.timer);
     this.#texts.delete(place);
-    const path = this.#turn.then(() => this.#copy(place, own));
-    this.#turn = path;
-    return path;
+    return this.#inTurn(() => this.#copy(place, own));
   }
 
   async #copy(place: string, own: OwnText & { since: number }): Promise<string> {
@@ -81,6 +80,6 @@ export class OwnTexts {
   /** The writer has left everything. */
   async keepAll(): Promise<void> {
     for (const place of [...this.#texts.keys()]) void this.keep(place);
-    await this.#turn;
+    await this.#inTurn(async () => {});
   }
 }

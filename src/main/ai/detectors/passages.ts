@@ -55,7 +55,7 @@ export function mergeAdjacent(text: string, windows: readonly DetectorWindow[]):
 
 const higher = (a: number | null, b: number | null) => (a === null || b === null ? (a ?? b) : Math.max(a, b));
 
-export const numberOr = (value: unknown): number | null =>
+export const finiteOrNull = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value : null;
 
 /** For services that say no more of a passage than how sure they are. */
@@ -63,7 +63,7 @@ export const aiWindow = ({ start, end }: Place, score: unknown): DetectorWindow 
   start,
   end,
   label: 'AI-Generated',
-  score: numberOr(score),
+  score: finiteOrNull(score),
   confidence: '',
 });
 
@@ -116,7 +116,7 @@ export function locateWindows(text: string, windows: Json[]): DetectorWindow[] {
       start,
       end,
       label: String(label ?? ''),
-      score: numberOr(score),
+      score: finiteOrNull(score),
       confidence: String(confidence ?? ''),
       humanized: Boolean(humanized),
     };

@@ -4,7 +4,7 @@ import type { HttpReply } from '../client/http.ts';
 import { AiError, classifyHttp } from '../client/index.ts';
 import { excerptOf } from '../client/keys.ts';
 import type { Limits } from '../client/limit.ts';
-import { numberOr } from './passages.ts';
+import { finiteOrNull } from './passages.ts';
 
 export interface Verdict {
   summary: DetectorSummary;
@@ -24,7 +24,7 @@ export interface DetectorService {
 
 /** A fraction as a percentage with one decimal. */
 export const percent = (fraction: unknown): number | null => {
-  const number = numberOr(fraction);
+  const number = finiteOrNull(fraction);
   return number === null ? null : Math.round(number * 1000) / 10;
 };
 

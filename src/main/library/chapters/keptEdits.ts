@@ -1,13 +1,13 @@
 import { isAbsolute, join } from 'node:path';
 import { normalizeMd } from '../../../shared/book/markdown/index.ts';
 import { isRecord, textOf } from '../../../shared/book/values.ts';
+import { takingTurns } from '../../../shared/inTurn.ts';
 import type { KeptEdits } from '../../../shared/library/types.ts';
 import { readIfThere } from '../../disk.ts';
 import { writeFileAtomic } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { locate } from '../locate.ts';
-import { SerialQueue } from '../queue.ts';
 import { listBooks } from '../scan.ts';
 import { readChapter } from './chapterText.ts';
 
@@ -18,7 +18,7 @@ import { readChapter } from './chapterText.ts';
 const fileOf = ({ host: { userData } }: Bookshelf) => userData && join(userData(), 'kept-edits.json');
 
 /** Not the library's queue: edits are kept when that one is stuck. */
-const turns = new SerialQueue();
+const inTurn = takingTurns();
 
 async function readNoted(shelf: Bookshelf): Promise<KeptEdits[]> {
   const file = fileOf(shelf);
@@ -42,7 +42,7 @@ const isSame = (a: KeptEdits, b: Pick<KeptEdits, 'bookId' | 'path'>) => a.bookId
 
 /** Has the writer told of a copy when the window opens again, in place of those at the paths `insteadOf`. */
 export const noteKeptEdits = (library: Library, edits: KeptEdits, insteadOf: readonly string[] = []): Promise<void> =>
-  turns.run(async () => {
+  inTurn(async () => {
     // What cannot be read tells nobody anything any more.
     const paths = [edits.path, ...insteadOf];
     const others = (await readNoted(library).catch(() => [])).filter(
@@ -53,7 +53,7 @@ export const noteKeptEdits = (library: Library, edits: KeptEdits, insteadOf: rea
 
 /** The text was saved after all, or the writer knows where it is. */
 export const forgetKeptEdits = (library: Library, bookId: string, path: string): Promise<void> =>
-  turns.run(async () => {
+  inTurn(async () => {
     const noted = await readNoted(library);
     const others = noted.filter((edits) => !isSame(edits, { bookId, path }));
     if (others.length < noted.length) await writeNoted(library, others);
@@ -61,7 +61,7 @@ export const forgetKeptEdits = (library: Library, bookId: string, path: string):
 
 /** What the writer is to be told of as a book opens; without a book, of those books that cannot be opened. */
 export async function keptEdits(library: Library, bookId?: string): Promise<KeptEdits[]> {
-  const noted = await turns.run(() => readNoted(library));
+  const noted = await inTurn(() => readNoted(library));
   const wanted = bookId ? noted.filter((edits) => edits.bookId === bookId) : await withoutBook(library, noted);
   const found = await Promise.all(wanted.map((edits) => findCopy(library, edits)));
   return found.filter((edits) => edits !== null);

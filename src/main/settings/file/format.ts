@@ -5,5 +5,3 @@ import type { FontStyleKey } from '../../../shared/pdf/types.ts';
 /** The name of the root element: part of the format, whatever the program is called. */
 export const ROOT = 'TallowmarkSettings';
 export const FACES = ['R', 'I', 'B', 'BI'] as const satisfies FontStyleKey[];
-
-export const numberOr = (value: unknown, fallback: number): number => Number(value) || fallback;

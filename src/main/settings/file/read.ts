@@ -1,5 +1,6 @@
 import type { DetectorId, ProviderId } from '../../../shared/ai/types.ts';
 import { docPage } from '../../../shared/book/docPages.ts';
+import { positiveOr } from '../../../shared/book/values.ts';
 import { FORMATS } from '../../../shared/export/types.ts';
 import { offlineMode } from '../../../shared/offline.ts';
 import type { CustomFont } from '../../../shared/pdf/types.ts';
@@ -14,7 +15,7 @@ import {
   noUpdates,
   PROVIDER_IDS,
 } from '../record.ts';
-import { FACES, numberOr, ROOT } from './format.ts';
+import { FACES, ROOT } from './format.ts';
 
 // The file can be edited by hand, so that no value of it is trusted.
 
@@ -185,8 +186,8 @@ function readComputer(s: Settings, root: XmlElement): void {
   if (!place) return;
   const edge = (value: string | undefined) => (value && Number.isFinite(Number(value)) ? Number(value) : null);
   s.window = {
-    width: numberOr(place.width, 1440),
-    height: numberOr(place.height, 920),
+    width: positiveOr(place.width, 1440),
+    height: positiveOr(place.height, 920),
     x: edge(place.x),
     y: edge(place.y),
     maximized: place.maximized === 'true',

@@ -1,10 +1,11 @@
+import { positiveOr } from '../../../shared/book/values.ts';
 import { offlineMode } from '../../../shared/offline.ts';
 import type { CustomFont } from '../../../shared/pdf/types.ts';
 import type { Settings } from '../../../shared/settings/types.ts';
 import { escapeXml } from '../../xml.ts';
 import { type KeyGuard, keyElements } from '../keys.ts';
 import { DETECTOR_IDS, PROVIDER_IDS } from '../record.ts';
-import { FACES, numberOr, ROOT } from './format.ts';
+import { FACES, ROOT } from './format.ts';
 
 const tag = (name: string, value: unknown) => `<${name}>${escapeXml(value)}</${name}>`;
 const attributes = (values: Record<string, unknown>) =>
@@ -22,13 +23,13 @@ export function serializeSettings(s: Settings, guard: KeyGuard): string {
     `<${ROOT} version="2">`,
     '  <General>',
     `    ${tag('LibraryPath', s.libraryPath)}`,
-    `    ${tag('AutosaveSeconds', numberOr(s.autosaveSeconds, 5))}`,
+    `    ${tag('AutosaveSeconds', positiveOr(s.autosaveSeconds, 5))}`,
     `    ${tag('SmartQuotes', s.smartQuotes)}`,
     `    ${tag('ParagraphStyle', s.paragraphStyle)}`,
-    `    ${tag('EditorFontSize', numberOr(s.editorFontSize, 19))}`,
-    `    ${tag('EditorWidth', numberOr(s.editorWidth, 720))}`,
+    `    ${tag('EditorFontSize', positiveOr(s.editorFontSize, 19))}`,
+    `    ${tag('EditorWidth', positiveOr(s.editorWidth, 720))}`,
     `    ${tag('EncryptApiKeys', s.encryptApiKeys)}`,
-    `    ${tag('ApiTimeoutSeconds', numberOr(s.apiTimeoutSeconds, 90))}`,
+    `    ${tag('ApiTimeoutSeconds', positiveOr(s.apiTimeoutSeconds, 90))}`,
     `    ${tag('LastExportDir', s.lastExportDir)}`,
     `    ${tag('LastExportFormat', s.lastExportFormat)}`,
     '  </General>',
