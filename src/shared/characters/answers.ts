@@ -227,6 +227,8 @@ export interface RunProgress {
   done: number;
   total: number;
   label: string;
+  /** The writer has ended the run; what it has asked for is still waited for. */
+  isStopping?: boolean;
   message?: string;
   written?: number;
   failed?: number;

@@ -119,18 +119,23 @@ test('a run that was killed goes on where it was', async (t) => {
 });
 
 test('a busy AI is asked again, but not once the writer has stopped the run', async (t) => {
-  const { run, runs, tools, pauses } = await shelfWithRuns(t, nineChapters('Two', 'two'));
+  const { run, runs, tools, asked, progress, pauses } = await shelfWithRuns(t, nineChapters('Two', 'two'));
   const busy = () => Promise.reject(new AiError('overloaded', 'Busy.'));
   tools.answer = busy;
-  const { phase, message, asked } = await run(TWO, 'two');
-  assert.deepEqual([phase, message, asked.length, pauses], ['error', 'Busy.', 3, [5000, 10_000]]);
+  const { phase, message, asked: questions } = await run(TWO, 'two');
+  assert.deepEqual([phase, message, questions.length, pauses], ['error', 'Busy.', 3, [5000, 10_000]]);
   tools.answer = () => {
     runs.stop();
     return busy();
   };
   const stopped = await run(TWO, 'two');
   assert.deepEqual([stopped.phase, stopped.asked.length], ['stopped', 1]);
-  tools.answer = () => void runs.stop();
+  tools.answer = async () => {
+    runs.stop();
+    assert.ok(progress.at(-1)!.isStopping);
+    assert.ok((await runs.estimate(TWO, { bookIds: ['two'] })).running?.isStopping, 'for a dialog that opens now');
+    return castAnswer(asked.at(-1)!);
+  };
   assert.deepEqual((await run(TWO, 'two')).asked, ['Chapter 1']);
   tools.answer = () => undefined;
   assert.equal((await run(TWO, 'two')).asked[0], 'Chapter 2');

@@ -56,6 +56,8 @@ interface ActiveRun {
   scope: SetScope;
   stop: AbortController;
   progress: Progress;
+  /** Keeps how the run fares, and tells it. */
+  report(progress: Progress): void;
 }
 
 /**
@@ -108,10 +110,15 @@ export class CharacterRuns {
       throw new LibraryError('NO_KEY', `No API key is set for ${name}. Add one in Settings → AI providers.`);
     }
     if (!bookIds?.length) throw new LibraryError('NO_BOOKS', 'Choose at least one book.');
+    const stop = new AbortController();
     const active: ActiveRun = {
       scope,
-      stop: new AbortController(),
+      stop,
       progress: { phase: 'read', done: 0, total: 0, label: '' },
+      report: (progress) => {
+        active.progress = stop.signal.aborted ? { ...progress, isStopping: true } : progress;
+        this.#options.send({ scope, ...active.progress });
+      },
     };
     this.#active = active;
     void asAiWork(this.#options, (abort) => this.#run(active, options, abort));
@@ -121,6 +128,7 @@ export class CharacterRuns {
   /** Lets the run under way end with what it has asked for by now. */
   stop(): void {
     this.#active?.stop.abort();
+    this.#active?.report(this.#active.progress);
   }
 
   /** Forgets what the runs for a set have made. */
@@ -141,11 +149,7 @@ export class CharacterRuns {
   /** Never fails: how the run ended is its last progress. */
   async #run(active: ActiveRun, options: RunOptions, abort: AbortSignal): Promise<void> {
     const { complete, pause, library, folder, send } = this.#options;
-    const { scope, stop } = active;
-    const report = (progress: Progress) => {
-      active.progress = progress;
-      send({ scope, ...progress });
-    };
+    const { scope, stop, report } = active;
     const { bookIds, ...service } = options;
     const model = service.model || PROVIDERS[service.provider as ProviderId].fallbackModel;
     const ask = asker({ service: { ...service, model }, complete, pause, stop: stop.signal, abort });
@@ -163,7 +167,7 @@ export class CharacterRuns {
       last = { phase: isStop ? 'stopped' : 'error', done, total, label: '', message };
     }
     this.#active = undefined;
-    report(last);
+    send({ scope, ...last });
   }
 }
 

@@ -45,7 +45,7 @@ function RunPanel({ scope, set, onReview, providers }: KeyRunPanelProps & { prov
     const here = set.books.filter(({ present }) => present).map(({ id }) => id);
     return new CastRun(scope, here, { request: ipcInvoke, dialogs, showError });
   });
-  const { bookIds, estimate, isAsking, progress, isStopping } = useSyncExternalStore(run.subscribe, run.getView);
+  const { bookIds, estimate, isAsking, progress } = useSyncExternalStore(run.subscribe, run.getView);
   useIpcEvent('characters:run', run.hear);
   useEffect(() => {
     void run.ask();
@@ -100,8 +100,8 @@ function RunPanel({ scope, set, onReview, providers }: KeyRunPanelProps & { prov
       {progress && <HowItFares progress={progress} />}
       <div className="row">
         {isRunning ? (
-          <button type="button" className="btn" disabled={isStopping} onClick={run.stop}>
-            {isStopping && <Spinner />}
+          <button type="button" className="btn" disabled={progress?.isStopping} onClick={run.stop}>
+            {progress?.isStopping && <Spinner />}
             Stop
           </button>
         ) : (
@@ -162,6 +162,12 @@ function HowItFares({ progress }: { progress: Progress }) {
       <p className={phase === 'error' ? 'error' : 'small'} role={phase === 'error' ? 'alert' : 'status'}>
         {progressText(progress)}
       </p>
+      {progress.isStopping && (
+        <p className="caption" role="status">
+          The run stops once the AI has answered the last request, which can take a few minutes. You can close this
+          dialog meanwhile.
+        </p>
+      )}
       {notRead && <p className="caption">{notRead}</p>}
     </div>
   );

@@ -15,8 +15,6 @@ interface CastRunView {
   isAsking: boolean;
   /** How the run fares, or how the last one ended. */
   progress: Progress | undefined;
-  /** The writer has ended the run; what it has asked for is still waited for. */
-  isStopping: boolean;
 }
 
 interface CastRunTools {
@@ -40,7 +38,7 @@ export class CastRun extends Viewed<CastRunView> {
   #turned = Number.NEGATIVE_INFINITY;
 
   constructor(scope: SetScope, bookIds: readonly string[], tools: CastRunTools) {
-    super({ bookIds, estimate: undefined, isAsking: false, progress: undefined, isStopping: false });
+    super({ bookIds, estimate: undefined, isAsking: false, progress: undefined });
     this.#scope = scope;
     this.#tools = tools;
   }
@@ -84,14 +82,14 @@ export class CastRun extends Viewed<CastRunView> {
   /** Takes in what the main process tells of its runs. */
   readonly hear = ({ scope, ...progress }: RunProgress): void => {
     const isOurs = isSameSet(scope, this.#scope);
-    if (isOurs) this.show({ progress, ...(!isGoing(progress) && { isStopping: false }) });
+    if (isOurs) this.show({ progress });
     if (!isGoing(progress) && (isOurs || this.getView().estimate?.busy)) void this.ask();
   };
 
   async start(service: Pick<RunRequest, 'provider' | 'model'>): Promise<void> {
     if (!this.#isButtonSeen()) return;
     const { bookIds, estimate } = this.getView();
-    this.show({ progress: { phase: 'read', done: 0, total: estimate?.chapters ?? 0, label: '' }, isStopping: false });
+    this.show({ progress: { phase: 'read', done: 0, total: estimate?.chapters ?? 0, label: '' } });
     try {
       await this.#tools.request('characters:runStart', this.#scope, { ...service, bookIds: [...bookIds] });
     } catch (error) {
@@ -102,11 +100,12 @@ export class CastRun extends Viewed<CastRunView> {
 
   readonly stop = async (): Promise<void> => {
     if (!this.#isButtonSeen()) return;
-    this.show({ isStopping: true });
+    const { progress } = this.getView();
+    if (progress) this.show({ progress: { ...progress, isStopping: true } });
     try {
       await this.#tools.request('characters:runStop');
     } catch (error) {
-      this.show({ isStopping: false });
+      this.show({ progress });
       this.#tools.showError(error);
     }
   };
