@@ -60,7 +60,8 @@ export function isJson(bytes: Uint8Array): boolean {
 export interface SealJob {
   files: {
     path: string;
-    compress: boolean /** A broken data file would empty that data on every computer. */;
+    compress: boolean;
+    /** A broken data file would empty that data on every computer. */
     mustBeJson: boolean;
   }[];
   keys: FileKeys;

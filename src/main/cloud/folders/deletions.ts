@@ -7,7 +7,7 @@ import { hashesOf, scanFolder } from '../files/scan.ts';
 import { filesOf, isTombstone, type ListedRecord, type RecordKind, writeRecord } from '../library/records.ts';
 import type { FolderState } from '../state/syncState.ts';
 import { commonBase, nextWrites } from './lineage.ts';
-import type { Outcome } from './syncFiles.ts';
+import type { Outcome, PassKind } from './syncFiles.ts';
 import { nameInLog, type SyncTarget } from './target.ts';
 import { uploadAll } from './uploadAll.ts';
 
@@ -51,13 +51,33 @@ export interface Absent {
   known: Map<string, FolderState>;
 }
 
+/** Decides what becomes of it: `arrive` brings it here when it belongs here. */
+export async function syncAbsent(
+  engine: Engine,
+  absent: Absent,
+  record: ListedRecord | undefined,
+  kind: PassKind,
+  arrive: (record: ListedRecord) => Promise<Outcome>,
+): Promise<Outcome> {
+  if (record && isTombstone(record)) {
+    forget(engine, absent);
+    return undefined;
+  }
+  if (isDeletedHere(engine, absent)) {
+    const told = await tellDeletion(engine, absent, record);
+    if (told !== 'changed') return told;
+  }
+  if (!record) return undefined;
+  return kind.exit ? 'deferred' : arrive(record);
+}
+
 const listOfDeleted = ({ owner }: Pick<Absent, 'owner'>) => (owner === 'bookId' ? 'deleted' : 'deletedSeries');
 
 export const isDeletedHere = ({ state }: Engine, absent: Pick<Absent, 'owner' | 'key'>): boolean =>
   state[listOfDeleted(absent)].includes(absent.key);
 
 /** Nothing is known any more of a folder that both sides have given up. */
-export function forget({ state }: Engine, { owner, key, known }: Pick<Absent, 'owner' | 'key' | 'known'>): void {
+function forget({ state }: Engine, { owner, key, known }: Pick<Absent, 'owner' | 'key' | 'known'>): void {
   known.delete(key);
   const list = listOfDeleted({ owner });
   state[list] = state[list].filter((id) => id !== key);
@@ -68,7 +88,7 @@ export function forget({ state }: Engine, { owner, key, known }: Pick<Absent, 'o
  * Tells the other computers that something was deleted here. "changed" when one of them has written texts since, which
  * this one has never seen: then it comes back instead.
  */
-export async function tellDeletion(
+async function tellDeletion(
   engine: Engine,
   absent: Absent,
   record: ListedRecord | undefined,

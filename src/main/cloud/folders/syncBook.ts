@@ -4,9 +4,10 @@ import { isMissing, readWhole } from '../../disk.ts';
 import { _deleteBook } from '../../library/lifecycle.ts';
 import { decodeText } from '../../textFile/index.ts';
 import type { Engine } from '../engine.ts';
+import { isJson } from '../files/jobs.ts';
 import { scanFolder } from '../files/scan.ts';
 import { isTombstone, type ListedRecord } from '../library/records.ts';
-import { followDeletion, forget, isDeletedHere, tellDeletion } from './deletions.ts';
+import { followDeletion, syncAbsent } from './deletions.ts';
 import { downloadBook } from './download.ts';
 import { type Outcome, type PassKind, syncFiles } from './syncFiles.ts';
 import { type BookHere, bookTarget } from './target.ts';
@@ -25,21 +26,11 @@ export async function syncBook(
 ): Promise<Outcome> {
   if (book) return syncHere(engine, book, record, kind);
   const absent = { key: bookId, owner: 'bookId', kind: 'b', known: engine.state.books } as const;
-  if (record && isTombstone(record)) {
-    forget(engine, absent);
-    return undefined;
-  }
-  if (isDeletedHere(engine, absent)) {
-    const told = await tellDeletion(engine, absent, record);
-    if (told !== 'changed') return told;
-  }
-  if (!record) return undefined;
-  if (kind.exit) return 'deferred';
-  if (await isStillHere(engine, bookId)) {
+  return syncAbsent(engine, absent, record, kind, async (arriving) => {
+    if (!(await isStillHere(engine, bookId))) return downloadBook(engine, bookId, arriving);
     engine.log(`book ${bookId}: its folder is here but book.json cannot be read; skipped`);
     return 'deferred';
-  }
-  return downloadBook(engine, bookId, record);
+  });
 }
 
 async function syncHere(
@@ -84,19 +75,10 @@ async function isStillHere({ deps: { library }, state }: Engine, bookId: string)
   if (!known?.folder) return false;
   const parent = known.location === 'archive' ? library.archiveRoot() : library.root();
   try {
-    const text = decodeText(await readWhole(join(parent, known.folder, MANIFEST))).text;
-    const id = idInText(text);
-    return id === bookId || (id === undefined && !isReadable(text));
+    const bytes = await readWhole(join(parent, known.folder, MANIFEST));
+    const id = idInText(decodeText(bytes).text);
+    return id === bookId || (id === undefined && !isJson(bytes));
   } catch (error) {
     return !isMissing(error);
-  }
-}
-
-function isReadable(text: string): boolean {
-  try {
-    JSON.parse(text.replace(/^\uFEFF/, ''));
-    return true;
-  } catch {
-    return false;
   }
 }

@@ -9,7 +9,7 @@ import type { Engine } from '../engine.ts';
 import { scanFolder } from '../files/scan.ts';
 import { getBlob } from '../library/blobs.ts';
 import { filesOf, isTombstone, type ListedRecord } from '../library/records.ts';
-import { followDeletion, forget, isDeletedHere, tellDeletion } from './deletions.ts';
+import { followDeletion, syncAbsent } from './deletions.ts';
 import { downloadSeries } from './download.ts';
 import { tellSeriesChanges } from './events.ts';
 import { type Outcome, type PassKind, syncFiles } from './syncFiles.ts';
@@ -26,24 +26,14 @@ export async function syncSeries(
 ): Promise<Outcome> {
   if (here) return syncHere(engine, here, record, kind);
   const absent = { key: seriesId, owner: 'seriesId', kind: 's', known: engine.state.series } as const;
-  if (record && isTombstone(record)) {
-    forget(engine, absent);
-    return undefined;
-  }
-  if (isDeletedHere(engine, absent)) {
-    const told = await tellDeletion(engine, absent, record);
-    if (told !== 'changed') return told;
-  }
-  if (!record) return undefined;
-  if (kind.exit) return 'deferred';
-  const folder = engine.state.series.get(seriesId)?.folder;
-  const dir = folder && join(seriesRoot(engine.deps.library), folder);
-  if (dir && (await exists(dir))) {
-    await restoreLead(engine, dir, record);
+  return syncAbsent(engine, absent, record, kind, async (arriving) => {
+    const folder = engine.state.series.get(seriesId)?.folder;
+    const dir = folder && join(seriesRoot(engine.deps.library), folder);
+    if (!dir || !(await exists(dir))) return downloadSeries(engine, seriesId, arriving);
+    await restoreLead(engine, dir, arriving);
     engine.log(`series ${seriesId}: its folder is here but it was not listed; no second copy`);
     return 'deferred';
-  }
-  return downloadSeries(engine, seriesId, record);
+  });
 }
 
 /** Gives a series' folder its record back, which another program has deleted. The next pass compares the rest. */
