@@ -1,12 +1,12 @@
 import { useId, useState } from 'react';
 import { MIN_PASSWORD } from '../../shared/cloud/password.ts';
 import { ipcInvoke } from '../app/request.ts';
+import { FormButtons } from '../kit/FormButtons.tsx';
 import { Modal } from '../kit/Modal.tsx';
 import { useToast } from '../kit/toast.ts';
 import { ErrorLine } from './ErrorLine.tsx';
 import { LibrarySecretField } from './LibrarySecretField.tsx';
 import { isGiven, NO_SECRET, secretsOf } from './librarySecret.ts';
-import { SubmitButtons } from './SubmitButtons.tsx';
 import { SyncPasswordFields } from './SyncPasswordFields.tsx';
 import { useSubmit } from './useSubmit.ts';
 
@@ -33,14 +33,14 @@ export function ChangeSyncPasswordDialog({ onClose }: { onClose: () => void }) {
       width={480}
       onClose={onClose}
       footer={
-        <SubmitButtons
+        <FormButtons
           form={form}
-          isBusy={isBusy}
+          busy={isBusy}
           isComplete={isGiven(proof) && next.length >= MIN_PASSWORD && next === again}
           onCancel={onClose}
         >
           Change password
-        </SubmitButtons>
+        </FormButtons>
       }
     >
       <form id={form} className="flow" onSubmit={submit}>

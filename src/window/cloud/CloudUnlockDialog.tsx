@@ -1,5 +1,6 @@
 import { useId, useState } from 'react';
 import { ipcInvoke } from '../app/request.ts';
+import { FormButtons } from '../kit/FormButtons.tsx';
 import { Modal } from '../kit/Modal.tsx';
 import { useToast } from '../kit/toast.ts';
 import { refreshCloudStatus, useCloudStatus } from './cloudStatus.ts';
@@ -7,7 +8,6 @@ import { ErrorLine } from './ErrorLine.tsx';
 import { LibrarySecretField } from './LibrarySecretField.tsx';
 import { isGiven, NO_SECRET, secretsOf } from './librarySecret.ts';
 import { RememberPasswordChoice } from './RememberPasswordChoice.tsx';
-import { SubmitButtons } from './SubmitButtons.tsx';
 import { useSubmit } from './useSubmit.ts';
 
 /** Cloud sync is set up, and waits for its password. */
@@ -31,16 +31,16 @@ export function CloudUnlockDialog({ onClose }: { onClose: () => void }) {
       width={480}
       onClose={onClose}
       footer={
-        <SubmitButtons
+        <FormButtons
           form={form}
-          isBusy={isBusy}
+          busy={isBusy}
           isComplete={isGiven(secret)}
           onCancel={onClose}
           cancelLabel="Not now"
           icon="lock"
         >
           Unlock
-        </SubmitButtons>
+        </FormButtons>
       }
     >
       <form id={form} className="flow" onSubmit={submit}>

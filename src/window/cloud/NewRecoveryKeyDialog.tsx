@@ -1,10 +1,10 @@
 import { useId, useLayoutEffect, useRef, useState } from 'react';
 import { ipcInvoke } from '../app/request.ts';
 import { TextField } from '../kit/Field.tsx';
+import { FormButtons } from '../kit/FormButtons.tsx';
 import { Modal } from '../kit/Modal.tsx';
 import { ErrorLine } from './ErrorLine.tsx';
 import { RecoveryKey } from './RecoveryKey.tsx';
-import { SubmitButtons } from './SubmitButtons.tsx';
 import { useSubmit } from './useSubmit.ts';
 
 /** Another recovery key for the same cloud library, shown once. */
@@ -36,9 +36,9 @@ export function NewRecoveryKeyDialog({ onClose }: { onClose: () => void }) {
             Done
           </button>
         ) : (
-          <SubmitButtons form={form} isBusy={isBusy} isComplete={password !== ''} onCancel={onClose}>
+          <FormButtons form={form} busy={isBusy} isComplete={password !== ''} onCancel={onClose}>
             Create a new key
-          </SubmitButtons>
+          </FormButtons>
         )
       }
     >
