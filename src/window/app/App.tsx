@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react';
 import type { MenuCommand } from '../../shared/app/types.ts';
 import { APP_NAME } from '../../shared/brand.ts';
 import { isModalOpen } from '../kit/modals.ts';
-import { Spinner } from '../kit/Spinner.tsx';
+import { Loading } from '../kit/Spinner.tsx';
 import { BookshelfScreen, type ShelfRequest } from '../shelf/BookshelfScreen.tsx';
 import { AppMenu } from './AppMenu.tsx';
 import { type AppContext, AppContextValue } from './context.ts';
@@ -103,7 +103,7 @@ export function App() {
     if (hasStarted) requestIdleCallback(loadBookScreen);
   }, [hasStarted]);
 
-  if (!context) return <Boot />;
+  if (!context) return <Loading />;
   return (
     <AppContextValue value={context}>
       <AppMenu view={view.name} />
@@ -146,9 +146,3 @@ export function App() {
     </AppContextValue>
   );
 }
-
-const Boot = () => (
-  <div className="boot">
-    <Spinner size={22} />
-  </div>
-);

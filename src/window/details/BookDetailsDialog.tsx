@@ -7,7 +7,7 @@ import { ipcInvoke } from '../app/request.ts';
 import { useIpcEvent } from '../app/useIpcEvent.ts';
 import { useShowError } from '../app/useShowError.ts';
 import { Modal } from '../kit/Modal.tsx';
-import { Spinner } from '../kit/Spinner.tsx';
+import { Loading, Spinner } from '../kit/Spinner.tsx';
 import { type TabItem, TabPanel, Tabs } from '../kit/Tabs.tsx';
 import { useToast } from '../kit/toast.ts';
 import { DetailsMessages } from './DetailsMessages.tsx';
@@ -68,9 +68,7 @@ export function BookDetailsDialog(props: BookDetailsDialogProps) {
   if (details) return <DetailsWindow details={details} {...props} />;
   return (
     <Modal title={TITLE} width={WIDTH} className="details" onClose={onClose}>
-      <div className="boot">
-        <Spinner size={22} />
-      </div>
+      <Loading />
     </Modal>
   );
 }

@@ -4,8 +4,8 @@ import { COMPANY } from '../../shared/brand.ts';
 import { useApp } from '../app/context.ts';
 import { Check } from '../kit/Check.tsx';
 import { Field, Select, TextField } from '../kit/Field.tsx';
-import { OffNote, Privacy, useAiAllowed } from './AiNotes.tsx';
-import { KeyInput, KeyTestStatus, Service } from './KeyField.tsx';
+import { OffNote, Privacy } from './AiNotes.tsx';
+import { KeyField, Service } from './KeyField.tsx';
 import { useKeyTests, useSettingsCopy } from './settingsContext.ts';
 import { isConfigured } from './settingsCopy.ts';
 
@@ -42,8 +42,7 @@ export function DetectorsTab() {
 function DetectorCard({ id }: { id: DetectorId }) {
   const { name, console } = useApp().bundle.detectors[id];
   const { copy, settings } = useSettingsCopy();
-  const { tests, states } = useKeyTests();
-  const isAllowed = useAiAllowed();
+  const { tests } = useKeyTests();
   const { apiKey, email = '', model = '', sandbox = false } = settings.detectors[id];
   const change = (changes: { apiKey: string } | { email: string }) => {
     copy.setDetector(id, changes);
@@ -70,25 +69,19 @@ function DetectorCard({ id }: { id: DetectorId }) {
           onChange={({ target }) => change({ email: target.value })}
         />
       )}
-      <div className="with-key">
-        <div className="row">
-          <KeyInput value={apiKey} placeholder={`${name} API key`} onChange={(typed) => change({ apiKey: typed })} />
-          <button
-            type="button"
-            className="btn"
-            disabled={!isAllowed || states[id]?.state === 'testing'}
-            onClick={() => void tests.testDetector(id)}
-          >
-            Test key
-          </button>
-        </div>
-        <KeyTestStatus st={states[id]} />
+      <KeyField
+        id={id}
+        value={apiKey}
+        placeholder={`${name} API key`}
+        onChange={(typed) => change({ apiKey: typed })}
+        onTest={() => void tests.testDetector(id)}
+      >
         {id === 'copyleaks' && (
           <Check checked={sandbox} onChange={(isOn) => copy.setDetector(id, { sandbox: isOn })}>
             Sandbox mode (free mock results for testing)
           </Check>
         )}
-      </div>
+      </KeyField>
       {id === 'pangram' && (
         <div>
           {modelField('Detection model', 'pangram-4')}

@@ -1,8 +1,11 @@
 import { type ReactNode, useState } from 'react';
-import { ipcInvoke } from '../app/request.ts';
+import type { DetectorId, ProviderId } from '../../shared/ai/types.ts';
+import { openAddress } from '../about/LinkedText.tsx';
 import { Icon } from '../kit/Icon.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
+import { useAiAllowed } from './AiNotes.tsx';
 import type { KeyTestState } from './keyTests.ts';
+import { useKeyTests } from './settingsContext.ts';
 
 interface KeyInputProps {
   value: string;
@@ -10,8 +13,34 @@ interface KeyInputProps {
   placeholder: string;
 }
 
+interface KeyFieldProps extends KeyInputProps {
+  /** Whose key it is. */
+  id: ProviderId | DetectorId;
+  onTest: () => void;
+  /** What belongs to the key. */
+  children?: ReactNode;
+}
+
+/** The key of a service, and whether the service accepts it. */
+export function KeyField({ id, onTest, children, ...input }: KeyFieldProps) {
+  const state = useKeyTests().states[id];
+  const isAllowed = useAiAllowed();
+  return (
+    <div className="with-key">
+      <div className="row">
+        <KeyInput {...input} />
+        <button type="button" className="btn" disabled={!isAllowed || state?.state === 'testing'} onClick={onTest}>
+          Test key
+        </button>
+      </div>
+      <KeyTestStatus st={state} />
+      {children}
+    </div>
+  );
+}
+
 /** A secret to type: its characters show only when the writer wants to see them. */
-export function KeyInput({ value, onChange, placeholder }: KeyInputProps) {
+function KeyInput({ value, onChange, placeholder }: KeyInputProps) {
   const [isShown, setShown] = useState(false);
   const label = isShown ? 'Hide key' : 'Show key';
   return (
@@ -40,7 +69,7 @@ export function KeyInput({ value, onChange, placeholder }: KeyInputProps) {
 }
 
 /** What a service said of a key. */
-export function KeyTestStatus({ st }: { st: KeyTestState | undefined }) {
+function KeyTestStatus({ st }: { st: KeyTestState | undefined }) {
   if (!st) return null;
   return (
     <p className={`tested ${st.state}`} role="status">
@@ -62,11 +91,7 @@ export const Service = ({ name, console, children }: ServiceProps) => (
   <section className="service" aria-label={name}>
     <div className="row">
       <h3>{name}</h3>
-      <button
-        type="button"
-        className="btn quiet small"
-        onClick={() => void ipcInvoke('shell:openExternal', console).catch(() => {})}
-      >
+      <button type="button" className="btn quiet small" onClick={() => openAddress(console)}>
         <Icon name="external" size={14} />
         Get a key
       </button>

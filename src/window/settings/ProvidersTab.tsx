@@ -4,7 +4,7 @@ import { COMPANY } from '../../shared/brand.ts';
 import { useApp } from '../app/context.ts';
 import { Field, Select } from '../kit/Field.tsx';
 import { OffNote, Privacy, useAiAllowed } from './AiNotes.tsx';
-import { KeyInput, KeyTestStatus, Service } from './KeyField.tsx';
+import { KeyField, Service } from './KeyField.tsx';
 import { useKeyTests, useSettingsCopy } from './settingsContext.ts';
 
 /** The AI services that answer questions, with the writer's own keys. */
@@ -50,32 +50,20 @@ export function ProvidersTab() {
 function ProviderCard({ id }: { id: ProviderId }) {
   const { name, keyHint, console } = useApp().bundle.providers[id];
   const { copy, settings } = useSettingsCopy();
-  const { tests, states } = useKeyTests();
-  const isAllowed = useAiAllowed();
+  const { tests } = useKeyTests();
   const { apiKey } = settings.providers[id];
   return (
     <Service name={name} console={console}>
-      <div className="with-key">
-        <div className="row">
-          <KeyInput
-            value={apiKey}
-            placeholder={keyHint}
-            onChange={(typed) => {
-              copy.setProvider(id, { apiKey: typed });
-              tests.clear(id);
-            }}
-          />
-          <button
-            type="button"
-            className="btn"
-            disabled={!isAllowed || states[id]?.state === 'testing'}
-            onClick={() => void tests.testProvider(id)}
-          >
-            Test key
-          </button>
-        </div>
-        <KeyTestStatus st={states[id]} />
-      </div>
+      <KeyField
+        id={id}
+        value={apiKey}
+        placeholder={keyHint}
+        onChange={(typed) => {
+          copy.setProvider(id, { apiKey: typed });
+          tests.clear(id);
+        }}
+        onTest={() => void tests.testProvider(id)}
+      />
       <ModelChoice id={id} />
     </Service>
   );

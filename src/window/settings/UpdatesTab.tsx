@@ -3,10 +3,11 @@ import { APP_NAME } from '../../shared/brand.ts';
 import type { UpdateCheckResult, UpdateInfo, UpdateRequest } from '../../shared/update/types.ts';
 import { UPDATE_FREQUENCIES, UPDATE_SERVERS } from '../../shared/updateFeed.ts';
 import { PrivacyLink } from '../about/PrivacyLink.tsx';
-import { ipcInvoke, messageOf } from '../app/request.ts';
+import { ipcInvoke } from '../app/request.ts';
 import { Field, Select } from '../kit/Field.tsx';
 import { Icon } from '../kit/Icon.tsx';
-import { Spinner } from '../kit/Spinner.tsx';
+import { Loading, Spinner } from '../kit/Spinner.tsx';
+import { askForUpdate, openUpdatePrompt } from '../updates/check.ts';
 import { AUTO_SERVER_REASONS, formatCheckTime, updateResultText } from '../updates/wording.ts';
 import { useSettingsCopy } from './settingsContext.ts';
 
@@ -25,12 +26,7 @@ export function UpdatesTab() {
     ipcInvoke('update:info').then(setInfo, () => setInfo({ active: false }));
   }, []);
   useEffect(refresh, [refresh]);
-  if (!info)
-    return (
-      <div className="boot">
-        <Spinner size={22} />
-      </div>
-    );
+  if (!info) return <Loading />;
 
   const { auto, labels, urls } = info;
   const server = updateServer === 'eu' || updateServer === 'us' ? updateServer : (auto?.id ?? 'us');
@@ -111,18 +107,13 @@ function Checks({ info: { lastCheck = '', lastResult = '', lastSuccess = '' }, o
   const check = async (options?: UpdateRequest) => {
     setIsChecking(true);
     setResult(undefined);
-    const failed = (error: unknown): UpdateCheckResult => ({
-      status: 'error',
-      server: 'eu',
-      message: messageOf(error),
-    });
-    setResult(await ipcInvoke('update:check', options).catch(failed));
+    setResult(await askForUpdate(options));
     setIsChecking(false);
     onChecked();
   };
-  const offer = () => {
+  const offer = (found: Extract<UpdateCheckResult, { status: 'available' }>) => {
     discardAndClose();
-    setTimeout(() => window.dispatchEvent(new CustomEvent('ml-update-available', { detail: result })));
+    setTimeout(() => openUpdatePrompt({ kind: 'available', ...found }));
   };
   const canFallback = result?.status === 'error' && result.canFallback;
   return (
@@ -175,7 +166,7 @@ function Checks({ info: { lastCheck = '', lastResult = '', lastSuccess = '' }, o
           <p>
             {APP_NAME} <b>{result.version}</b> is available (you have {result.current}).
           </p>
-          <button type="button" className="btn main small" onClick={offer}>
+          <button type="button" className="btn main small" onClick={() => offer(result)}>
             Update now…
           </button>
         </div>

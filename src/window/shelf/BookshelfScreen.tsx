@@ -6,7 +6,7 @@ import { ipcInvoke } from '../app/request.ts';
 import { screens } from '../app/screens.ts';
 import { useShowError } from '../app/useShowError.ts';
 import { Icon } from '../kit/Icon.tsx';
-import { Spinner } from '../kit/Spinner.tsx';
+import { Loading } from '../kit/Spinner.tsx';
 import { TabPanel, Tabs } from '../kit/Tabs.tsx';
 import { BookCard } from './BookCard.tsx';
 import { BookshelfSwitcher } from './BookshelfSwitcher.tsx';
@@ -121,9 +121,7 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
         ) : isAway ? (
           <ShelfAway />
         ) : (
-          <div className="boot">
-            <Spinner size={22} />
-          </div>
+          <Loading />
         )}
       </main>
       <div ref={veil} className="veil" />

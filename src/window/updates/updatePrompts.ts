@@ -11,6 +11,7 @@ import type { Unsaved } from '../app/flush.ts';
 import { type ipcInvoke, messageOf } from '../app/request.ts';
 import type { Toast } from '../kit/toast.ts';
 import { Viewed } from '../kit/viewed.ts';
+import { askForUpdate, tellOfCheck } from './check.ts';
 import { UPDATE_SERVER_LABELS } from './wording.ts';
 
 type Available = Extract<UpdateCheckResult, { status: 'available' }>;
@@ -100,27 +101,13 @@ export class UpdatePrompts extends Viewed<PromptView> {
 
   /** The check that the writer asks for. It says how it went, whatever comes out. */
   async checkForUpdates(options?: UpdateRequest): Promise<UpdateCheckResult['status']> {
-    const { toast } = this.#tools;
+    const { invoke, toast } = this.#tools;
     const start = performance.now();
-    const result = await this.#check(options);
+    const result = await askForUpdate(options, invoke);
     const isLate = performance.now() - start > AT_ONCE_MS && !this.getView().prompt;
-    if (result.status === 'available') this.open({ kind: 'available', ...result }, isLate);
-    else if (result.status === 'error' && result.canFallback)
-      this.open({ kind: 'euUnavailable', message: result.message, detail: result.detail ?? '' }, isLate);
-    else if (result.status === 'latest') toast(`You have the latest version (${result.version}).`, { kind: 'success' });
-    else if (result.status === 'off') toast('Update checks are turned off in this copy of the app.');
-    else
-      toast(
-        `${result.message || 'The update server could not be reached.'} Check the internet connection and try again.`,
-        { kind: 'error', title: 'Could not check for updates' },
-      );
+    tellOfCheck(result, toast, (prompt) => this.open(prompt, isLate));
     return result.status;
   }
-
-  #check = (options?: UpdateRequest): Promise<UpdateCheckResult> =>
-    this.#tools
-      .invoke('update:check', options)
-      .catch((error) => ({ status: 'error', server: options?.server ?? 'eu', message: messageOf(error) }));
 
   // "Update available"
 
@@ -138,7 +125,7 @@ export class UpdatePrompts extends Viewed<PromptView> {
     if (prompt?.kind !== 'available' || prompt.server === server || isAsking) return;
     const turn = this.#turn;
     this.show({ isAsking: true, switchMessage: '' });
-    const result = await this.#check({ server });
+    const result = await askForUpdate({ server }, this.#tools.invoke);
     if (turn !== this.#turn) return;
     this.show({ isAsking: false });
     if (result.status === 'available') this.show({ prompt: { ...prompt, ...result } });

@@ -8,6 +8,7 @@ import {
 } from '../../../shared/ai/pangramReport.ts';
 import type { PangramMismatch } from '../../../shared/ai/reportText.ts';
 import { countWords } from '../../../shared/book/markdown/index.ts';
+import { openAddress } from '../../about/LinkedText.tsx';
 import { formatCount } from '../../app/format.ts';
 import { ipcInvoke, messageOf } from '../../app/request.ts';
 import { Icon } from '../../kit/Icon.tsx';
@@ -90,11 +91,7 @@ export function PangramImportDialog({ chapterLabel, getText, onImport, onClose }
         </li>
         <li>
           <p>Paste it on {PANGRAM_HOST}, run the check and download the report as PDF.</p>
-          <button
-            type="button"
-            className="btn small"
-            onClick={() => void ipcInvoke('shell:openExternal', PANGRAM_WEBSITE).catch(() => {})}
-          >
+          <button type="button" className="btn small" onClick={() => openAddress(PANGRAM_WEBSITE)}>
             <Icon name="external" />
             Open {PANGRAM_HOST}
           </button>
