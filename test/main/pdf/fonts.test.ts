@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { embeddableFamily } from '../../../src/main/pdf/fonts/faces.ts';
+import { askFonts } from '../../../src/main/pdf/fonts/fontJobs.ts';
 import { fontAvailability, resolveFontFamily, setCustomFonts } from '../../../src/main/pdf/fonts/fonts.ts';
 
 test('an added font is one that its bookshelf holds, and nothing else that its settings name', async (t) => {
@@ -61,4 +62,30 @@ test('an added font is one that its bookshelf holds, and nothing else that its s
   assert.notEqual(resolveFontFamily('custom:b'), undefined);
   assert.deepEqual(embeddableFamily('custom:a')?.I, R);
   assert.equal(embeddableFamily('custom:b'), undefined);
+});
+
+test('a damaged font that is read without end is given up, and those after it are read', async (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'marrowleaf-fonts-'));
+  t.after(() => rmSync(folder, { recursive: true }));
+  const regular = resolveFontFamily('Literata')!.R.src;
+  const font = readFileSync(regular);
+  // Its names are 60,000, all of them as long as the table: the thread would be at them for half a minute.
+  const count = 60_000;
+  const names = Buffer.alloc(6 + 12 * count);
+  names.writeUInt16BE(count, 2);
+  for (let at = 6; at < names.length; at += 12)
+    for (const [place, value] of [3, 1, 0x409, 1, 60_000, 0].entries()) names.writeUInt16BE(value, at + 2 * place);
+  const entry = font.indexOf('name', 0, 'latin1');
+  font.writeUInt32BE(font.length, entry + 8);
+  font.writeUInt32BE(names.length, entry + 12);
+  const damaged = join(folder, 'damaged.ttf');
+  writeFileSync(damaged, Buffer.concat([font, names]));
+
+  const fonts = [regular, damaged, regular].map((file) => ({ file }));
+  const found = await askFonts('faces', fonts, [], 5000);
+  assert.deepEqual(
+    found.map((faces) => faces.map(({ family }) => family)),
+    [['Literata'], [], ['Literata']],
+  );
+  assert.deepEqual(await askFonts('canEmbed', fonts.slice(2), false), [true]);
 });

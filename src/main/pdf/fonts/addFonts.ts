@@ -4,12 +4,13 @@ import type { Canceled } from '../../../shared/export/types.ts';
 import type { AddedFonts, CustomFont, FontStyleKey, InstalledFont } from '../../../shared/pdf/types.ts';
 import type { Program } from '../../app/program.ts';
 import { saveShelfSettings, shelfSaveProblem } from '../../app/requests.ts';
+import { namesIn } from '../../disk.ts';
 import { reach } from '../../inTime.ts';
 import { codeOf, LibraryError } from '../../libraryError.ts';
 import { fontsDir } from '../../settings/paths.ts';
 import { applyFonts } from '../../shelf/lifecycle.ts';
 import { type FaceFiles, type FontFaces, groupFaces } from './describe.ts';
-import { askFontThread } from './fontJobs.ts';
+import { askFonts, type FaceFile } from './fontJobs.ts';
 import { CUSTOM_FONT_ID, FONT_DIRS } from './fonts.ts';
 
 /** The writer's own fonts: found on the computer or picked as files, and copied into the bookshelf's settings folder. */
@@ -18,12 +19,29 @@ let scan: Promise<FontFaces[]> | undefined;
 
 /** The fonts of the computer, as they were when they were first asked for. */
 function installedFamilies(): Promise<FontFaces[]> {
-  scan ??= askFontThread({ kind: 'installed', folders: FONT_DIRS }).catch((error) => {
+  scan ??= findInstalled().catch((error) => {
     scan = undefined;
     throw error;
   });
   return scan;
 }
+
+async function findInstalled(): Promise<FontFaces[]> {
+  const names = await Promise.all(FONT_DIRS.map((folder) => namesIn(folder).catch(() => [])));
+  const files = names.flatMap((found, at) =>
+    found.filter((name) => /\.(?:ttf|otf|ttc)$/i.test(name)).map((name) => join(FONT_DIRS[at]!, name)),
+  );
+  return groupFaces((await facesIn(files)).flat())
+    .filter(({ files }) => files.R)
+    .sort((a, b) => a.family.localeCompare(b.family));
+}
+
+const facesIn = (files: readonly string[]) =>
+  askFonts(
+    'faces',
+    files.map((file) => ({ file })),
+    [],
+  );
 
 export const installedFonts = async (): Promise<InstalledFont[]> =>
   (await installedFamilies()).map(({ family, files }) => ({ family, styles: Object.keys(files) as FontStyleKey[] }));
@@ -50,7 +68,7 @@ export async function addFontFiles(program: Program): Promise<AddedFonts | Cance
   if (!picked.length) return { canceled: true };
   await Promise.all(picked.map((file) => reach(dirname(file)))); // the thread that opens them would wait for ever
 
-  const described = await askFontThread({ kind: 'describe', files: picked });
+  const described = await facesIn(picked);
   const skipped = picked.flatMap((file, at) =>
     described[at]!.length ? [] : `${basename(file)} (not a readable font)`,
   );
@@ -66,7 +84,13 @@ export async function addFontFiles(program: Program): Promise<AddedFonts | Cance
 
 /** None when its regular face cannot be embedded. */
 async function addFontFamily(program: Program, label: string, faces: FaceFiles): Promise<CustomFont | undefined> {
-  const styles = await askFontThread({ kind: 'embeddable', faces });
+  const given = Object.entries(faces).filter(([, face]) => face) as [FontStyleKey, FaceFile][];
+  const fits = await askFonts(
+    'canEmbed',
+    given.map(([, face]) => face),
+    false,
+  );
+  const styles = given.flatMap(([style], at) => (fits[at] ? style : []));
   if (!styles.includes('R')) return undefined;
   const { settings } = program;
   const dir = fontsDir(settings.libraryPath);

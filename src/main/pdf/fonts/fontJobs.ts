@@ -1,20 +1,23 @@
-import type { FontStyleKey } from '../../../shared/pdf/types.ts';
 import { JobThreads } from '../../threads/jobThreads.ts';
-import type { FaceFiles, FaceInfo, FontFaces } from './describe.ts';
+import type { FaceInfo } from './describe.ts';
 
-/** What is asked of the thread that opens font files: some are tens of megabytes, and there can be hundreds. */
-export type FontJob =
-  | { kind: 'installed'; folders: readonly string[] }
-  | { kind: 'describe'; files: readonly string[] }
-  | { kind: 'embeddable'; faces: FaceFiles };
+export interface FaceFile {
+  file: string;
+  postscript?: string | undefined;
+}
 
-interface FontAnswers {
-  /** The families in the folders, by name. */
-  installed: FontFaces[];
-  /** The faces of each file. */
-  describe: FaceInfo[][];
-  /** The styles that the PDF writer can embed. */
-  embeddable: FontStyleKey[];
+/** What can be asked of a font, with its answer. */
+export interface FontAnswers {
+  /** The faces in the file; none when it cannot be read. */
+  faces: FaceInfo[];
+  /** Whether the PDF writer can embed the face. */
+  canEmbed: boolean;
+}
+
+/** What the thread is asked that opens font files: some are tens of megabytes, and there can be hundreds. */
+export interface FontJob {
+  question: keyof FontAnswers;
+  fonts: readonly FaceFile[];
 }
 
 const threads = new JobThreads({
@@ -23,6 +26,33 @@ const threads = new JobThreads({
   broken: { code: 'BAD_FONT', message: 'The fonts could not be read. Close other programs and try again.' },
 });
 
-export const askFontThread = <Kind extends FontJob['kind']>(
-  job: Extract<FontJob, { kind: Kind }>,
-): Promise<FontAnswers[Kind]> => threads.run(job);
+/** A whole font comes from a slow network drive in less. */
+const LONGEST_MS = 30_000;
+
+/** Asks the same of each font. Some damaged ones are read without end: such a one answers `unread`, and the next has its turn. */
+export async function askFonts<Question extends keyof FontAnswers>(
+  question: Question,
+  fonts: readonly FaceFile[],
+  unread: FontAnswers[Question],
+  longestMs = LONGEST_MS,
+): Promise<FontAnswers[Question][]> {
+  const answers: FontAnswers[Question][] = [];
+  while (answers.length < fonts.length) {
+    const end = new AbortController();
+    const watch = setTimeout(() => end.abort(), longestMs);
+    const onProgress = (answer: FontAnswers[Question]) => {
+      answers.push(answer);
+      watch.refresh();
+    };
+    try {
+      const job: FontJob = { question, fonts: fonts.slice(answers.length) };
+      await threads.run(job, { onProgress, signal: end.signal });
+    } catch (error) {
+      if (!end.signal.aborted) throw error;
+      answers.push(unread);
+    } finally {
+      clearTimeout(watch);
+    }
+  }
+  return answers;
+}
