@@ -22,7 +22,7 @@ import { writeFileTracked } from '../library/trackedWrites.ts';
 import { trashChapterFile } from '../library/trash.ts';
 import { LibraryError } from '../libraryError.ts';
 import { readTextFile } from '../textFile/index.ts';
-import { characterIds, charactersDir, entryFile, plainName } from './core/entryFiles.ts';
+import { characterIds, charactersDir, entryFile, plainName, takenIds } from './core/entryFiles.ts';
 import { guardedWrite, noteOwnText } from './core/guardedWrite.ts';
 import type { Reach, Turn } from './core/reach.ts';
 import { type ResolvedSet, resolve } from './core/scopes.ts';
@@ -107,16 +107,11 @@ export async function readCharacter(reach: Reach, scope: SetScope, id: string): 
   return checked(text, id, set);
 }
 
-/** An id for a new person. Names that differ in case alone are one file on Windows. */
-async function freeId(dir: string, name: string): Promise<string> {
-  return slugFor(name, new Set((await characterIds(dir)).map((id) => id.toLowerCase())));
-}
-
 export async function doCreateCharacter(turn: Turn, scope: SetScope, fields: NewCharacter): Promise<ReadEntry> {
   const name = String(fields.name ?? '').trim();
   if (!name) throw new LibraryError('NO_NAME', 'A character needs a name.');
   const set = await resolve(turn, scope);
-  const id = await freeId(set.dir, name);
+  const id = slugFor(name, await takenIds(set.dir));
   const text = newEntryText({ ...fields, id, name, profiles: set.settings.profiles });
   await writeFileTracked(turn.shelf, entryFile(set.dir, id), text, { read: null });
   return checked(text, id, set);
@@ -168,7 +163,7 @@ export async function keepOtherPerson(
 ): Promise<string> {
   const written = parseEntry(text).header.get('name');
   const name = `${typeof written === 'string' && written ? written : file.replace(/\.md$/i, '')} (${from})`;
-  const id = await freeId(set.dir, name);
+  const id = slugFor(name, await takenIds(set.dir));
   await writeFileTracked(turn.shelf, entryFile(set.dir, id), renamedEntry(text, { id, name }), { read: null });
   return `characters/${id}.md`;
 }

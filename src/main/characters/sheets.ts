@@ -14,7 +14,7 @@ import { LibraryError } from '../libraryError.ts';
 import { decodeText } from '../textFile/index.ts';
 import { isZip } from './aiImport/readReply.ts';
 import { getSet, readAll } from './casts.ts';
-import { characterIds, entryFile } from './core/entryFiles.ts';
+import { entryFile, takenIds } from './core/entryFiles.ts';
 import { guardedWrite } from './core/guardedWrite.ts';
 import type { Reach, Turn } from './core/reach.ts';
 import { doUpdateSettings, resolve } from './core/scopes.ts';
@@ -58,7 +58,7 @@ export async function importRead(
   if (countHeadings(text) > MAX_HEADINGS)
     throw new LibraryError('TOO_LARGE', 'This file has far more headings than a cast has people, so it was not read.');
   const { dir, books } = await resolve(reach, scope);
-  const taken = new Set((await characterIds(dir)).map((id) => id.toLowerCase()));
+  const taken = await takenIds(dir);
   const reading = readSheet(text, { books, taken });
   const names = new Set((await getSet(reach, scope)).characters.map(({ name }) => nameKey(name)));
   const token = randomBytes(8).toString('hex');
@@ -87,7 +87,7 @@ export async function doImportCommit(
   { skip = [], importance = {}, notes = [] }: SheetImportChoices = {},
 ): Promise<{ added: number; scope: SetScope }> {
   const set = await resolve(turn, scope);
-  const there = new Set((await characterIds(set.dir)).map((id) => id.toLowerCase()));
+  const there = await takenIds(set.dir);
   let added = 0;
   for (const { id, text } of reading.people) {
     if (skip.includes(id) || there.has(id.toLowerCase())) continue;

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { cutText } from '../../shared/book/values.ts';
+import { cutText, shorten } from '../../shared/book/values.ts';
 import type { WritingCast } from '../../shared/characters/answers.ts';
 import { visibleSections } from '../../shared/characters/edit.ts';
 import {
@@ -63,8 +63,6 @@ export async function bookInSet(library: Library, bookId: string): Promise<BookI
   return { scope, set, title, upTo: scope.kind === 'series' ? title : undefined };
 }
 
-const cut = (text: string, length: number) => (text.length > length ? `${cutText(text, length - 1)}…` : text);
-
 const nomatchOf = ({ header }: CharacterEntry): string[] => {
   const list = header.get('nomatch');
   return Array.isArray(list) ? list : [];
@@ -84,7 +82,7 @@ export async function writingSet(library: Library, bookId: string): Promise<Writ
       nomatch: nomatchOf(entry),
       facts: visibleSections(entry.sections, set.books, upTo)
         .filter((section) => !sameHeading(section.heading, SECRETS_SECTION) && isEstablished(section.body))
-        .map(({ heading, body }) => ({ heading, body: cut(body, LONGEST_FACT) })),
+        .map(({ heading, body }) => ({ heading, body: shorten(body, LONGEST_FACT) })),
       portrait,
       portraitAt: portrait ? await timeOf(join(charactersDir(set.dir), portrait)) : 0,
     };

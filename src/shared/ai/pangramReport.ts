@@ -1,3 +1,4 @@
+import { oneLine } from '../book/values.ts';
 import type { PdfTextItem } from '../import/types.ts';
 import type { PangramMismatch, PangramSegment } from './reportText.ts';
 
@@ -41,7 +42,6 @@ const WORD_GAP = 1;
 /** A number that is smaller than so much of the text around it counts something, and is no part of that text. */
 const SMALL_TYPE = 0.8;
 
-const onOneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 const numberOf = (text: string | undefined): number => Number(text?.replaceAll(',', ''));
 
 /** The lines of a page from top to bottom. */
@@ -63,13 +63,13 @@ export function pageLines(items: readonly PdfTextItem[]): string[] {
   }
   return rows
     .sort((a, b) => b.y - a.y)
-    .map(({ text }) => onOneLine(text))
+    .map(({ text }) => oneLine(text))
     .filter(Boolean);
 }
 
 /** The passages and the summary of a report, from the text of its pages. */
 export function parsePangramReport(pages: readonly (readonly PdfTextItem[])[]): PangramReport {
-  const firstPage = onOneLine((pages[0] ?? []).map(({ s }) => s).join(' '));
+  const firstPage = oneLine((pages[0] ?? []).map(({ s }) => s).join(' '));
   if (!/\bPangram\b/i.test(firstPage) || !/AI Detection Report/i.test(firstPage))
     return {
       ok: false,

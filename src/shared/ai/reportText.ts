@@ -1,3 +1,4 @@
+import { oneLine } from '../book/values.ts';
 import type { DetectorWindow } from './types.ts';
 
 /** Lays the passages of a detector's report over the chapter that the report was made for. */
@@ -60,7 +61,7 @@ export function compareKey(text: string): CompareKey {
 
 export function snippet(text: string, at: number, before = EXCERPT, after = EXCERPT): string {
   const [start, end] = [Math.max(0, at - before), Math.min(text.length, at + after)];
-  const excerpt = text.slice(start, end).replace(/\s+/g, ' ').trim();
+  const excerpt = oneLine(text.slice(start, end));
   return `${start > 0 ? '…' : ''}${excerpt}${end < text.length ? '…' : ''}`;
 }
 

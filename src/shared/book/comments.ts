@@ -1,6 +1,6 @@
 import { runsText } from './markdown/plainText.ts';
 import type { Block, BookNotes, CommentColor, StickyNote } from './types.ts';
-import { cutText, oneLine, textOf } from './values.ts';
+import { oneLine, shorten, textOf } from './values.ts';
 
 /** The first one is that of a new comment, and of one whose colour is unknown. */
 export const COMMENT_COLORS: readonly CommentColor[] = ['yellow', 'blue', 'green', 'pink'];
@@ -44,5 +44,5 @@ export function noteLine(note: Pick<StickyNote, 'quote' | 'text'>): string {
   const quote = oneLine(note.quote);
   const text = oneLine(note.text);
   if (!quote) return text;
-  return `on “${quote.length > QUOTE_MAX ? `${cutText(quote, QUOTE_MAX - 2)}…` : quote}”: ${text}`;
+  return `on “${shorten(quote, QUOTE_MAX, QUOTE_MAX - 2)}”: ${text}`;
 }

@@ -80,3 +80,7 @@ export const oneLine = (value: unknown): string => textOf(value).replace(/\s+/g,
 /** The first `max` UTF-16 units of a text, or one less where the cut would halve a character. */
 export const cutText = (text: string, max: number): string =>
   text.length > max ? text.slice(0, max).replace(/[\ud800-\udbff]$/, '') : text;
+
+/** A text of at most `max` UTF-16 units. Of a longer one its first `kept`, with an ellipsis. */
+export const shorten = (text: string, max: number, kept: number = max - 1): string =>
+  text.length > max ? `${cutText(text, kept)}…` : text;

@@ -1,4 +1,5 @@
 import type { DetectorWindow } from '../../../shared/ai/types.ts';
+import { oneLine } from '../../../shared/book/values.ts';
 import type { Json } from '../client/index.ts';
 
 /** Where a piece of text stands in the text that was sent. */
@@ -9,8 +10,7 @@ export interface Place {
 
 const PROBE_LENGTH = 40;
 
-const oneBlank = (text: string) => text.replace(/\s+/g, ' ').trim();
-const plain = (text: string) => oneBlank(text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"'));
+const plain = (text: string) => oneLine(text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"'));
 
 /** Finds segments that a service gives by their text alone, each behind the one before it. Some are nowhere. */
 export function locateSegments(text: string, segments: readonly string[]): (Place | undefined)[] {
@@ -98,7 +98,7 @@ export function locateWindows(text: string, windows: Json[]): DetectorWindow[] {
       end !== undefined &&
       end > start &&
       end <= text.length &&
-      (!words || oneBlank(text.slice(start, end)) === oneBlank(words));
+      (!words || oneLine(text.slice(start, end)) === oneLine(words));
     if (isRight || !words) return { start, end };
     const probe = words.slice(0, WINDOW_PROBE_LENGTH);
     const near = text.indexOf(probe, Math.max(0, cursor - OVERLAP));

@@ -6,7 +6,7 @@ import { exists } from '../../disk.ts';
 import { sentenceOf } from '../../fileRefusal.ts';
 import { writeFileTracked } from '../../library/trackedWrites.ts';
 import { readTextFile } from '../../textFile/index.ts';
-import { characterIds, entryFile } from '../core/entryFiles.ts';
+import { entryFile, takenIds } from '../core/entryFiles.ts';
 import { guardedWrite } from '../core/guardedWrite.ts';
 import type { Turn } from '../core/reach.ts';
 import { type ResolvedSet, resolve } from '../core/scopes.ts';
@@ -26,7 +26,7 @@ export async function doAiImportCommit(
   { skip = [], same = [], addBelow = {}, importance = {}, notes = [] }: AiImportChoices = {},
 ): Promise<AiImportResult> {
   const set = await resolve(turn, scope);
-  const there = new Set((await characterIds(set.dir)).map((id) => id.toLowerCase()));
+  const there = await takenIds(set.dir);
   const result: AiImportResult = { added: 0, updated: 0, skipped: [], failed: [], scope };
 
   const save = (person: PlannedPerson, target: { id: string; name: string } | undefined): Promise<Outcome> =>

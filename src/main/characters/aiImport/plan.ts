@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { mdWordCount } from '../../../shared/book/markdown/index.ts';
-import { cutText, textOf } from '../../../shared/book/values.ts';
+import { oneLine, shorten, textOf } from '../../../shared/book/values.ts';
 import type { AiImportPerson, AiImportPlan, EntryChange } from '../../../shared/characters/answers.ts';
 import { isValidId, serializeEntry, slugFor } from '../../../shared/characters/entry.ts';
 import {
@@ -48,10 +48,7 @@ const LONGEST_CHANGE = 280;
 const LONGEST_DIFFERENCE = 3000;
 
 /** A text on one line, as the review shows it. */
-function excerpt(text: string, length: number): string {
-  const line = text.replace(/\s+/g, ' ').trim();
-  return line.length > length ? `${cutText(line, length - 1)}…` : line;
-}
+const excerpt = (text: string, length: number): string => shorten(oneLine(text), length);
 
 const shown = ({ mine, ...change }: EntryChange): EntryChange => ({
   ...change,

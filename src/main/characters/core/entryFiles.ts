@@ -25,6 +25,10 @@ export async function characterIds(dir: string): Promise<string[]> {
     .sort();
 }
 
+/** The ids that a new person cannot have, in lower case: names that differ in case alone are one file on Windows. */
+export const takenIds = async (dir: string): Promise<Set<string>> =>
+  new Set((await characterIds(dir)).map((id) => id.toLowerCase()));
+
 /** Whether a notes page of the set has text. A page that cannot be read may have some, so it fails the question. */
 export async function hasNotes(dir: string): Promise<boolean> {
   for (const { file } of NOTES_PAGES) {

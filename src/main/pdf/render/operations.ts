@@ -1,6 +1,6 @@
 import { isPdfX } from '../../../shared/book/pdfOptions/index.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
-import { cutText, oneLine, textOf } from '../../../shared/book/values.ts';
+import { oneLine, shorten, textOf } from '../../../shared/book/values.ts';
 import type { Ink } from '../conformance.ts';
 import type { LayoutRun } from '../layoutRun.ts';
 import type { BannerOp, CommentOp, DrawOp, ImageOp, PageComment, RuleOp, TextOp } from '../pages.ts';
@@ -111,7 +111,7 @@ function drawComment({ doc, run, m }: Canvas, { y, note }: CommentOp, { isRecto,
 function commentText({ text, quote }: PageComment): string {
   const passage = oneLine(quote);
   if (!passage) return textOf(text);
-  const shown = passage.length > LONGEST_QUOTE ? `${cutText(passage, LONGEST_QUOTE - 2)}…` : passage;
+  const shown = shorten(passage, LONGEST_QUOTE, LONGEST_QUOTE - 2);
   return `${textOf(text)}\n\n— on “${shown}”`;
 }
 

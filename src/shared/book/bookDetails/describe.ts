@@ -3,7 +3,7 @@ import { CONTRIBUTOR_ROLES, COPYRIGHT_HOLDERS, isbnTypeLabel } from '../copyrigh
 import { languageLabel } from '../languages.ts';
 import { BACK_PLACES, MARKERS, NUMBERINGS, PLACEMENTS, REFERENCE_FORMATS } from '../references/index.ts';
 import type { ContributorEntry, IsbnEntry } from '../types.ts';
-import { cutText, isRecord, oneLine, textOf } from '../values.ts';
+import { isRecord, oneLine, shorten, textOf } from '../values.ts';
 import { CAPTION_ALIGNMENTS, CAPTION_FONTS, CHAPTER_NUMBER_STYLES, PART_NUMBER_STYLES } from './choices.ts';
 import { type DetailKey, FIELDS } from './fields.ts';
 
@@ -36,10 +36,7 @@ const OPTION_LABELS: { readonly [key in DetailKey]?: Labels } = {
 const SHOWN_MAX = 80;
 const EMPTY = '(empty)';
 
-function shortened(value: unknown): string {
-  const text = oneLine(value);
-  return text.length > SHOWN_MAX ? `${cutText(text, SHOWN_MAX)}…` : text;
-}
+const shortened = (value: unknown): string => shorten(oneLine(value), SHOWN_MAX, SHOWN_MAX);
 
 /** "Ada Vane (Editor), Ben Low": each named row with what it is in brackets. */
 function describeRows<Row>(value: unknown, nameOf: (row: Row) => unknown, kindOf: (row: Row) => string): string {

@@ -1,5 +1,5 @@
 import type { Figure } from '../types.ts';
-import { clamp, numberOr, textOf, toNumber } from '../values.ts';
+import { clamp, numberOr, oneLine, textOf, toNumber } from '../values.ts';
 
 export const WRAPS = ['none', 'left', 'right'] as const;
 export const CAPTION_TURNS = ['none', 'flow', 'page'] as const;
@@ -25,7 +25,7 @@ export function normalizeFigure(given: FigureInput): Figure {
     ...defaults,
     ...given,
     src: textOf(given.src),
-    caption: textOf(given.caption).replace(/\s+/g, ' ').trim(),
+    caption: oneLine(given.caption),
     wrap: WRAPS.find((wrap) => wrap === given.wrap) ?? defaults.wrap,
     width: Math.round(clamp(numberOr(given.width, 0) || defaults.width, 10, 100)),
     rotate: normalizeTurn(given.rotate),

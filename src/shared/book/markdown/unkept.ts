@@ -1,5 +1,6 @@
 import type { Token } from 'markdown-it';
 import { parseFigureTitle } from '../images/figure.ts';
+import { oneLine, shorten } from '../values.ts';
 import { figureIn, figureTitleIn } from './bookBlocks.ts';
 import { hasFrontMatter } from './frontMatter.ts';
 import { type ParseEnv, parse } from './parser.ts';
@@ -113,10 +114,7 @@ export function unkeptMarkdown(source: string | null | undefined): UnkeptFormat[
 
 const LONGEST_SAMPLE = 40;
 
-function cutSample(sample: string): string {
-  const text = sample.replace(/\s+/g, ' ').trim();
-  return text.length > LONGEST_SAMPLE ? `${text.slice(0, LONGEST_SAMPLE - 1)}…` : text;
-}
+const cutSample = (sample: string): string => shorten(oneLine(sample), LONGEST_SAMPLE);
 
 /** A link definition, inside quotes and list items too. */
 const DEFINITION_LINE = /^ {0,3}(?:> {0,4}|(?:[-+*]|\d+[.)]) +)*\[[^\]]+\]:/;

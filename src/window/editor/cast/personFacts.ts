@@ -1,4 +1,4 @@
-import { cutText } from '../../../shared/book/values.ts';
+import { shorten } from '../../../shared/book/values.ts';
 import { bookOfHeading, NOTES_SECTION } from '../../../shared/characters/entry.ts';
 import type { EntrySection, Importance } from '../../../shared/characters/types.ts';
 import type { CastPerson, LoadedCast } from './bookCast.ts';
@@ -40,5 +40,5 @@ export function firstSentence(text: string, limit = 90): string {
     .replace(/\s+/g, ' ')
     .trim();
   const sentence = /^.*?[.!?](?=\s|$)/.exec(plain)?.[0] ?? plain;
-  return sentence.length > limit ? `${cutText(sentence, limit - 1)}…` : sentence;
+  return shorten(sentence, limit);
 }

@@ -1,6 +1,6 @@
 import { memo, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { COMMENT_COLORS } from '../../../shared/book/comments.ts';
-import { cutText } from '../../../shared/book/values.ts';
+import { shorten } from '../../../shared/book/values.ts';
 import { shortDateText } from '../../app/format.ts';
 import { Icon } from '../../kit/Icon.tsx';
 import { onSingle } from '../../kit/onSingle.ts';
@@ -75,13 +75,12 @@ function Quote({ comment: { id, quote }, comments, isInText }: CommentCardProps)
   if (!isInText)
     return (
       <button type="button" className="quote" title="The passage is no longer in the chapter" disabled>
-        <Icon name="alert" size={14} /> Passage removed: “{cutText(quote, GONE_QUOTE_MAX)}
-        {quote.length > GONE_QUOTE_MAX && '…'}”
+        <Icon name="alert" size={14} /> Passage removed: “{shorten(quote, GONE_QUOTE_MAX, GONE_QUOTE_MAX)}”
       </button>
     );
   return (
     <button type="button" className="quote" title="Show this passage" onClick={() => comments.select(id)}>
-      <q>{quote.length > QUOTE_MAX ? `${cutText(quote, QUOTE_MAX - 2)}…` : quote}</q>
+      <q>{shorten(quote, QUOTE_MAX, QUOTE_MAX - 2)}</q>
     </button>
   );
 }

@@ -1,6 +1,6 @@
 import './comments.css';
 import { useCallback, useEffect, useReducer, useRef, useState, useSyncExternalStore } from 'react';
-import { cutText } from '../../../shared/book/values.ts';
+import { shorten } from '../../../shared/book/values.ts';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Icon } from '../../kit/Icon.tsx';
 import { useChapter } from '../chapterContext.ts';
@@ -50,7 +50,7 @@ function Comments({ comments }: { comments: OpenComments }) {
   );
   const remove = useCallback(
     async ({ id, text }: ChapterComment, button: HTMLElement | undefined) => {
-      const message = `“${cutText(text, SHOWN_TEXT)}${text.length > SHOWN_TEXT ? '…' : ''}”`;
+      const message = `“${shorten(text, SHOWN_TEXT, SHOWN_TEXT)}”`;
       const question = { title: 'Delete this comment?', message, confirmLabel: 'Delete comment', danger: true };
       if (text.trim() && !(await dialogs.confirm(question))) return;
       goOnBeside(button);

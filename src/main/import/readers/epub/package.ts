@@ -1,4 +1,5 @@
 import { posix } from 'node:path';
+import { oneLine } from '../../../../shared/book/values.ts';
 import type { Archive } from '../archive.ts';
 import { childOf, descendantOf, descendantsOf, elementsOf, type XmlNode } from '../xmlTree.ts';
 import { markupTree, textIn } from './markup.ts';
@@ -95,4 +96,4 @@ function decoded(path: string): string {
 }
 
 /** The text of an element on one line. */
-export const textOfNode = (node: XmlNode | undefined): string => (node ? textIn(node).replace(/\s+/g, ' ').trim() : '');
+export const textOfNode = (node: XmlNode | undefined): string => (node ? oneLine(textIn(node)) : '');
