@@ -87,7 +87,7 @@ export async function readWhole(file: string, encoding?: BufferEncoding): Promis
   const status = await inTime(file, () => askStatus(file));
   if (status.isDirectory()) throw folderInPlaceOf(file);
   if (!status.isFile())
-    throw new LibraryError('NO_FILE', `"${basename(file)}" is no ordinary file, so it is not read.`);
+    throw new LibraryError('NO_FILE', `"${basename(file)}" is not an ordinary file, so it was not read.`);
   const reading = () => readerOf(dirname(file))(() => readAll(file, status.size));
   const bytes = await answerOf(file, reading, PATIENCE + status.size / SLOWEST);
   return encoding ? bytes.toString(encoding) : bytes;

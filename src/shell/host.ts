@@ -38,9 +38,9 @@ interface FirstWindow {
 type Failure = 'ended' | 'silent';
 
 const REASONS: Record<Failure, string> = {
-  ended: 'does not start. Try it by itself, or install it anew.',
+  ended: 'does not start. Try to open it by itself, or reinstall it.',
   silent:
-    'starts but takes no orders. A policy of this computer may forbid it to (RemoteDebuggingAllowed or DeveloperToolsAvailability): ask whoever looks after the computer to allow it. If there is none, restart the computer.',
+    'starts but cannot be controlled. A policy of this computer may forbid that (RemoteDebuggingAllowed or DeveloperToolsAvailability): ask whoever looks after the computer to allow it. If there is no such policy, restart the computer.',
 };
 
 /** The browser process behind the windows. It runs while there are any, on a profile that works. */
@@ -74,7 +74,7 @@ export class BrowserHost extends EventEmitter<Events> {
         await this.#learnWorkAreas(start);
         return start;
       }
-      failures.push(`The windows are shown by ${browser}, which ${REASONS[start]}`);
+      failures.push(`The program shows its windows with ${browser}, which ${REASONS[start]}`);
     }
     throw new Error(failures.join('\n\n'));
   }

@@ -49,7 +49,7 @@ function onLinux(): Kind[] {
 }
 
 const NONE =
-  'The windows are shown by an installed browser of the Chromium family, and there is none. Install Microsoft Edge, Google Chrome or Chromium.';
+  'The program shows its windows with a browser of the Chromium family, and none is installed. Install Microsoft Edge, Google Chrome or Chromium.';
 
 /**
  * The browsers that can show windows, the best first; `SHELL_BROWSER` in the environment names another one. Fails with a
@@ -68,6 +68,6 @@ export function findBrowsers(): string[] {
   if (allowed.length) return allowed;
   const refusals = installed.map(({ name, policy }) => `${name} (${policy})`).join(' and ');
   throw new Error(
-    `The windows are shown by an installed browser, and a policy of this computer forbids that to ${refusals}. Ask whoever looks after the computer to allow it, or to install another browser.`,
+    `The program shows its windows with an installed browser, but a policy of this computer does not allow that for ${refusals}. Ask whoever looks after the computer to allow it, or to install another browser.`,
   );
 }

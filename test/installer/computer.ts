@@ -90,7 +90,7 @@ export class InstalledProgram extends Program {
     try {
       await super.start();
     } catch (error) {
-      if (tries === 1 || !/takes no orders/.test(this.log)) throw error;
+      if (tries === 1 || !/cannot be controlled/.test(this.log)) throw error;
       cutPower();
       await this.start(tries - 1);
     }

@@ -85,7 +85,7 @@ function notWritten(file: string, error: unknown): unknown {
   if (HELD.has(codeOf(error)))
     return new LibraryError('IO', `${failure}. If it is open in another program, close it and try again.`);
   if (isMissing(error))
-    return new LibraryError('IO', `${failure}, because its folder is not there any more. Choose another one.`);
+    return new LibraryError('IO', `${failure}, because its folder no longer exists. Choose another one.`);
   return error;
 }
 

@@ -131,7 +131,7 @@ async function askForFile(
 function notRecorded(file: string, error: unknown): never {
   throw new LibraryError(
     'PCN_NOT_KEPT',
-    `"${basename(file)}" was written, but the book could not take down its Publisher Control Number, so the next export may get the same one. ${messageOf(error)}`,
+    `"${basename(file)}" was written, but its Publisher Control Number could not be noted in the book, so the next export may get the same one. ${messageOf(error)}`,
   );
 }
 

@@ -54,7 +54,7 @@ export const TERMS_SECTIONS: readonly PrivacySection[] = [
   section(
     'cloud',
     'Cloud sync',
-    'Cloud sync stores encrypted files in your own Google Drive, and Google’s terms apply to it. Who loses both the sync password and the recovery key cannot open the cloud copy any more, and neither can we.',
+    'Cloud sync stores encrypted files in your own Google Drive, and Google’s terms apply to it. If you lose both the sync password and the recovery key, you cannot open the cloud copy any more, and neither can we.',
   ),
   section(
     'fonts',
@@ -89,7 +89,7 @@ export const TERMS_SECTIONS: readonly PrivacySection[] = [
   section(
     'warranty',
     'No warranty',
-    'As far as the law allows, the program is provided as it is, without warranties of any kind, expressed or implied, such as those of merchantability, fitness for a particular purpose and non-infringement.',
+    'As far as the law allows, the program is provided as it is, without warranties of any kind, express or implied, such as those of merchantability, fitness for a particular purpose and non-infringement.',
   ),
   section(
     'liability',
@@ -115,7 +115,7 @@ export const TERMS_SECTIONS: readonly PrivacySection[] = [
   section(
     'general',
     'General',
-    'If a part of these terms does not hold, the rest does. That we do not insist on a right at once does not mean that we give it up. These terms are the whole agreement about the program.',
+    'If a part of these terms is not valid, the rest still applies. If we do not insist on a right at once, we do not give it up. These terms are the whole agreement about the program.',
   ),
   section('contact', 'Contact', `Questions about these terms: ${COMPANY_EMAIL}`, `${COMPANY} · ${COMPANY_URL}`),
 ];

@@ -19,7 +19,7 @@ export class Rescue extends Component<{ children: ReactNode }, { hasFailed: bool
       <main className="boot">
         <div className="empty" role="alert">
           <h2>This screen could not be shown</h2>
-          <p>Your books are in their folders as before. Go on from the bookshelf.</p>
+          <p>Your books are in their folders as before. Continue from the bookshelf.</p>
           <button type="button" className="btn main" ref={(button) => button?.focus()} onClick={begin}>
             Show the bookshelf
           </button>

@@ -42,7 +42,7 @@ function lossQuestion(lost: readonly Unsaved[], way: Way): ConfirmOptions {
   const { doing, button } = WAYS[way];
   const list = [...new Set(lost.map(({ what }) => `• ${what}`))].join('\n');
   return {
-    title: 'Some of your text is saved nowhere',
+    title: 'Some of your text is not saved anywhere',
     message: `Marrowleaf could neither save this nor keep a copy of it:\n${list}\n\nIf you ${doing} now, it is lost. If you stay, you can make room on the disk or copy the text somewhere safe, and Marrowleaf goes on trying to save it.`,
     confirmLabel: button,
     cancelLabel: 'Stay',

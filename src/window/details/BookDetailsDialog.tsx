@@ -44,7 +44,7 @@ export function BookDetailsDialog(props: BookDetailsDialogProps) {
   const draftFor = useEffectEvent((manifest: Manifest) => {
     if (step?.draft) return step.draft;
     const kept = keptDetails(bookId, manifest);
-    if (kept) toast('What you had not saved here when the window closed is back.');
+    if (kept) toast('The changes that you had not saved when the window closed are back.');
     return kept;
   });
   useEffect(() => {

@@ -171,7 +171,7 @@ export class BookSession extends BookOnDisk {
     const isElsewhere = id && id !== this.getView().chapter?.id;
     if (isElsewhere && (await this.writeToEnd(id, `${text}\n`))) return;
     // Only the notice has it.
-    const onDismiss = registerFlush(async () => [{ what: 'what you typed before a chapter was there' }]);
+    const onDismiss = registerFlush(async () => [{ what: 'what you typed before a chapter was open' }]);
     this.notify([
       `What you typed before ${this.#nameOf(id) ?? 'the chapter'} was open could not be saved: ${text}`,
       { kind: 'error', timeout: 0, onDismiss },

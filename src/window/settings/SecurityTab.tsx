@@ -106,8 +106,8 @@ function ProtectionBanner() {
     <div className="banner warn">
       <Icon name="key" />
       <p>
-        Windows data protection is not available, so new keys are not written to the settings file: they hold until
-        Marrowleaf closes. Keys that stand there in plain text stay as they are.
+        Windows data protection is not available, so new keys are not written to the settings file and last only until
+        Marrowleaf closes. Keys that are there as readable text stay as they are.
       </p>
     </div>
   );

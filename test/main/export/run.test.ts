@@ -124,11 +124,7 @@ test('a cancelled or failed export leaves no file and takes down nothing', async
     assert.ok(events.length > 0);
   }
   const refused: [ExportFormat, path: string, message: string][] = [
-    [
-      'txt',
-      'Gone/Proof.txt',
-      'Could not write "Proof.txt", because its folder is not there any more. Choose another one.',
-    ],
+    ['txt', 'Gone/Proof.txt', 'Could not write "Proof.txt", because its folder no longer exists. Choose another one.'],
   ];
   if (process.platform === 'linux') {
     const held = 'Could not write "Proof.md". If it is open in another program, close it and try again.';

@@ -32,7 +32,7 @@ test('a pipe for a record and a chapter without end keep no other book from bein
   const cards = active.map((card) => [card.folder, card.broken ? card.error : card.words]).sort();
   assert.deepEqual(cards, [
     ['Endless', 0],
-    ['Pipe', '"book.json" is no ordinary file, so it is not read.'],
+    ['Pipe', '"book.json" is not an ordinary file, so it was not read.'],
     ['Tide', 2],
   ]);
   await assert.rejects(library.readChapter('b2', 'c1'), { code: 'NO_FILE' });

@@ -53,7 +53,7 @@ test('of the files that are picked, good fonts are added and the others named', 
   rmSync(settingsFile);
   mkdirSync(join(settingsFile, 'in the way'), { recursive: true });
   const refused = await program.ask('fonts:remove', id);
-  assert.match(refused.ok ? '' : refused.error.message, /^The font is still here: /);
+  assert.match(refused.ok ? '' : refused.error.message, /^The font was not removed, /);
   assert.ok((await fontAvailability()).some((font) => font.id === id));
   rmSync(settingsFile, { recursive: true });
 

@@ -182,7 +182,7 @@ test('what cannot be imported is refused in words', async (t) => {
   const cases: [file: string, message: RegExp][] = [
     ['notes.rtf', /^Unsupported file type "\.rtf"\. Choose a \.docx/],
     ['empty.txt', /^The file appears to be empty\.$/],
-    ['large.docx', /^This is a document of an older Word/],
+    ['large.docx', /^This document is from an older version of Word/],
     ['gone.docx', /^"gone\.docx" could not be found\.$/],
   ];
   for (const [file, message] of cases) {

@@ -47,7 +47,7 @@ export function networkError(name: string, error: unknown): AiError {
 export const brokenReply = (name: string): AiError =>
   new AiError(
     'network',
-    `The answer of ${name} broke off, or a network’s log-in page came in its place. Check your internet connection and try again.`,
+    `The answer from ${name} broke off, or a network’s log-in page came in its place. Check your internet connection and try again.`,
   );
 
 /** The text of a reply. */

@@ -11,7 +11,7 @@ export interface AnalysisJob {
   options: ReadOptions;
 }
 
-const DAMAGED = 'This file is damaged or made in an unknown way, so it could not be read.';
+const DAMAGED = 'This file is damaged or in an unknown format, so it could not be read.';
 
 /** A failure in the writer's words. One of the language itself means a file that no reader expected. */
 function asSentence(error: unknown): LibraryError {

@@ -14,7 +14,7 @@ const threads = new JobThreads({
   broken: {
     code: 'IMPORT_FAILED',
     message:
-      'This file needs more memory than an import may take. If it is a manuscript, divide it into several files and import them one by one.',
+      'This file would need too much memory to import. If it is a manuscript, divide it into several files and import them one by one.',
   },
 });
 

@@ -13,7 +13,7 @@ const threads = new JobThreads({
   broken: {
     code: 'PDF_FAILED',
     message:
-      'This PDF needs more memory than a conversion may take. Divide it into several files and convert them one by one.',
+      'This PDF would need too much memory to convert. Divide it into several files and convert them one by one.',
   },
 });
 
@@ -71,7 +71,10 @@ export async function convertPages(
   const pages: PagesJob = { file: job.file, range: { from, to } };
   const { count, pdf } = await threads.run<PdfPages>(pages, { signal: abort });
   if (count !== job.pages)
-    throw new LibraryError('ERROR', 'This PDF is not the one that the conversion began with. Convert it anew.');
+    throw new LibraryError(
+      'ERROR',
+      'This PDF has changed since its conversion began. Convert it again from the start.',
+    );
   if (pdf!.length > LARGEST_PDF && to > from) return inHalves();
   const pdfBase64 = Buffer.from(pdf!.buffer, pdf!.byteOffset, pdf!.length).toString('base64');
   const prompt = pdfPartPrompt(basename(job.file), from, to, job.pages);

@@ -26,7 +26,7 @@ export const tooLarge = (): Error =>
 const damaged = (details: unknown) =>
   new LibraryError(
     'DAMAGED',
-    'This document is damaged and cannot be read. Open it in the program it comes from, and save it anew.',
+    'This document is damaged and cannot be read. Open it in the program it comes from, save it again, and import that file.',
     { cause: details },
   );
 
@@ -63,7 +63,7 @@ const nameOf = (entry: yauzl.Entry): string =>
     .replaceAll('\\', '/');
 
 async function unpack(zip: yauzl.ZipFile, bytes: Buffer, entry: yauzl.Entry, limit: number): Promise<Buffer> {
-  if (!entry.canDecodeFileData()) throw new Error('This document is encrypted, or packed in an unknown way.');
+  if (!entry.canDecodeFileData()) throw new Error('This document is encrypted or compressed in an unknown way.');
   try {
     const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true });
     const packed = bytes.subarray(fileDataStart, fileDataStart + entry.compressedSize);

@@ -51,7 +51,7 @@ export function xmlTree(bytes: Uint8Array): XmlNode {
   const open = [top];
   let elements = 0;
   const refuse = (cause: unknown) => {
-    throw new Error('This document is damaged: its text breaks off or is not written as it should be.', { cause });
+    throw new Error('This document is damaged: its text is incomplete or garbled.', { cause });
   };
   parser.on('error', refuse);
   parser.on('opentag', ({ name, attributes }) => {

@@ -8,9 +8,9 @@ const EARLIER = 'put back an earlier version of the file';
 /** What is wrong with a record that is no JSON, and what the writer can do about it. `fault` is the parser's own word. */
 export function describeDamage(text: string, fault: string): string {
   if (!text.trim())
-    return `it is empty. If no other program is about to write it, ${EARLIER}, or delete it: Marrowleaf then writes it anew.`;
+    return `it is empty. If no other program is about to write it, ${EARLIER}, or delete it: Marrowleaf then writes a new one.`;
   if (CONFLICT.test(text))
     return `a merge left two versions of some lines in it. Open ${MANIFEST} in a text editor. Wherever lines begin with <<<<<<<, ======= and >>>>>>>, keep one of the two versions between them, and delete these three lines.`;
   const line = /line (\d+)/.exec(fault)?.[1];
-  return `${line ? `there is a mistake in line ${line}` : fault}. Open ${MANIFEST} in a text editor and mend it, or ${EARLIER}.`;
+  return `${line ? `there is a mistake in line ${line}` : fault}. Open ${MANIFEST} in a text editor and correct it, or ${EARLIER}.`;
 }

@@ -143,7 +143,7 @@ export async function removeFont(program: Program, id: string): Promise<boolean>
     settings.customFonts = before;
     throw new LibraryError(
       'NOT_SAVED',
-      `The font is still here: the list without it could not be saved with the bookshelf (${problem}).`,
+      `The font was not removed, because the bookshelf’s settings could not be saved (${problem}).`,
     );
   }
   applyFonts(program);

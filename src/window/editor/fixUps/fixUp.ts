@@ -42,7 +42,10 @@ export class FixUp<Found> extends Viewed<FixUpView<Found>> {
     try {
       // Where a chapter's latest text is not in its file, both the counts and the change would pass it by.
       const [unsaved] = await beforeScan();
-      if (unsaved) throw new Error(`This needs all chapters saved, and ${unsaved.what} is not. Settle that first.`);
+      if (unsaved)
+        throw new Error(
+          `Not everything in this book is saved yet: ${unsaved.what}. Settle that on the chapter’s page first.`,
+        );
       this.show({ found: await this.#scan() });
     } catch (error) {
       toast(messageOf(error), { kind: 'error' });

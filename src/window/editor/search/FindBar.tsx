@@ -241,7 +241,7 @@ function Results() {
       )
     );
   const total = totalOf(book);
-  const unread = book.unread.length > 0 && ` Not searched, because they cannot be read: ${book.unread.join(', ')}.`;
+  const unread = book.unread.length > 0 && ` Could not be read, so not searched: ${book.unread.join(', ')}.`;
   return (
     <section className="found" aria-label="Results">
       {total ? (

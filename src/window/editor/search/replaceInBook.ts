@@ -33,7 +33,7 @@ export async function replaceAllInBook(replacing: Replacing): Promise<void> {
   const { session, query, options, toast } = replacing;
   const found = await searchBook(session, query, options);
   session.find.set({ book: found });
-  const notRead = found.unread.length ? ` Not searched, because they cannot be read: ${listed(found.unread)}.` : '';
+  const notRead = found.unread.length ? ` Could not be read, so not searched: ${listed(found.unread)}.` : '';
   if (!found.results.length) {
     toast(`No matches in this book.${notRead}`, notRead ? { timeout: LONG } : {});
     return;

@@ -78,7 +78,7 @@ function Start({ check }: { check: SpellingCheck }) {
           <Icon name="check" />
           <p>
             Spell check complete: no more misspellings in {scope === 'book' ? 'the book' : 'this chapter'}.
-            {unread.length > 0 && ` Not checked, because they cannot be read: ${unread.join(', ')}.`}
+            {unread.length > 0 && ` Could not be read, so not checked: ${unread.join(', ')}.`}
           </p>
         </div>
       )}

@@ -52,7 +52,7 @@ function refuseCompoundFile(bytes: Buffer): void {
   throw new Error(
     isEncrypted
       ? 'This Word document is protected with a password. Open it in Word, save it without the password, and import it again.'
-      : 'This is a document of an older Word whose name ends in ".docx". Give it the ending ".doc" and import it again.',
+      : 'This document is from an older version of Word, though its name ends in ".docx". Change that to ".doc" and import it again.',
   );
 }
 
