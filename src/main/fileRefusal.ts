@@ -7,6 +7,8 @@ const notLet = (file: string) =>
 
 const SENTENCES: Record<string, (file: string) => string> = {
   ENOSPC: () => 'The disk is full.',
+  EDQUOT: () => 'The disk has no room left for your files.',
+  EIO: () => 'The disk reports a fault. It may be damaged, or was taken out.',
   EROFS: () => 'The disk is write-protected.',
   ENAMETOOLONG: () => 'This name is too long for the disk. Choose a shorter one.',
   EISDIR: (file) => `${file} is a folder, not a file.`,

@@ -7,11 +7,13 @@ import { textOf } from '../../shared/book/values.ts';
 import { isSetFile, setFileTitle } from '../../shared/characters/set.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
 import type { CloudStatus, ConflictVersion, SyncConflictDetails } from '../../shared/cloud/types.ts';
-import { readIfThere } from '../disk.ts';
+import { isThere, readIfThere } from '../disk.ts';
 import { refusalOf } from '../fileRefusal.ts';
 import { listedName } from '../library/paths.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
 import { type DecodeOptions, decodeText } from '../textFile/index.ts';
+import { within } from '../within.ts';
+import { sha256 } from './crypto/index.ts';
 import type { Engine } from './engine.ts';
 import { placeOf } from './files/paths.ts';
 import { tellBookChanges, tellSeriesChanges } from './folders/events.ts';
@@ -19,9 +21,13 @@ import { writeText } from './folders/localWrites.ts';
 import { seriesKey } from './folders/target.ts';
 import { getBlob } from './library/blobs.ts';
 import { listLibrary, namesOf } from './library/records.ts';
+import { sync } from './pass/sync.ts';
 import type { SyncConflict } from './state/syncState.ts';
 import { SyncError } from './syncError.ts';
 import { syncUnasked } from './timers.ts';
+
+/** Milliseconds that the writer waits for a text to be found again. */
+const COMPARE_LIMIT = 8000;
 
 const scopeOf = ({ bookId, seriesId }: SyncConflict): SetScope =>
   seriesId === undefined ? { kind: 'book', id: bookId! } : { kind: 'series', id: seriesId };
@@ -49,6 +55,7 @@ async function remoteText(engine: Engine, { remoteHash, seriesId }: SyncConflict
 /** Every text that waits for the writer's choice, with both versions. */
 export async function conflicts(engine: Engine): Promise<SyncConflictDetails[]> {
   await engine.load();
+  await compareMissing(engine);
   const found: SyncConflictDetails[] = [];
   for (const conflict of engine.state.conflicts) {
     const details = await detailsOf(engine, conflict).catch((error) => {
@@ -61,15 +68,42 @@ export async function conflicts(engine: Engine): Promise<SyncConflictDetails[]> 
   return found;
 }
 
-function drop({ state }: Engine, { id }: SyncConflict): void {
-  state.conflicts = state.conflicts.filter((conflict) => conflict.id !== id);
+/**
+ * A chapter may have got a new title since it was found in conflict, and its file a new name; or it was deleted. A sync
+ * finds out which.
+ */
+async function compareMissing(engine: Engine): Promise<void> {
+  const isHere = (conflict: SyncConflict) =>
+    placeOfConflict(engine, conflict)
+      .then(({ dir }) => isThere(join(dir, conflict.rel)))
+      .catch(() => true);
+  const folders = new Set<string>();
+  for (const conflict of engine.state.conflicts) if (!(await isHere(conflict))) folders.add(planOf(conflict));
+  const compare = async () => {
+    for (const only of folders) await sync(engine, { only });
+  };
+  if (folders.size) await within(COMPARE_LIMIT, compare());
 }
+
+const planOf = ({ bookId, seriesId }: SyncConflict): string => (seriesId === undefined ? bookId! : seriesKey(seriesId));
+
+function drop({ state, shownTexts }: Engine, { id }: SyncConflict): void {
+  state.conflicts = state.conflicts.filter((conflict) => conflict.id !== id);
+  shownTexts.delete(id);
+}
+
+const hashOf = (text: Buffer | null): string => (text ? sha256(text) : '');
 
 async function detailsOf(engine: Engine, conflict: SyncConflict): Promise<SyncConflictDetails> {
   const { id, bookId, seriesId, rel, device, remoteTime } = conflict;
   const { dir, name, decode } = await placeOfConflict(engine, conflict);
   const file = join(dir, rel);
-  const local = await versionOf(() => readIfThere(file), decode, 'This file is no longer on this computer.');
+  const read = async () => {
+    const text = await readIfThere(file);
+    engine.shownTexts.set(id, hashOf(text));
+    return text;
+  };
+  const local = await versionOf(read, decode, 'This file is no longer on this computer.');
   const remote = await versionOf(() => remoteText(engine, conflict), decode);
   const modified = await stat(file).then(
     ({ mtime }) => mtime.toISOString(),
@@ -121,9 +155,17 @@ export type Choice = 'local' | 'remote' | 'both';
 /** Does with a conflict what the writer chose. */
 export async function resolveConflict(engine: Engine, id: string, choice: Choice): Promise<CloudStatus> {
   await engine.load();
-  // A pass over that very book would put back what it found before.
-  const settled = await engine.asPass(() => settle(engine, id, choice));
-  if (settled) syncUnasked(engine, settled);
+  let wasCut = false;
+  const onCut = () => {
+    wasCut = true;
+  };
+  try {
+    // A pass over that very book would put back what it found before.
+    const settled = await engine.asPass(() => settle(engine, id, choice), onCut);
+    if (settled && !wasCut) syncUnasked(engine, settled);
+  } finally {
+    if (wasCut) syncUnasked(engine);
+  }
   return engine.status();
 }
 
@@ -133,6 +175,14 @@ async function settle(engine: Engine, id: string, choice: Choice): Promise<strin
   if (!conflict) return undefined;
   const { bookId, seriesId, rel, remoteHash } = conflict;
   const place = await placeOfConflict(engine, conflict);
+  const current = await readIfThere(join(place.dir, rel));
+  if (!current && choice === 'remote') {
+    // There is nothing to replace. The next sync brings the other text to where the chapter is by now.
+    drop(engine, conflict);
+    return planOf(conflict);
+  }
+  if (!current || hashOf(current) !== (engine.shownTexts.get(id) ?? hashOf(current)))
+    throw new SyncError('CHANGED', 'This text has changed on this computer meanwhile, so nothing was done yet.');
   if (choice === 'remote') await takeRemote(engine, conflict, place);
   if (choice === 'both') await keepBoth(engine, conflict, place);
 
@@ -147,8 +197,8 @@ async function settle(engine: Engine, id: string, choice: Choice): Promise<strin
       ...(choice === 'remote' && { arrived: { ...known.arrived, [rel]: remoteHash } }),
     });
   drop(engine, conflict);
-  await engine.save();
-  return seriesId === undefined ? bookId : seriesKey(seriesId);
+  await engine.save().catch(() => {}); // it is done; the next pass saves that
+  return planOf(conflict);
 }
 
 async function takeRemote(engine: Engine, conflict: SyncConflict, { dir }: Place): Promise<void> {

@@ -1,5 +1,6 @@
 import type { CloudSettings, CloudState, CloudStatus } from '../../shared/cloud/types.ts';
 import { takingTurns } from '../../shared/inTurn.ts';
+import { within } from '../within.ts';
 import { type FileKeys, fileKeys } from './crypto/index.ts';
 import type { CloudSyncDeps } from './deps.ts';
 import { createDrive, type DriveClient } from './drive.ts';
@@ -13,6 +14,8 @@ import { openLog, type SyncLog } from './state/syncLog.ts';
 import { loadState, resetState, type SyncState, saveState } from './state/syncState.ts';
 import { paused, SyncError } from './syncError.ts';
 
+/** For so many milliseconds a pass may keep the writer waiting. */
+const PASS_PATIENCE = 4000;
 /** An access token with less time left is replaced before it is used. */
 const TOKEN_MARGIN = 60_000;
 
@@ -62,6 +65,8 @@ export class Engine {
   openBook: { bookId: string; title: string } | undefined;
   /** The Drive id of this computer's presence. */
   presenceId: string | undefined;
+  /** By conflict, the hash of this computer's text as the writer was shown it; empty for none. Their choice is about that. */
+  readonly shownTexts = new Map<string, string>();
   /** Second records of one name that other computers wrote. */
   readonly foreignSpares = new Set<string>();
 
@@ -191,9 +196,18 @@ export class Engine {
     }
   }
 
-  /** Runs work in the place of a pass: after the one under way, and before any that is asked for meanwhile. */
-  async asPass<Result>(work: () => Promise<Result>): Promise<Result> {
-    while (this.running) await this.running;
+  /**
+   * Runs work in the place of a pass: after the one under way, and before any that is asked for meanwhile. The writer waits
+   * for it, and a pass can take hours: one that goes on too long is ended first, and `onCut` hears of it.
+   */
+  async asPass<Result>(work: () => Promise<Result>, onCut: () => void): Promise<Result> {
+    while (this.running) {
+      const { running } = this;
+      await within(PASS_PATIENCE, running);
+      if (this.running !== running) continue;
+      onCut();
+      await this.endPass();
+    }
     const done = work();
     this.running = done.then(
       () => {},

@@ -4,7 +4,7 @@ import { APP_NAME } from '../../shared/brand.ts';
 import type { ConflictVersion, SyncConflictDetails } from '../../shared/cloud/types.ts';
 import { flushAll } from '../app/flush.ts';
 import { formatCount } from '../app/format.ts';
-import { ipcInvoke } from '../app/request.ts';
+import { IpcError, ipcInvoke } from '../app/request.ts';
 import { useShowError } from '../app/useShowError.ts';
 import { Modal } from '../kit/Modal.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
@@ -33,15 +33,18 @@ export function SyncConflictDialog({ onClose, unasked = false }: SyncConflictDia
     await refreshCloudStatus().catch(() => {});
     onClose();
   };
+  const look = async () => {
+    const found = await ipcInvoke('cloud:conflicts');
+    if (found.length) setWaiting(found);
+    else await finish();
+  };
   const load = useEffectEvent(async () => {
     try {
       const focused = document.activeElement as HTMLElement | null;
       const flushed = flushAll(); // what was typed last belongs to this computer's version
       focused?.focus(); // the dialog keeps the focus that this takes from fields
       await flushed;
-      const found = await ipcInvoke('cloud:conflicts');
-      if (found.length) setWaiting(found);
-      else await finish();
+      await look();
     } catch (error) {
       showError(error);
       onClose();
@@ -58,6 +61,8 @@ export function SyncConflictDialog({ onClose, unasked = false }: SyncConflictDia
       else await finish();
     } catch (error) {
       showError(error);
+      // The choice was about a text that is no longer there.
+      if (error instanceof IpcError && error.code === 'CHANGED') await look().catch(showError);
     }
     setBusy(false);
   };

@@ -85,6 +85,43 @@ test('of one chapter changed on both computers the writer chooses; both versions
   for (const { name } of [desk, lap]) assert.ok(Object.values(shelf).includes(`The sea of the ${name}.\n`));
 });
 
+test('a choice between two texts holds for those that the writer was shown', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const one = 'Tide/chapters/one.md';
+  const ask = async (text: string) => {
+    for (const each of [desk, lap]) await each.put({ [one]: `${text} of the ${each.name}.\n` });
+    await desk.cloud.sync();
+    await lap.cloud.sync();
+    return (await lap.cloud.conflicts())[0]!;
+  };
+  const changed = { code: 'CHANGED' };
+
+  const { id } = await ask('The sea');
+  await lap.put({ [one]: 'The sea of an agent.\n' });
+  for (const choice of ['local', 'remote', 'both'] as const)
+    await assert.rejects(lap.cloud.resolve(id, choice), changed);
+  assert.equal((await lap.cloud.conflicts())[0]!.local.text, 'The sea of an agent.\n');
+  await lap.cloud.resolve(id, 'local');
+  await settle(lap, desk);
+  assert.equal((await desk.shelf())[one], 'The sea of an agent.\n');
+
+  const gone = await ask('The wind');
+  await rm(lap.at(one));
+  await assert.rejects(lap.cloud.resolve(gone.id, 'local'), changed);
+  await settle(lap, desk);
+  for (const each of [lap, desk]) assert.equal((await each.shelf())[one], 'The wind of the desk.\n');
+
+  await ask('The rain');
+  await lap.library.structureOp('b000000001', { type: 'update', id: 'one', title: 'Rain' });
+  const [retitled] = await lap.cloud.conflicts();
+  assert.deepEqual([retitled!.chapterTitle, retitled!.local.text], ['Chapter 1: Rain', 'The rain of the lap.\n']);
+  await lap.cloud.resolve(retitled!.id, 'remote');
+  await settle(lap, desk);
+  await areEqual(lap, desk);
+  const texts = Object.entries(await lap.shelf()).filter(([path]) => path.endsWith('.md'));
+  assert.deepEqual(texts.map(([, text]) => text).sort(), ['The rain of the desk.\n', 'The shore.\n']);
+});
+
 test('a chapter that gets a new title here and new text there stays one chapter', async (t) => {
   const { desk, lap } = await twoComputers(t);
   const retitle = ({ library }: Computer, id: string) =>

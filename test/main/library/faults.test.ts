@@ -18,6 +18,7 @@ const OPERATIONS: Record<string, (library: Library) => Promise<unknown>> = {
   'a save': (library) => library.writeChapter('b1', 'a', 'The sea, again.'),
   'the removal of comments': (library) => library.saveNotes('b1', 'a', []),
   'a cover': (library) => library.setCover('b1', Buffer.from('picture')),
+  'a new chapter': (library) => library.structureOp('b1', { type: 'add', title: 'Ebb', md: 'The shore.' }),
   'a new book': (library) => library.createBook({ title: 'Ebb', structure, files }),
   'a move to the Archive': (library) => library.archiveBook('b1'),
   'a new manuscript': (library) => library.replaceManuscript('b1', { structure, files }),

@@ -21,7 +21,9 @@ const REST = 30_000;
 /** Bytes in a millisecond from the slowest drive that is waited for. */
 const SLOWEST = 500;
 
-type Reply = { result: unknown } | { failure: { code: string; message: string } };
+/** What a disk refused is told with the call and the path, from which the writer's sentence is made. */
+type Failure = Pick<NodeJS.ErrnoException, 'syscall' | 'path'> & { code: string; message: string };
+type Reply = { result: unknown } | { failure: Failure };
 
 /** A few threads that read, hash, seal and write files. Each does one job at a time. */
 class FileThreads {
@@ -100,7 +102,10 @@ function ask(worker: Worker, message: unknown, transfer: ArrayBuffer[]): Promise
   const { promise, resolve, reject } = Promise.withResolvers<unknown>();
   const hear = (reply: Reply) => {
     if ('result' in reply) resolve(reply.result);
-    else reject(new FileFailure(reply.failure.code, reply.failure.message));
+    else {
+      const { code, message, ...call } = reply.failure;
+      reject(new FileFailure(code, message, call));
+    }
   };
   const leave = () => reject(new Error('A thread for files ended.'));
   worker.on('message', hear).on('error', reject).on('exit', leave).ref();

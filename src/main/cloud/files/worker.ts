@@ -11,6 +11,7 @@ parentPort!.on('message', ({ kind, job }: { kind: JobKind; job: JobOf<JobKind> }
     const { bytes } = Object(result) as { bytes?: Uint8Array<ArrayBuffer> };
     parentPort!.postMessage({ result }, bytes ? [bytes.buffer] : []);
   } catch (error) {
-    parentPort!.postMessage({ failure: { code: codeOf(error), message: messageOf(error) } });
+    const { syscall, path } = Object(error) as NodeJS.ErrnoException;
+    parentPort!.postMessage({ failure: { code: codeOf(error), message: messageOf(error), syscall, path } });
   }
 });

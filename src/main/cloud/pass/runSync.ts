@@ -1,3 +1,4 @@
+import { sentenceOf } from '../../fileRefusal.ts';
 import { codeOf, messageOf } from '../../libraryError.ts';
 import { type DriveFile, isGone } from '../drive.ts';
 import type { Engine } from '../engine.ts';
@@ -147,7 +148,7 @@ async function syncOne(engine: Engine, key: string, name: string, work: () => Pr
     engine.dirty.add(key);
     if (endsPass(error)) throw error;
     engine.log(`${name}: ${codeOf(error) || 'error'}: ${messageOf(error)}`);
-    return messageOf(error);
+    return sentenceOf(error);
   }
 }
 

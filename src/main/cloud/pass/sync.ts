@@ -1,4 +1,5 @@
 import type { CloudStatus } from '../../../shared/cloud/types.ts';
+import { sentenceOf } from '../../fileRefusal.ts';
 import { codeOf, messageOf } from '../../libraryError.ts';
 import type { Engine, Phase } from '../engine.ts';
 import { endGauge } from './gauge.ts';
@@ -63,6 +64,6 @@ async function runPass(engine: Engine, options: SyncOptions): Promise<void> {
     engine.log(`sync (${kind}): stopped after ${took()}: ${code || 'error'}: ${message}`);
     if (engine.isLoaded) await engine.save().catch(() => {});
     if (code === 'PAUSED') end('ok');
-    else end(PHASES[code] ?? 'error', message);
+    else end(PHASES[code] ?? 'error', sentenceOf(error));
   }
 }

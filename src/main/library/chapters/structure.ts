@@ -21,6 +21,7 @@ import type { Bookshelf } from '../bookshelf.ts';
 import { _locate, _readBook } from '../locate.ts';
 import { uniqueFile } from '../names.ts';
 import { chapterFile, listedName } from '../paths.ts';
+import { removeUnchanged } from '../putInPlace.ts';
 import type { QueueToken } from '../queue.ts';
 import { _changeBook } from '../record/changeBook.ts';
 import { basedOn, decodeOptions, writeManifest } from '../record/manifest.ts';
@@ -69,8 +70,24 @@ async function takenFiles(dir: string, m: Manifest, except?: ChapterEntry): Prom
 async function addEntry(shelf: Bookshelf, token: QueueToken, id: string, op: Op<'add'>): Promise<StructureResult> {
   const created = op.kind === 'part' ? newPart(op) : await newChapter(shelf, token, id, op);
   const place = { section: sectionOf(op.section), anchorId: op.anchorId, where: op.where };
-  const manifest = await _changeBook(shelf, token, id, (m) => insertItem(m, created, place));
-  return { manifest, created };
+  try {
+    const manifest = await _changeBook(shelf, token, id, (m) => insertItem(m, created, place));
+    return { manifest, created };
+  } catch (error) {
+    if (created.type === 'chapter') await takeBack(shelf, token, id, created.file, op.md).catch(() => {});
+    throw error;
+  }
+}
+
+/**
+ * Removes the text of a chapter that could not be added: whoever tries again would have it twice. It stays unless the
+ * record is seen to be without it.
+ */
+async function takeBack(shelf: Bookshelf, token: QueueToken, id: string, file: string, md = ''): Promise<void> {
+  const { dir, m } = await _readBook(shelf, token, id);
+  if (isNamed(dir, m, file)) return;
+  noteSelfWrite(shelf, join(dir, file), '');
+  await removeUnchanged(join(dir, file), Buffer.from(normalizeMd(md)));
 }
 
 const newPart = ({ title, numbering }: Op<'add'>): BodyEntry => ({
@@ -81,7 +98,7 @@ const newPart = ({ title, numbering }: Op<'add'>): BodyEntry => ({
   chapters: [],
 });
 
-/** The text comes before the entry: should the record not take it, the file is taken in when the book is next opened. */
+/** The text comes before the entry: after a power cut between them, the file is taken in when the book is next opened. */
 const newChapter = (
   shelf: Bookshelf,
   token: QueueToken,
