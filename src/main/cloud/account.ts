@@ -1,7 +1,9 @@
 import { textOf } from '../../shared/book/values.ts';
+import { APP_NAME } from '../../shared/brand.ts';
 import { MIN_PASSWORD } from '../../shared/cloud/password.ts';
 import type { CloudSecrets, CloudStatus, KeyMode } from '../../shared/cloud/types.ts';
 import { codeOf } from '../libraryError.ts';
+import { within } from '../within.ts';
 import {
   createKeyFile,
   type KeyFile,
@@ -18,6 +20,9 @@ import { requireNoOtherShelf } from './otherShelf.ts';
 import { sync } from './pass/sync.ts';
 import { SyncError } from './syncError.ts';
 import { scheduleFullSyncs, stopTimers } from './timers.ts';
+
+/** Milliseconds in which a library that was being made is taken back when sync is turned off. */
+const MAKING_LIMIT = 5000;
 
 const requireSignIn = ({ refreshToken }: Engine) => {
   if (!refreshToken) throw new SyncError('SIGNED_OUT', 'Sign in to Google Drive first.');
@@ -50,6 +55,16 @@ const bytesOf = (keyFile: KeyFile) => Buffer.from(JSON.stringify(keyFile, null, 
 const openKeyFile = async (keyFile: KeyFile, { password = '', recoveryKey = '' }: CloudSecrets): Promise<Buffer> =>
   recoveryKey ? openWithRecoveryKey(keyFile, recoveryKey) : openWithPassword(keyFile, password);
 
+/**
+ * Answers whether what follows still has its place. Requests and keys take their time: sync may have been turned off
+ * meanwhile, or another bookshelf be open, whose settings are none of this one's business.
+ */
+function whileSignedIn(engine: Engine): () => boolean {
+  const { refreshToken } = engine;
+  return () => !engine.isDisposed && !engine.isLeaving && engine.refreshToken === refreshToken;
+}
+const givenUp = () => new SyncError('CANCELED', 'Cloud sync was turned off meanwhile.');
+
 /** Puts an unlocked key to use, and keeps it under the system's protection when the writer wants that. */
 function takeDataKey(engine: Engine, dataKey: Uint8Array, remember: boolean): void {
   const { settings, deps } = engine;
@@ -58,53 +73,93 @@ function takeDataKey(engine: Engine, dataKey: Uint8Array, remember: boolean): vo
   settings.keyMode = settings.dataKey ? 'remember' : 'ask';
 }
 
-/** Signs in with the writer's browser. Nothing is turned on by it. */
+/** Signs in with the writer's browser. Nothing is turned on by it, and one that does not come to its end leaves nothing. */
 export async function signIn(engine: Engine): Promise<{ email: string; existing: boolean }> {
-  const { deps, settings } = engine;
+  const { deps, settings, drive } = engine;
   if (deps.isPaused()) throw new SyncError('PAUSED', 'Cloud sync is turned off in Settings → Offline mode.');
+  const number = ++engine.signIn;
+  const requireWanted = () => {
+    if (engine.isDisposed || number !== engine.signIn) throw new SyncError('CANCELED', 'Sign-in canceled.');
+  };
   if (!engine.running) await engine.load({ again: true });
   const { refreshToken, ...access } = await engine.auth.signIn();
+  requireWanted();
   engine.refreshToken = refreshToken;
   engine.access = access;
-  settings.token = deps.protect(refreshToken) ?? '';
-  settings.email = await engine.drive.about().then(
-    ({ email }) => email,
-    () => '',
-  );
-  await deps.saveSettings();
-  return { email: settings.email, existing: (await readKeyFile(engine)) !== null };
+  try {
+    const email = await drive.about().then(
+      (account) => account.email,
+      () => '',
+    );
+    requireWanted();
+    Object.assign(settings, { token: deps.protect(refreshToken) ?? '', email });
+    await deps.saveSettings();
+    const existing = (await readKeyFile(engine)) !== null;
+    requireWanted();
+    return { email, existing };
+  } catch (error) {
+    if (!settings.enabled && engine.refreshToken === refreshToken) {
+      engine.lock();
+      Object.assign(settings, { token: '', email: '' });
+      await deps.saveSettings();
+    }
+    throw error;
+  }
+}
+
+/** Gives up a sign-in, however far it has got. */
+export function cancelSignIn(engine: Engine): void {
+  engine.signIn++;
+  engine.auth.cancel();
 }
 
 /** Makes the cloud library. Its recovery key is shown once, before anything syncs. */
-export async function create(
+export function create(engine: Engine, secrets: CloudSecrets): Promise<{ recoveryKey: string }> {
+  const making = makeLibrary(engine, secrets);
+  engine.making = making.catch(() => {});
+  return making;
+}
+
+async function makeLibrary(
   engine: Engine,
   { password = '', remember }: CloudSecrets,
 ): Promise<{ recoveryKey: string }> {
   requireLength(password, 'The password');
   requireSignIn(engine);
+  const isWanted = whileSignedIn(engine);
   const taken = () =>
     new SyncError('EXISTS', 'Your Google Drive already has a Marrowleaf cloud library. Enter its password instead.');
   if (await readKeyFile(engine)) throw taken();
   const { keyFile, dataKey, recoveryKey } = await createKeyFile(password);
+  if (!isWanted()) throw givenUp();
   const made = await engine.drive.create(KEYS, bytesOf(keyFile), { t: 'k' }, { once: true }).catch((error) => {
     throw codeOf(error) === 'EXISTS' ? taken() : error;
   });
-  // Another computer may have made one at the same moment: the first in order counts.
-  const counting = (await listLibrary(engine, ['k'])).find(({ name }) => name === KEYS);
-  if (counting && counting.id < made.id) {
-    await engine.drive.remove(made.id);
-    throw taken();
+  try {
+    // Another computer may have made one at the same moment: the first in order counts.
+    const counting = (await listLibrary(engine, ['k'])).find(({ name }) => name === KEYS);
+    if (counting && counting.id < made.id) throw taken();
+    if (!isWanted()) throw givenUp();
+    await enter(engine, { file: made, keyFile }, dataKey, remember);
+  } catch (error) {
+    // A library whose recovery key nobody has seen would be in the way of the next try.
+    await engine.drive.remove(made.id).catch(() => {});
+    throw error;
   }
-  takeDataKey(engine, dataKey, remember === true);
-  await enter(engine, keyFile, made);
   return { recoveryKey };
 }
 
 /** Has this bookshelf sync with a library from now on. What is known of another one is forgotten. */
-async function enter(engine: Engine, { libraryId }: KeyFile, file: DriveFile): Promise<void> {
+async function enter(
+  engine: Engine,
+  { file, keyFile: { libraryId } }: StoredKeys,
+  dataKey: Uint8Array,
+  remember = false,
+): Promise<void> {
   const { settings, deps } = engine;
   await engine.load();
   if (settings.libraryId !== libraryId || engine.state.libraryId !== libraryId) await engine.resetLibrary(libraryId);
+  takeDataKey(engine, dataKey, remember);
   // A list that comes late must not make the library look gone.
   engine.state.records.set(KEYS, { id: file.id, version: file.version, payload: { libraryId } });
   settings.libraryId = libraryId;
@@ -122,25 +177,28 @@ export function begin(engine: Engine): Promise<CloudStatus> {
 /** Syncs with the library that another computer has made. */
 export async function join(engine: Engine, secrets: CloudSecrets): Promise<CloudStatus> {
   requireSignIn(engine);
-  const { file, keyFile } = await requireKeyFile(
-    engine,
-    'There is no Marrowleaf cloud library in this Google Drive yet.',
-  );
-  await requireNoOtherShelf(engine, keyFile.libraryId);
-  return unlockWith(engine, file, keyFile, secrets);
+  return unlockWith(engine, secrets, {
+    gone: 'There is no Marrowleaf cloud library in this Google Drive yet.',
+    check: ({ libraryId }) => requireNoOtherShelf(engine, libraryId),
+  });
 }
 
 /** Opens the library again after a start, where its key is not kept on this computer. */
-export async function unlock(engine: Engine, secrets: CloudSecrets): Promise<CloudStatus> {
-  const { file, keyFile } = await requireKeyFile(engine, GONE);
-  return unlockWith(engine, file, keyFile, secrets);
-}
+export const unlock = (engine: Engine, secrets: CloudSecrets): Promise<CloudStatus> =>
+  unlockWith(engine, secrets, { gone: GONE });
 
-async function unlockWith(engine: Engine, file: DriveFile, keyFile: KeyFile, secrets: CloudSecrets) {
-  const dataKey = await openKeyFile(keyFile, secrets);
+async function unlockWith(
+  engine: Engine,
+  secrets: CloudSecrets,
+  { gone, check }: { gone: string; check?(keyFile: KeyFile): Promise<void> },
+): Promise<CloudStatus> {
+  const isWanted = whileSignedIn(engine);
+  const keys = await requireKeyFile(engine, gone);
+  await check?.(keys.keyFile);
+  const dataKey = await openKeyFile(keys.keyFile, secrets);
   await engine.withoutPass(async () => {
-    takeDataKey(engine, dataKey, secrets.remember === true);
-    await enter(engine, keyFile, file);
+    if (!isWanted()) throw givenUp();
+    await enter(engine, keys, dataKey, secrets.remember === true);
   });
   return begin(engine);
 }
@@ -150,10 +208,11 @@ export async function changePassword(
   { next = '', ...secrets }: CloudSecrets & { next?: string },
 ): Promise<CloudStatus> {
   requireLength(next, 'The new password');
+  const isWanted = whileSignedIn(engine);
   const { file, keyFile } = await requireKeyFile(engine, GONE);
   const dataKey = await openKeyFile(keyFile, secrets);
   await engine.drive.update(file.id, bytesOf(await rewrapPassword(keyFile, dataKey, next)));
-  if (!engine.keys) {
+  if (!engine.keys && isWanted()) {
     takeDataKey(engine, dataKey, engine.settings.keyMode !== 'ask');
     await engine.deps.saveSettings();
   }
@@ -195,13 +254,23 @@ export async function setDeviceName(engine: Engine, name: string): Promise<Cloud
 export const turnOff = (engine: Engine): Promise<CloudStatus> => engine.withoutPass(() => leave(engine));
 
 async function leave(engine: Engine): Promise<CloudStatus> {
+  cancelSignIn(engine);
+  if (engine.making) {
+    engine.isLeaving = true;
+    await within(MAKING_LIMIT, engine.making);
+    engine.isLeaving = false;
+  }
   stopTimers(engine);
   engine.dirty.clear();
   Object.assign(engine.settings, { enabled: false, token: '', dataKey: '', email: '', libraryId: '' });
   engine.lock();
   if (engine.isLoaded) await engine.resetLibrary('').catch(() => {});
   engine.setPhase('off');
-  await engine.deps.saveSettings();
+  if (!(await engine.deps.saveSettings()))
+    throw new SyncError(
+      'NOT_SAVED',
+      `Cloud sync is off now, but that could not be saved with the bookshelf, so it is on again when ${APP_NAME} starts next.`,
+    );
   return engine.status();
 }
 

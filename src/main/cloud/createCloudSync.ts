@@ -70,7 +70,7 @@ export function createCloudSync(deps: CloudSyncDeps): CloudSync {
     },
 
     signIn: () => account.signIn(engine),
-    cancelSignIn: () => engine.auth.cancel(),
+    cancelSignIn: () => account.cancelSignIn(engine),
     create: (secrets) => account.create(engine, secrets),
     begin: () => account.begin(engine),
     join: (secrets) => account.join(engine, secrets),

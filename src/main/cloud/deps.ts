@@ -13,8 +13,8 @@ export interface CloudSyncDeps {
   send<E extends EventName>(event: E, ...payload: EventArgs<E>): void;
   /** The settings in force; cloud sync changes their `cloud` part and the list of fonts in place. */
   getSettings(): Settings;
-  /** It never fails: what was not saved lasts until the program ends. */
-  saveSettings(): Promise<void>;
+  /** Whether they are saved. It never fails: what was not saved lasts until the program ends. */
+  saveSettings(): Promise<boolean>;
   /** This computer's own folder, with the log of all bookshelves. */
   dataDir: string;
   /** Where the sync state of this bookshelf is kept on this computer. */

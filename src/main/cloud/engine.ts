@@ -63,6 +63,12 @@ export class Engine {
   gauge: Gauge | undefined;
   listing: Listing | undefined;
   openBook: { bookId: string; title: string } | undefined;
+  /** The number of the sign-in that the writer wants; one with another number is given up. */
+  signIn = 0;
+  /** A cloud library that is being made. */
+  making: Promise<unknown> | undefined;
+  /** Sync is being turned off. */
+  isLeaving = false;
   /** The Drive id of this computer's presence. */
   presenceId: string | undefined;
   /** By conflict, the hash of this computer's text as the writer was shown it; empty for none. Their choice is about that. */

@@ -26,6 +26,7 @@ export function makeCloud(program: Program): CloudSync {
       // A step of sync that is left half done would be worse than a setting that lasts until the program ends.
       const { error } = await stores.saveSettings(program.settings).catch((error) => ({ error: messageOf(error) }));
       if (error) console.error('[cloud] settings not saved with the bookshelf:', error);
+      return !error;
     },
     dataDir: userData(),
     stateDir: shelfStateDir(libraryPath),

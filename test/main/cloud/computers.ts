@@ -50,7 +50,7 @@ export function startSync({ name, base, settings, events, google }: Start): Pick
     library,
     send: (event, ...payload) => void events.push([event, payload[0]]),
     getSettings: () => settings,
-    saveSettings: async () => {},
+    saveSettings: async () => true,
     dataDir: data,
     stateDir: join(data, 'bookshelves', 'one'),
     isPaused: () => settings.offlineMode === 'nocloud',

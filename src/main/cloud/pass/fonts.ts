@@ -66,6 +66,7 @@ export async function syncFonts(engine: Engine, files: Map<string, DriveFile>): 
   if (record === null) engine.listing!.damaged.add(listed!.name);
   const there = new Map((record ? familiesIn(record.payload) : []).map((font) => [font.id, font]));
   const settings = deps.getSettings();
+  const { customFonts } = settings;
   const before = settings.customFonts.filter(({ id }) => CUSTOM_FONT_ID.test(id));
   // Without a record, or with one that has not seen what this computer sent, nobody has removed anything.
   const base = record && goesOnFrom(state.fonts, record) ? state.fonts.base : [];
@@ -81,7 +82,11 @@ export async function syncFonts(engine: Engine, files: Map<string, DriveFile>): 
     settings.customFonts = settings.customFonts.filter(({ id }) => !gone.has(id));
   }
   if (arriving.length || leaving.length) {
-    await deps.saveSettings().catch(() => {});
+    if (!(await deps.saveSettings())) {
+      // After the next start, a font that came and is not in the settings would count as removed here, and go everywhere.
+      settings.customFonts = customFonts;
+      throw new SyncError('NOT_SAVED', 'The list of fonts could not be saved.');
+    }
     deps.applyFonts();
   }
   for (const { id } of leaving) await rm(folderOf(fontsDir, id), { recursive: true, force: true }).catch(() => {});

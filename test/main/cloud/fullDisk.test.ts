@@ -1,0 +1,97 @@
+import assert from 'node:assert/strict';
+import fs from 'node:fs';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
+import { dirname, join } from 'node:path';
+import { after, type TestContext, test } from 'node:test';
+import { startGoogle } from '../../cloud/google.ts';
+import { copiesIn } from '../library/shelf.ts';
+import { type Computer, computer, PASSWORD, settle, together, using } from './computers.ts';
+
+const google = await startGoogle();
+after(() => google[Symbol.asyncDispose]());
+
+const ONE = 'Tide/chapters/one.md';
+const TIDE = {
+  'Tide/book.json': {
+    id: 'b000000001',
+    title: 'Tide',
+    body: [{ type: 'chapter', id: 'one', title: 'One', file: 'chapters/one.md' }],
+  },
+  [ONE]: 'The sea.\n',
+};
+
+/** Does work while a computer's disk takes in nothing more. */
+async function whileFull<Result>(t: TestContext, { data, root }: Computer, work: () => Promise<Result>) {
+  const { writeFile } = fs.promises;
+  const { mock } = t.mock.method(fs.promises, 'writeFile', async (file: string, ...rest: [string]) => {
+    if (!file.startsWith(data) && !file.startsWith(root)) return writeFile(file, ...rest);
+    throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC', syscall: 'write' });
+  });
+  syncBuiltinESMExports();
+  try {
+    return await work();
+  } finally {
+    mock.restore();
+    syncBuiltinESMExports();
+  }
+}
+
+test('a full disk is told as such, costs no text, and is caught up with once it has room', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const desk = await computer(t, 'desk', using(google), TIDE);
+  const lap = await computer(t, 'lap', using(google));
+  await together(desk, lap);
+  await desk.put({ [ONE]: 'The wide sea.\n' });
+  await desk.cloud.sync();
+  const full = await whileFull(t, lap, () => lap.cloud.sync());
+  assert.deepEqual([full.state, full.error, full.pending], ['error', 'The disk is full.', 1]);
+  assert.equal((await lap.shelf())[ONE], 'The sea.\n');
+  await lap.cloud.sync();
+  assert.deepEqual(await lap.shelf(), await desk.shelf());
+
+  for (const each of [desk, lap]) await each.put({ [ONE]: `The sea of the ${each.name}.\n` });
+  await settle(desk, lap);
+  const asking = lap.cloud.status().conflicts ? lap : desk;
+  const [conflict] = await asking.cloud.conflicts();
+  const before = await asking.shelf();
+  await whileFull(t, asking, async () => {
+    for (const choice of ['both', 'remote'] as const) await assert.rejects(asking.cloud.resolve(conflict!.id, choice));
+    assert.deepEqual(await asking.shelf(), before);
+    assert.equal((await asking.cloud.resolve(conflict!.id, 'local')).conflicts, 0);
+  });
+  await settle(desk, lap);
+  for (const each of [desk, lap]) assert.equal((await each.shelf())[ONE], `The sea of the ${asking.name}.\n`);
+  assert.ok((await copiesIn((asking === lap ? desk : lap).at('Tide'))).length);
+  await desk.cloud.deleteCloudCopy();
+});
+
+test('a cloud library that cannot be made whole leaves nothing in the way of the next try', async (t) => {
+  const desk = await computer(t, 'desk', using(google), TIDE);
+  await desk.cloud.signIn();
+  const create = () => desk.cloud.create({ password: PASSWORD, remember: true });
+  await assert.rejects(whileFull(t, desk, create), { code: 'ENOSPC' });
+  assert.deepEqual([await google.files(), desk.cloud.status().enabled], [[], false]);
+  await create();
+  assert.equal((await desk.cloud.begin()).state, 'ok');
+  await desk.cloud.deleteCloudCopy();
+});
+
+test('a font that came while the settings could not be saved does not count as removed after the next start', async (t) => {
+  let canSave = false;
+  const saveSettings = async () => canSave;
+  const desk = await computer(t, 'desk', using(google));
+  const lap = await computer(t, 'lap', { ...using(google), saveSettings });
+  const file = 'bask-1/regular.ttf';
+  await mkdir(join(dirname(desk.root), 'fonts/bask-1'), { recursive: true });
+  await writeFile(join(dirname(desk.root), 'fonts', file), 'A font');
+  const font = { id: 'custom:bask-1', label: 'Bask', files: { R: { file, postscript: '' } } };
+  desk.settings.customFonts = [font];
+  await together(desk, lap);
+  canSave = true;
+  lap.settings.customFonts = []; // as they were saved last
+  await lap.restart();
+  await settle(lap, desk);
+  for (const { settings } of [lap, desk]) assert.deepEqual(settings.customFonts, [font]);
+  await desk.cloud.deleteCloudCopy();
+});

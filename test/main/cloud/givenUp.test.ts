@@ -1,0 +1,98 @@
+import assert from 'node:assert/strict';
+import { after, type TestContext, test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { CloudSync } from '../../../src/main/cloud/cloudSync.ts';
+import { http } from '../../../src/main/cloud/http.ts';
+import { startGoogle } from '../../cloud/google.ts';
+import { computer, PASSWORD, settle, together, using } from './computers.ts';
+
+// The writer turns back while something is on its way.
+
+const google = await startGoogle();
+after(() => google[Symbol.asyncDispose]());
+
+const ONE = 'Tide/chapters/one.md';
+const TIDE = {
+  'Tide/book.json': {
+    id: 'b000000001',
+    title: 'Tide',
+    body: [{ type: 'chapter', id: 'one', title: 'One', file: 'chapters/one.md' }],
+  },
+  [ONE]: 'The sea.\n',
+};
+
+/** Does `work` again and again, and has the writer turn back at its first request, its second, and so on to the last. */
+async function turnBackAtEach(
+  t: TestContext,
+  work: (cloud: CloudSync) => Promise<unknown>,
+  turnBack: (cloud: CloudSync) => unknown,
+  check: (secrets: string[]) => unknown,
+): Promise<void> {
+  let left = 0;
+  let turned: unknown;
+  const desk = await computer(t, 'desk', {
+    ...using(google),
+    http(address, request) {
+      if (--left === 0) turned = turnBack(desk.cloud);
+      return http(address, request);
+    },
+  });
+  for (let place = 1; ; place++) {
+    left = place;
+    const outcome = await work(desk.cloud).then(
+      () => 'done',
+      ({ code }) => code,
+    );
+    await turned;
+    if (left > 0) break;
+    assert.equal(outcome, 'CANCELED', `turned back at request ${place}`);
+    const { token, dataKey } = desk.settings.cloud;
+    assert.equal(desk.cloud.status().enabled, false);
+    await check([token, dataKey]);
+  }
+  left = Infinity;
+  await desk.cloud.deleteCloudCopy();
+}
+
+test('a sign-in that is given up leaves nothing, however far it has got', (t) =>
+  turnBackAtEach(
+    t,
+    (cloud) => cloud.signIn(),
+    (cloud) => cloud.cancelSignIn(),
+    (secrets) => assert.deepEqual(secrets, ['', '']),
+  ));
+
+test('turned off while its library is being made, cloud sync stays off, and no library is in the way', async (t) => {
+  const setUp = async (cloud: CloudSync) => {
+    if (cloud.status().email === '') await cloud.signIn();
+    await cloud.create({ password: PASSWORD, remember: true });
+  };
+  await turnBackAtEach(
+    t,
+    setUp,
+    (cloud) => cloud.turnOff(),
+    async (secrets) => {
+      assert.deepEqual(secrets, ['', '']);
+      assert.deepEqual(await google.files(), []);
+    },
+  );
+});
+
+test('a choice between two texts does not wait for a sync that goes on and on', async (t) => {
+  const desk = await computer(t, 'desk', using(google), TIDE);
+  const lap = await computer(t, 'lap', using(google));
+  await together(desk, lap);
+  for (const each of [desk, lap]) await each.put({ [ONE]: `The sea of the ${each.name}.\n` });
+  await desk.cloud.sync();
+  await lap.cloud.sync();
+  const [conflict] = await lap.cloud.conflicts();
+  await google.fail({ how: 'silent', on: 'list' });
+  const pass = lap.cloud.sync();
+  const choice = lap.cloud.resolve(conflict!.id, 'local');
+  const isSoon = await Promise.race([choice.then(() => true), sleep(20_000, false, { ref: false })]);
+  assert.ok(isSoon);
+  await pass;
+  await settle(lap, desk);
+  assert.equal((await desk.shelf())[ONE], 'The sea of the lap.\n');
+  await desk.cloud.deleteCloudCopy();
+});
