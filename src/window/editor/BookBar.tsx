@@ -57,7 +57,9 @@ export function BookBar({ book, session, onDialog }: BookBarProps) {
       </button>
       <BookCover book={{ id, title, coverRev: book.coverRev }} small />
       <div className="book-name" title={title}>
-        <h1 className="cut">{title}</h1>
+        <h1 className="cut" dir="auto">
+          {title}
+        </h1>
         <p className="cut">{author ? `by ${author}` : 'No author set'}</p>
       </div>
       <OfflineBadge compact />

@@ -59,7 +59,9 @@ export const ChapterRow = memo(({ chapter, label, actions, ...row }: ChapterRowP
         onClick={pick}
       >
         {isBody && (label.unnumbered ? <b title="Not numbered">–</b> : <b>{label.number}</b>)}
-        <span className="cut">{title}</span>
+        <span className="cut" dir="auto">
+          {title}
+        </span>
       </button>
       <Hosted parts={hostedParts.chapterMarks} props={{ bookId: session.bookId, chapterId: id }} />
       {row.openComments > 0 && <i title={countOf(row.openComments, 'open comment')}>{row.openComments}</i>}

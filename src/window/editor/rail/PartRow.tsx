@@ -28,7 +28,12 @@ export const PartRow = memo(({ part, label, actions, isFolded, onFold }: PartRow
         <Icon name={isFolded ? 'chevronRight' : 'chevronDown'} size={14} />
       </button>
       <h3 className="cut" title={label?.heading} onDoubleClick={() => actions.rename(part)}>
-        {label?.label} {title && <span>{title}</span>}
+        {label?.label}{' '}
+        {title && (
+          <span className="cut" dir="auto">
+            {title}
+          </span>
+        )}
       </h3>
       <DropdownMenu className="rail-more" title="Part actions" items={() => partMenu(part, actions)}>
         <Icon name="dots" size={14} />

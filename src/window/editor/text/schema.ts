@@ -21,6 +21,9 @@ const bulletList = BulletList.extend({
   },
 });
 
+/** The marks of a list stand where its lines begin: on the right in Arabic and Hebrew. */
+const ITS_OWN_WAY = { dir: 'auto' };
+
 interface ExtensionOptions {
   smartQuotes?: boolean;
   figureContext?: FigureOptions['getContext'];
@@ -47,8 +50,9 @@ export const editorExtensions = ({
     link: false,
     underline: false,
     heading: { levels: [1, 2, 3] },
+    orderedList: { HTMLAttributes: ITS_OWN_WAY },
   }),
-  withLineSigns(bulletList),
+  withLineSigns(bulletList).configure({ HTMLAttributes: ITS_OWN_WAY }),
   listItem,
   figure.configure({ getContext: figureContext, view: figureView }),
   pageBreak,
