@@ -6,7 +6,7 @@ const columnOf = (at: number) => 56 + 112 * at;
 /** From item to item. */
 const WAYS = [
   [92, 138],
-  [198, 236],
+  [193, 231],
   [324, 362],
   [422, 468],
 ];

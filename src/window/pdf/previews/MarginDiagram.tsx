@@ -46,8 +46,10 @@ export function MarginDiagram({ o, words = 0, chapters = 1, lastBuild }: MarginD
         <text className="around" x={SPINE} y="14">
           {BINDING_EDGE[binding]}
         </text>
-        <text x={SPINE + PAGE_WIDTH / 2} y={TOP + (top * unit) / 2 + 4}>{`top ${inches(top)}`}</text>
-        <text x={SPINE + PAGE_WIDTH / 2} y={TOP + height - (bottom * unit) / 2 + 4}>
+        <text className="over-line" x={SPINE + PAGE_WIDTH / 2} y={TOP + (top * unit) / 2 + 4}>
+          {`top ${inches(top)}`}
+        </text>
+        <text className="over-line" x={SPINE + PAGE_WIDTH / 2} y={TOP + height - (bottom * unit) / 2 + 4}>
           {`bottom ${inches(bottom)}`}
         </text>
         {upright(LEFT + (outside * unit) / 2 + 4, outside)}
