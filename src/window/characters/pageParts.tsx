@@ -1,4 +1,5 @@
 import type { EntryFault } from '../../shared/characters/answers.ts';
+import { ErrorBanner } from '../kit/ErrorBanner.tsx';
 import { Icon } from '../kit/Icon.tsx';
 import { keepPlace } from './keepPlace.ts';
 import type { PageSaving, PageStatus } from './pageSaving.ts';
@@ -32,12 +33,7 @@ export function SaveBanners({ page, onOther }: SaveBannersProps) {
   };
   return (
     <>
-      {problem && (
-        <div className="banner danger" role="alert">
-          <Icon name="alert" />
-          <p>{problem}</p>
-        </div>
-      )}
+      <ErrorBanner kind="danger">{problem}</ErrorBanner>
       {conflict && (
         <div className="banner warn" role="alert">
           <Icon name="alert" />
@@ -91,9 +87,6 @@ export const FaultList = ({ title, faults }: { title: string; faults: readonly {
 /** In place of a page that cannot be read. */
 export const ReadFailure = ({ message }: { message: string }) => (
   <div className="entry">
-    <div className="banner danger" role="alert">
-      <Icon name="alert" />
-      <p>{message}</p>
-    </div>
+    <ErrorBanner kind="danger">{message}</ErrorBanner>
   </div>
 );

@@ -1,10 +1,10 @@
 import { useId, useState } from 'react';
 import { MIN_PASSWORD } from '../../shared/cloud/password.ts';
 import { ipcInvoke } from '../app/request.ts';
+import { ErrorBanner } from '../kit/ErrorBanner.tsx';
 import { FormButtons } from '../kit/FormButtons.tsx';
 import { Modal } from '../kit/Modal.tsx';
 import { useToast } from '../kit/toast.ts';
-import { ErrorLine } from './ErrorLine.tsx';
 import { LibrarySecretField } from './LibrarySecretField.tsx';
 import { isGiven, NO_SECRET, secretsOf } from './librarySecret.ts';
 import { SyncPasswordFields } from './SyncPasswordFields.tsx';
@@ -62,7 +62,7 @@ export function ChangeSyncPasswordDialog({ onClose }: { onClose: () => void }) {
           onConfirm={setAgain}
         />
         <p className="caption">Your books do not need to be uploaded again, and your recovery key stays the same.</p>
-        <ErrorLine>{error}</ErrorLine>
+        <ErrorBanner>{error}</ErrorBanner>
       </form>
     </Modal>
   );

@@ -1,10 +1,10 @@
 import { useId, useState } from 'react';
 import { ipcInvoke } from '../app/request.ts';
+import { ErrorBanner } from '../kit/ErrorBanner.tsx';
 import { FormButtons } from '../kit/FormButtons.tsx';
 import { Modal } from '../kit/Modal.tsx';
 import { useToast } from '../kit/toast.ts';
 import { refreshCloudStatus, useCloudStatus } from './cloudStatus.ts';
-import { ErrorLine } from './ErrorLine.tsx';
 import { LibrarySecretField } from './LibrarySecretField.tsx';
 import { isGiven, NO_SECRET, secretsOf } from './librarySecret.ts';
 import { RememberPasswordChoice } from './RememberPasswordChoice.tsx';
@@ -50,7 +50,7 @@ export function CloudUnlockDialog({ onClose }: { onClose: () => void }) {
         </p>
         <LibrarySecretField secret={secret} onChange={setSecret} />
         <RememberPasswordChoice remember={remember} onChange={setRemember} canRemember={canRemember} />
-        <ErrorLine>{error}</ErrorLine>
+        <ErrorBanner>{error}</ErrorBanner>
       </form>
     </Modal>
   );

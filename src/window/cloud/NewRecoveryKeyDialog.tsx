@@ -1,9 +1,9 @@
 import { useId, useLayoutEffect, useRef, useState } from 'react';
 import { ipcInvoke } from '../app/request.ts';
+import { ErrorBanner } from '../kit/ErrorBanner.tsx';
 import { TextField } from '../kit/Field.tsx';
 import { FormButtons } from '../kit/FormButtons.tsx';
 import { Modal } from '../kit/Modal.tsx';
-import { ErrorLine } from './ErrorLine.tsx';
 import { RecoveryKey } from './RecoveryKey.tsx';
 import { useSubmit } from './useSubmit.ts';
 
@@ -66,7 +66,7 @@ export function NewRecoveryKeyDialog({ onClose }: { onClose: () => void }) {
             />
           </>
         )}
-        <ErrorLine>{error}</ErrorLine>
+        <ErrorBanner>{error}</ErrorBanner>
       </form>
     </Modal>
   );

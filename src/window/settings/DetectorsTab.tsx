@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { isConfigured } from '../../shared/ai/detectors.ts';
 import type { DetectorId } from '../../shared/ai/types.ts';
 import { COMPANY } from '../../shared/brand.ts';
 import { useApp } from '../app/context.ts';
@@ -7,7 +8,6 @@ import { Field, Select, TextField } from '../kit/Field.tsx';
 import { OffNote, Privacy } from './AiNotes.tsx';
 import { KeyField, Service } from './KeyField.tsx';
 import { useKeyTests, useSettingsCopy } from './settingsContext.ts';
-import { isConfigured } from './settingsCopy.ts';
 
 /** The services that judge who wrote a text, with the writer's own keys. */
 export function DetectorsTab() {

@@ -1,3 +1,4 @@
+import { isConfigured } from '../../shared/ai/detectors.ts';
 import type { DetectorId, ProviderId } from '../../shared/ai/types.ts';
 import type {
   DetectorSettings,
@@ -90,7 +91,3 @@ export class SettingsCopy extends Viewed<SettingsView> {
     return configured.includes(aiDetector) ? aiDetector : (configured[0] ?? aiDetector);
   }
 }
-
-/** Whether a detector has all that it asks for. */
-export const isConfigured = (id: DetectorId, { apiKey, email }: DetectorSettings): boolean =>
-  !!apiKey && (id !== 'copyleaks' || !!email);

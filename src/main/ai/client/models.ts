@@ -24,6 +24,19 @@ const idsOf = (reply: Json): string[] => listOf(reply?.data).map(({ id }) => Str
 const named = (id: string): AiModel => ({ id, name: id });
 const byId = (a: AiModel, b: AiModel) => a.id.localeCompare(b.id);
 
+/** All that Google lists, which comes in pages. */
+export async function googleModels(get: Get): Promise<Json[]> {
+  const models: Json[] = [];
+  let page = '';
+  for (let count = 0; count < GOOGLE_MOST_PAGES; count++) {
+    const reply = await get(`/v1beta/models?pageSize=1000${page && `&pageToken=${encodeURIComponent(page)}`}`);
+    models.push(...listOf(reply?.models));
+    page = reply?.nextPageToken ?? '';
+    if (!page) break;
+  }
+  return models;
+}
+
 const LISTS: Record<Exclude<ProviderId, 'anthropic'>, (get: Get) => Promise<Found>> = {
   async openai(get) {
     const ids = idsOf(await get('/v1/models'));
@@ -35,19 +48,12 @@ const LISTS: Record<Exclude<ProviderId, 'anthropic'>, (get: Get) => Promise<Foun
     };
   },
   async google(get) {
-    const models: AiModel[] = [];
-    let page = '';
-    for (let count = 0; count < GOOGLE_MOST_PAGES; count++) {
-      const reply = await get(`/v1beta/models?pageSize=1000${page && `&pageToken=${encodeURIComponent(page)}`}`);
-      for (const { name, displayName, supportedGenerationMethods } of listOf(reply?.models)) {
-        const id = String(name).replace(/^models\//, '');
-        const isText = listOf(supportedGenerationMethods).includes('generateContent');
-        if (isText && id.startsWith('gemini') && !GOOGLE_OTHER.test(id)) models.push({ id, name: displayName || id });
-      }
-      page = reply?.nextPageToken ?? '';
-      if (!page) break;
-    }
-    return { models: models.toSorted(byId) };
+    const texts = (await googleModels(get)).flatMap(({ name, displayName, supportedGenerationMethods }) => {
+      const id = String(name).replace(/^models\//, '');
+      const isText = listOf(supportedGenerationMethods).includes('generateContent');
+      return isText && id.startsWith('gemini') && !GOOGLE_OTHER.test(id) ? { id, name: displayName || id } : [];
+    });
+    return { models: texts.toSorted(byId) };
   },
   async xai(get) {
     const ids = idsOf(await get('/v1/models'));

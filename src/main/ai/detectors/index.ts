@@ -1,3 +1,4 @@
+import { isConfigured } from '../../../shared/ai/detectors.ts';
 import type { AiResult, Detection, DetectorId, KeyTest } from '../../../shared/ai/types.ts';
 import type { DetectorSettings } from '../../../shared/settings/types.ts';
 import { AiError, errorResult } from '../client/index.ts';
@@ -6,7 +7,7 @@ import { gptzero } from './gptzero.ts';
 import { originality } from './originality.ts';
 import { pangram } from './pangram.ts';
 import type { CheckLimits, DetectorService, Verdict } from './service.ts';
-import { DETECTORS, isConfigured } from './table.ts';
+import { DETECTORS } from './table.ts';
 
 const SERVICES: Record<DetectorId, DetectorService> = { pangram, originality, gptzero, copyleaks };
 

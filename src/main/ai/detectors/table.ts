@@ -1,5 +1,4 @@
 import type { DetectorId, DetectorInfo } from '../../../shared/ai/types.ts';
-import type { DetectorSettings } from '../../../shared/settings/types.ts';
 
 /** The services that tell AI-written text, in the order of every list. */
 export const DETECTORS: Record<DetectorId, DetectorInfo> = {
@@ -16,7 +15,3 @@ export const DETECTORS: Record<DetectorId, DetectorInfo> = {
     console: 'https://api.copyleaks.com/dashboard',
   },
 };
-
-/** Whether the settings of a detector are complete. */
-export const isConfigured = (id: DetectorId, settings: DetectorSettings | undefined): boolean =>
-  Boolean(settings?.apiKey && (id !== 'copyleaks' || settings.email));

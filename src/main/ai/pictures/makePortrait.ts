@@ -1,8 +1,8 @@
 import type { ImageProvider } from '../../../shared/ai/imageModels.ts';
 import { oneLine } from '../../../shared/book/values.ts';
 import { type PictureKind, pictureKind } from '../../library/pictures/pictureKind.ts';
-import { AiError, fetchFile, fetchJson, hostOf, type Json, keyHeaders } from '../client/index.ts';
-import { makesPictures, noKey, pictureProviderName } from './models.ts';
+import { AiError, fetchFile, fetchJson, hostOf, type Json, keyHeaders, nameOf } from '../client/index.ts';
+import { makesPictures, noKey } from './models.ts';
 
 /** A picture as it is sent or comes. */
 export interface Picture {
@@ -117,7 +117,7 @@ export async function makePortrait(
   if (!apiKey.trim()) throw noKey(provider);
   if (!model) throw new AiError('bad_request', 'Choose an image model first.');
   if (!prompt.trim()) throw new AiError('bad_request', 'The prompt is empty.');
-  const name = pictureProviderName(provider);
+  const name = nameOf(provider);
   const limits = { timeoutMs, ...(signal && { signal }) };
   const headers = keyHeaders(provider, apiKey);
   const post: Post = (path, body) =>

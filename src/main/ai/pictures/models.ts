@@ -1,18 +1,13 @@
 import { IMAGE_PROVIDERS, type ImageProvider, PREFERRED_IMAGE_MODELS } from '../../../shared/ai/imageModels.ts';
-import type { AiModel, AiResult, ProviderId } from '../../../shared/ai/types.ts';
+import type { AiModel, AiResult } from '../../../shared/ai/types.ts';
 import { listOf, recordOf, textOf } from '../../../shared/book/values.ts';
-import { AiError, errorResult, fetchJson, hostOf, keyHeaders } from '../client/index.ts';
-import { PROVIDERS } from '../providers.ts';
+import { AiError, errorResult, fetchJson, googleModels, hostOf, keyHeaders, nameOf } from '../client/index.ts';
 
 export const makesPictures = (provider: string): provider is ImageProvider =>
   IMAGE_PROVIDERS.some((id) => id === provider);
 
-/** How messages call a provider. */
-export const pictureProviderName = (provider: string): string =>
-  Object.hasOwn(PROVIDERS, provider) ? PROVIDERS[provider as ProviderId].name : provider;
-
 export const noKey = (provider: string): AiError =>
-  new AiError('auth', `No API key is set for ${pictureProviderName(provider)}. Add one in Settings → AI providers.`);
+  new AiError('auth', `No API key is set for ${nameOf(provider)}. Add one in Settings → AI providers.`);
 
 const versionOf = (id: string): number[] => (id.match(/\d+(?:\.\d+)?/g) ?? []).map(Number);
 
@@ -39,7 +34,6 @@ export function pickPictureModel(provider: ImageProvider, ids: string[]): string
 
 type Get = (path: string) => Promise<Record<string, unknown>>;
 
-const MOST_PAGES = 10;
 const idsOf = (list: unknown): string[] =>
   listOf(list)
     .map((model) => textOf(recordOf(model).id))
@@ -52,20 +46,12 @@ const LISTS: Record<ImageProvider, (get: Get) => Promise<AiModel[]>> = {
     return ids.filter((id) => /^(?:gpt|chatgpt)-image/.test(id)).map(named);
   },
   async google(get) {
-    const models: AiModel[] = [];
-    let page = '';
-    for (let count = 0; count < MOST_PAGES; count++) {
-      const reply = await get(`/v1beta/models?pageSize=1000${page && `&pageToken=${encodeURIComponent(page)}`}`);
-      for (const model of listOf(reply.models).map(recordOf)) {
-        const id = textOf(model.name).replace(/^models\//, '');
-        const makesImages = /image|nano-banana/i.test(id) && !/imagen/i.test(id);
-        if (makesImages && listOf(model.supportedGenerationMethods).includes('generateContent'))
-          models.push({ id, name: textOf(model.displayName) || id });
-      }
-      page = textOf(reply.nextPageToken);
-      if (!page) break;
-    }
-    return models;
+    return (await googleModels(get)).map(recordOf).flatMap((model) => {
+      const id = textOf(model.name).replace(/^models\//, '');
+      const makesImages = /image|nano-banana/i.test(id) && !/imagen/i.test(id);
+      const isOffered = makesImages && listOf(model.supportedGenerationMethods).includes('generateContent');
+      return isOffered ? { id, name: textOf(model.displayName) || id } : [];
+    });
   },
   async xai(get) {
     const own = await get('/v1/image-generation-models').catch((error) => {
@@ -86,7 +72,7 @@ export async function listPictureModels(
   timeoutMs = 30_000,
 ): Promise<AiResult<{ models: AiModel[]; defaultModel: string }>> {
   try {
-    const name = pictureProviderName(provider);
+    const name = nameOf(provider);
     if (!makesPictures(provider))
       throw new AiError('bad_request', `${name} can't make pictures. Choose OpenAI, Google or xAI.`);
     if (!apiKey.trim()) throw noKey(provider);

@@ -1,6 +1,5 @@
-import type { ProviderId } from '../../../shared/ai/types.ts';
 import type { ReplyFile } from '../../../shared/characters/reply/index.ts';
-import { PROVIDERS } from '../../ai/providers.ts';
+import { nameOf } from '../../ai/client/index.ts';
 import { currentRecord, type RunChapter } from './chapters.ts';
 import type { ChapterRecord, Run } from './runFile.ts';
 
@@ -21,7 +20,6 @@ export function resultOf(run: Run, chapters: RunChapter[]): { files: ReplyFile[]
     'notes/pov.md': notesPage(run, chapters, ({ pov }) => (pov ? [pov] : [])),
     'notes/open-questions.md': notesPage(run, chapters, ({ unclear }) => unclear),
   };
-  const name = Object.hasOwn(PROVIDERS, run.provider) ? PROVIDERS[run.provider as ProviderId].name : run.provider;
   return {
     files: [
       ...[...run.entries].map(([id, { text, failed, errors = [] }]) => ({
@@ -31,6 +29,6 @@ export function resultOf(run: Run, chapters: RunChapter[]): { files: ReplyFile[]
       })),
       ...Object.entries(pages).flatMap(([path, text]) => (text ? [{ path, text }] : [])),
     ],
-    from: [name, run.model].filter(Boolean).join(', '),
+    from: [nameOf(run.provider), run.model].filter(Boolean).join(', '),
   };
 }

@@ -1,3 +1,4 @@
+import { ErrorBanner } from '../../kit/ErrorBanner.tsx';
 import '../dialogs.css';
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { CastList } from '../../../shared/characters/answers.ts';
@@ -172,12 +173,7 @@ export function PortraitsDialog(props: PortraitsDialogProps) {
             </Check>
           )}
           <ServiceFields service={service} disabled={busy !== ''} />
-          {problem && (
-            <div className="banner danger" role="alert">
-              <Icon name="alert" />
-              <p>{problem}</p>
-            </div>
-          )}
+          <ErrorBanner kind="danger">{problem}</ErrorBanner>
           {provider?.ready && (
             <p className="caption">
               Sends this prompt{reference && ' and the main portrait'} to {provider.name}, with your key, for one

@@ -1,10 +1,10 @@
 import '../cloud.css';
 import { type FormEvent, useEffect, useId, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { ipcInvoke } from '../../app/request.ts';
+import { ErrorBanner } from '../../kit/ErrorBanner.tsx';
 import { Modal } from '../../kit/Modal.tsx';
 import { useToast } from '../../kit/toast.ts';
 import { cloudStatus } from '../cloudStatus.ts';
-import { ErrorLine } from '../ErrorLine.tsx';
 import { CloudSetup, type SetupStep } from './cloudSetup.ts';
 import { SetupFoot } from './SetupFoot.tsx';
 import { CreateStep, FailedStep, IntroStep, JoinStep, RecoveryStep, SyncStep } from './steps.tsx';
@@ -55,7 +55,7 @@ export function CloudSetupDialog({ onClose }: { onClose: () => void }) {
     >
       <form id={form} ref={body} className="flow" onSubmit={submit}>
         <Body setup={setup} view={view} />
-        <ErrorLine>{error}</ErrorLine>
+        <ErrorBanner>{error}</ErrorBanner>
       </form>
     </Modal>
   );

@@ -1,10 +1,10 @@
 import { APP_NAME, COMPANY } from '../../../shared/brand.ts';
 import { MIN_PASSWORD } from '../../../shared/cloud/password.ts';
 import { Check } from '../../kit/Check.tsx';
+import { ErrorBanner } from '../../kit/ErrorBanner.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { useCloudStatus } from '../cloudStatus.ts';
 import { EncryptionNote } from '../EncryptionNote.tsx';
-import { ErrorLine } from '../ErrorLine.tsx';
 import { LibrarySecretField } from '../LibrarySecretField.tsx';
 import { SyncProgressPicture } from '../picture/SyncProgressPicture.tsx';
 import { RecoveryKey } from '../RecoveryKey.tsx';
@@ -133,9 +133,9 @@ export function SyncStep({ view: { step, isStalled } }: StepProps) {
         <p className="caption">Getting ready: checking your books and your cloud library…</p>
       )}
       {isStalled && (
-        <ErrorLine>
+        <ErrorBanner>
           {`Nothing has moved for a minute. Check your internet connection. ${APP_NAME} keeps trying and stops with a message if Google Drive does not answer. You can also let it carry on in the background.`}
-        </ErrorLine>
+        </ErrorBanner>
       )}
       <p className="caption">
         {isJoining
@@ -148,7 +148,7 @@ export function SyncStep({ view: { step, isStalled } }: StepProps) {
 
 export const FailedStep = ({ view: { failure } }: StepProps) => (
   <>
-    <ErrorLine>{failure}</ErrorLine>
+    <ErrorBanner>{failure}</ErrorBanner>
     <p>
       Your books on this computer are safe. Cloud sync stays on and tries again every few minutes, or you can try again
       now.

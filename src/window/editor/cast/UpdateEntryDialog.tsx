@@ -6,6 +6,7 @@ import { parseEntry, sameHeading } from '../../../shared/characters/entry.ts';
 import type { CharacterEntry } from '../../../shared/characters/types.ts';
 import { FormattedText } from '../../ai/FormattedText.tsx';
 import { IpcError, ipcInvoke, messageOf } from '../../app/request.ts';
+import { ErrorBanner } from '../../kit/ErrorBanner.tsx';
 import { Field, Select } from '../../kit/Field.tsx';
 import { Icon } from '../../kit/Icon.tsx';
 import { Modal } from '../../kit/Modal.tsx';
@@ -127,12 +128,7 @@ export function UpdateEntryDialog({ cast, issue, onClose, onDone }: UpdateEntryD
             <p className="caption">Only this section of the entry changes.</p>
           </>
         )}
-        {error && (
-          <div className="banner warn" role="alert">
-            <Icon name="alert" />
-            <p>{error}</p>
-          </div>
-        )}
+        <ErrorBanner>{error}</ErrorBanner>
       </div>
     </Modal>
   );
