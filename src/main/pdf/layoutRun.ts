@@ -36,6 +36,8 @@ export interface LayoutContext {
   indexTerms?: readonly IndexTerm[] | null;
   /** The book's folder; without it, every picture is missing. */
   imageDir?: string;
+  /** Pictures that are left out, since they could not be drawn. */
+  damaged?: ReadonlySet<string>;
   /** The writer's open comments; laid out in drafts only. */
   notes?: BookNotes | null;
   banner?: { text: string; url: string } | null;
@@ -93,7 +95,7 @@ export async function runLayout(
   rawOpts: unknown,
   context: LayoutContext = {},
 ): Promise<LayoutRun> {
-  const { pcn = '', coverPath, onProgress, indexTerms, imageDir, banner, refs } = context;
+  const { pcn = '', coverPath, onProgress, indexTerms, imageDir, damaged, banner, refs } = context;
   const o = optionsInEffect(rawOpts);
   const notes = commentsToPrint(o, context.notes);
   const fonts = bookFonts(m, o);
@@ -109,6 +111,7 @@ export async function runLayout(
     pcn,
     coverPath,
     imageDir,
+    damaged,
     caption: fonts.caption,
     copyright: fonts.copyright,
     notes,

@@ -151,6 +151,16 @@ test('a picture that cannot be drawn is reported, and the book is printed withou
   }
 });
 
+test('a damaged picture leaves neither a gap nor its caption', async () => {
+  const text = async (...pictures: string[]) => {
+    const texts = { a: ['Before.', ...pictures, 'After.'].join('\n\n') };
+    const { buffer } = await buildPdf(book, texts, plain, { imageDir: folder, decodePicture, encodeJpeg });
+    const file = await printed(buffer);
+    return Promise.all(file.pages.map((_, page) => file.texts(page)));
+  };
+  assert.deepEqual(await text('![Half of it](images/half.jpg)', '![None of it](images/damaged.png)'), await text());
+});
+
 test('a cover fills its page, in red, green and blue for an archive', async () => {
   const cover = join(folder, 'images/inks.jpg');
   const { pixels, entry } = await print([], { output: 'pdfa', includeCover: true }, cover);

@@ -143,7 +143,7 @@ export class FigurePages extends LinePages {
   }
 
   #readPicture(src: string): PictureInfo | undefined {
-    const file = this.imageDir && pathInside(this.imageDir, src);
+    const file = this.imageDir && !this.damaged?.has(src) && pathInside(this.imageDir, src);
     const size = file ? storedSize(file) : undefined;
     if (!file || (size?.type !== 'png' && size?.type !== 'jpeg')) return undefined;
     const { width, height, isTurned } = size;

@@ -21,6 +21,8 @@ export interface LayoutOptions {
   geom: PageGeometry;
   /** The book's folder; pictures outside it are never read. */
   imageDir?: string | undefined;
+  /** Pictures by their source that have turned out to be damaged: they take no room. */
+  damaged?: ReadonlySet<string> | undefined;
   caption?: CaptionStyle | undefined;
   hyphenator?: Hyphenate | undefined;
   /** The family prefix and the wanted size of the copyright page's text. */
@@ -50,6 +52,7 @@ export class PageGrid {
   readonly g: PageGeometry;
   readonly caption: CaptionStyle;
   readonly imageDir: string | undefined;
+  readonly damaged: ReadonlySet<string> | undefined;
   /** None where the book is set without hyphens. */
   readonly hyphenator: Hyphenate | undefined;
   readonly copyright: { face: '' | 'D' | 'K'; size: number };
@@ -81,11 +84,12 @@ export class PageGrid {
   /** The writer's comments on the block being placed; they go beside its first line. */
   pendingNotes: readonly StickyNote[] = [];
 
-  constructor({ M, o, geom, imageDir, caption, hyphenator, copyright, refs, markerOf }: LayoutOptions) {
+  constructor({ M, o, geom, imageDir, damaged, caption, hyphenator, copyright, refs, markerOf }: LayoutOptions) {
     this.M = M;
     this.o = o;
     this.g = geom;
     this.imageDir = imageDir;
+    this.damaged = damaged;
     this.caption = caption ?? normalizeCaptionStyle(undefined);
     this.hyphenator = o.hyphenate ? hyphenator : undefined;
     this.copyright = copyright ?? { face: '', size: copyrightSize(o) };

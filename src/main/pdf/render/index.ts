@@ -39,13 +39,30 @@ export interface PdfBuildResult extends PdfBuildNotices {
 const PROGRESS = { start: 0.72, share: 0.26 };
 const PAGES_PER_TURN = 10;
 
-/** Makes the print PDF of a book. `texts` holds the chapters by id, `rawOpts` the book's saved PDF options. */
+/**
+ * Makes the print PDF of a book. `texts` holds the chapters by id, `rawOpts` the book's saved PDF options. That a picture
+ * is damaged shows when it is drawn: then the book is printed again without it, lest a gap is left over its caption.
+ */
 export async function buildPdf(
   m: Manifest,
   texts: Readonly<Record<string, string>>,
   rawOpts: unknown,
   options: PdfBuildOptions = {},
 ): Promise<PdfBuildResult> {
+  const { damaged, ...built } = await buildOnce(m, texts, rawOpts, options);
+  if (damaged.size === 0) return built;
+  const onProgress: LayoutContext['onProgress'] = (fraction, stage) =>
+    options.onProgress?.(Math.max(fraction, PROGRESS.start + PROGRESS.share), stage);
+  const { damaged: _, ...whole } = await buildOnce(m, texts, rawOpts, { ...options, damaged, onProgress });
+  return whole;
+}
+
+async function buildOnce(
+  m: Manifest,
+  texts: Readonly<Record<string, string>>,
+  rawOpts: unknown,
+  options: PdfBuildOptions,
+): Promise<PdfBuildResult & { damaged: ReadonlySet<string> }> {
   const { coverPath, onProgress, refs, decodePicture, encodeJpeg } = options;
   const run = await runLayout(m, texts, rawOpts, options);
   const { result, o, M, W, H, base, gutterIn, insideIn } = run;
@@ -85,6 +102,7 @@ export async function buildPdf(
     trim: run.trim,
     indexEntries: result.indexCount,
     missingImages: missingPictures(L, canvas),
+    damaged: new Set([...canvas.missingImages].filter((src) => L.imageInfo.get(src))),
     missingChars: [...canvas.texts.missing],
     notesIncluded: run.notesIncluded,
     copyrightFit: L.copyrightFit ?? null,

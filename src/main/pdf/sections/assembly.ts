@@ -52,6 +52,7 @@ export interface BookLayoutOptions {
   onProgress?: ((fraction: number) => void) | undefined;
   index?: IndexRequest | null | undefined;
   imageDir?: string | undefined;
+  damaged?: ReadonlySet<string> | undefined;
   caption?: CaptionStyle | undefined;
   copyright?: LayoutOptions['copyright'];
   notes?: BookNotes | undefined;
