@@ -35,7 +35,7 @@ async function exportPdf(
   m: Manifest,
   texts: Record<string, string>,
   filePath: string,
-  { pdf, bookDir = '', pcn, coverPath, indexTerms, notes, banner, refs, onProgress, isPassing }: ExportOptions,
+  { pdf, bookDir = '', pcn, coverPath, indexTerms, notes, banner, refs, onProgress, signal, isPassing }: ExportOptions,
 ): Promise<ExportNotices> {
   const context: TypesetJob['context'] = {
     ...{ pcn: pcn ?? '', coverPath: coverPath ?? null, imageDir: bookDir, notes: notes ?? null, refs: refs ?? null },
@@ -43,7 +43,7 @@ async function exportPdf(
     banner: banner ? { text: banner.text, url: banner.url } : null,
   };
   const job = { manifest: m, texts, options: pdf ?? m.pdf, context };
-  const { buffer, inside: _, trim: __, ...notices } = await typeset('pdf', job, { onProgress });
+  const { buffer, inside: _, trim: __, ...notices } = await typeset('pdf', job, { onProgress, signal });
   // The last moment at which a build can be stopped.
   onProgress?.(0.99, 'save');
   await writeExport(filePath, buffer, !isPassing);

@@ -52,6 +52,8 @@ export interface ExportOptions extends Partial<EpubExportOptions> {
   pdf?: PdfOptions | null;
   indexTerms?: readonly IndexTerm[] | null;
   onProgress?: (fraction: number, stage: BuildStage | 'save') => void;
+  /** Ends the making of the PDF. */
+  signal?: AbortSignal;
   /** The PDF goes with its window: no crash of the system needs to leave it whole. */
   isPassing?: boolean;
 

@@ -12,7 +12,7 @@ export interface WritingJob {
   format: WrittenFormat;
   manifest: Manifest;
   texts: Record<string, string>;
-  options: Omit<ExportOptions, 'refs' | 'onProgress'>;
+  options: Omit<ExportOptions, 'refs' | 'onProgress' | 'signal'>;
   refs: ReferenceData | null;
 }
 
@@ -32,7 +32,7 @@ export const makeBook = (
   manifest: Manifest,
   texts: Record<string, string>,
   format: WrittenFormat,
-  { refs, onProgress: _, ...options }: ExportOptions,
+  { refs, onProgress: _, signal: __, ...options }: ExportOptions,
 ): Promise<WrittenBook> =>
   threads.run({
     format,

@@ -7,7 +7,7 @@ const MOST_EARLY_CANCELS = 50;
 
 interface Build {
   token: string;
-  isCanceled: boolean;
+  cancel: AbortController;
 }
 
 /** The PDF builds that run, one for each book, and how the writer stops them. */
@@ -21,14 +21,20 @@ export class PdfBuilds {
     this.#send = send;
   }
 
-  /** Begins a build. `onProgress` raises `PDF_CANCELED` when the writer has stopped it; `done` ends it in any case. */
+  /**
+   * Begins a build. When the writer stops it, `signal` ends the work under way, which may say nothing for a while, and
+   * `onProgress` raises `PDF_CANCELED`; `done` ends it in any case.
+   */
   start(id: string, token = '') {
-    const build: Build = { token, isCanceled: token !== '' && this.#canceledEarly.includes(token) };
+    const build: Build = { token, cancel: new AbortController() };
+    const { signal } = build.cancel;
+    if (token && this.#canceledEarly.includes(token)) build.cancel.abort(PDF_CANCELED);
     this.#running.set(id, build);
     this.#send({ id, fraction: 0, stage: 'prepare' });
     return {
+      signal,
       onProgress: (fraction: number, stage: string | null = null): void => {
-        if (build.isCanceled) throw PDF_CANCELED;
+        signal.throwIfAborted();
         this.#send({ id, fraction, stage });
       },
       done: (): void => {
@@ -41,7 +47,7 @@ export class PdfBuilds {
   /** Stops the build of a book; with a token only that one, even if it has yet to begin. */
   cancel(id: string, token = ''): void {
     const build = this.#running.get(id);
-    if (build && (!token || build.token === token)) build.isCanceled = true;
+    if (build && (!token || build.token === token)) build.cancel.abort(PDF_CANCELED);
     else if (token) this.#canceledEarly = [...this.#canceledEarly, token].slice(-MOST_EARLY_CANCELS);
   }
 }

@@ -42,6 +42,7 @@ export async function showPdfPreview(
       ...printed.options,
       indexTerms: index?.terms ?? null,
       onProgress: build.onProgress,
+      signal: build.signal,
       isPassing: true,
     });
     await openPreview(program, textOf(manifest.title), file, remove);

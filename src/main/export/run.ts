@@ -76,7 +76,7 @@ export async function runExport(
     const notices = await exportBook(printed.manifest, printed.texts, format, file, {
       ...printed.options,
       indexTerms: index?.terms ?? null,
-      ...(build && { onProgress: build.onProgress }),
+      ...(build && { onProgress: build.onProgress, signal: build.signal }),
     });
     if (issued) await library.recordPcn(id, issued, format, file, hash).catch((error) => notRecorded(file, error));
     await rememberPlace(program, format, file);

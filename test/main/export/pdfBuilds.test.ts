@@ -20,6 +20,7 @@ test('a build stops for its own token, for none, and for one that came before it
   assert.equal(isStopped(first), false);
   builds.cancel('book', 'a');
   assert.equal(isStopped(first), true);
+  assert.equal(first.signal.reason, PDF_CANCELED); // which ends work that reports no progress
   first.done();
   const second = builds.start('book', 'another'); // cancelled before it began
   assert.equal(isStopped(second), true);

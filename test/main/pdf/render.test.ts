@@ -140,3 +140,8 @@ test('a build reports its progress, lets others work meanwhile, and can be stopp
   };
   await assert.rejects(print(LONG.repeat(8), {}, { onProgress }), stop);
 });
+
+test('a book prints whatever another program has made of its options', async () => {
+  for (const options of [{ font: 72, displayFont: [400] }, { fontSize: 1e9 }])
+    assert.ok((await print('Text.', options)).pages > 0, JSON.stringify(options));
+});

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, isAbsolute, join } from 'node:path';
 import { PDF_FONTS } from '../../../shared/book/pdfOptions/index.ts';
-import { isRecord } from '../../../shared/book/values.ts';
+import { isRecord, textOf } from '../../../shared/book/values.ts';
 import type { CustomFont, FontChoice, FontData, FontStyleKey } from '../../../shared/pdf/types.ts';
 import { readWhole } from '../../disk.ts';
 import { reach } from '../../inTime.ts';
@@ -87,14 +87,18 @@ function customFace(font: CustomFont, style: FontStyleKey): FontFace | undefined
   return src && isFontFile(src) ? { src, family: font.files[style]?.postscript || undefined } : undefined;
 }
 
-/** The files of a font; none when it cannot be used here. An unknown id gives the first font of our own. */
-export function resolveFontFamily(id: string): FontFamily | undefined {
-  if (id?.startsWith('custom:')) {
+/**
+ * The files of a font; none when it cannot be used here. An unknown id gives the first font of our own: a record may hold
+ * anything.
+ */
+export function resolveFontFamily(stored: unknown): FontFamily | undefined {
+  const id = textOf(stored);
+  if (id.startsWith('custom:')) {
     const font = custom.fonts.find((own) => own.id === id);
     const face = (style: FontStyleKey) => font && customFace(font, style);
     return completeFamily({ R: face('R'), I: face('I'), B: face('B'), BI: face('BI') });
   }
-  if (id?.startsWith('sys:')) {
+  if (id.startsWith('sys:')) {
     const [R, I, B, BI] = (SYSTEM[id] ?? []).map(installed);
     return completeFamily({ R, I, B, BI });
   }

@@ -154,7 +154,7 @@ export class DisplayPages extends TextPages {
       });
     const fits = (lines: readonly LayoutLine[], at: number) => (lines.length - 1) * 1.4 * at + 1.25 * at <= this.bh;
 
-    let size = wanted;
+    let size = Math.min(wanted, this.bh);
     let lines = setAt(size);
     while (!fits(lines, size) && size > COPYRIGHT_SIZE.min) {
       size = Math.max(COPYRIGHT_SIZE.min, Math.ceil(size * 2 - 1) / 2);
