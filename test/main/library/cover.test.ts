@@ -46,6 +46,16 @@ test('any picture becomes a cover: upright, and no higher than print needs', asy
   assert.equal(await library.coverFile('b1'), at('Tide/cover.jpg'));
 });
 
+test('of two covers chosen one right after the other, the second stays, however large the first one is', async (t) => {
+  const { library, at } = await bookshelf(t, {
+    'Tide/book.json': record(),
+    '../large.png': await blank(3000, 3500).png().toBuffer(),
+    '../small.png': await blank(300, 350).png().toBuffer(),
+  });
+  await Promise.all(['large', 'small'].map((name) => library.chooseCover('b1', at(`../${name}.png`))));
+  assert.equal((await sharp(at('Tide/cover.jpg')).metadata()).width, 300);
+});
+
 test('what makes no cover changes nothing', async (t) => {
   const whole = await blank(300, 300).jpeg().toBuffer();
   const files = {

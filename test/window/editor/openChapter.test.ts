@@ -170,7 +170,7 @@ test('an empty paragraph is marked for the page exactly as long as it is empty',
 test('several pictures stand in their order where they were dropped, while the writer types above', async () => {
   const md = await page.evaluate(async () => {
     const { editor, addPictures } = open('First.\n\nSecond paragraph.\n\nThird.\n');
-    const files = ['a', 'b', 'c'].map((name) => new File(['x'], name, { type: 'image/png' }));
+    const files = ['a', 'b', 'c'].map((name) => new File([subject.PNG], name, { type: 'image/png' }));
     const adding = addPictures(files, 14); // in the first half of the second paragraph
     for (const word of ['Typed ', 'all ', 'the ', 'while. ']) {
       editor.commands.insertContentAt(1, word);
@@ -192,7 +192,7 @@ test('a picture that comes late neither tears nor replaces what the writer has g
   const written = await page.evaluate(async () => {
     const { editor, addPictures } = open('One two.\n\nThree.\n');
     editor.commands.setTextSelection(9); // behind "two."
-    const adding = addPictures([new File(['x'], 'a', { type: 'image/png' })]);
+    const adding = addPictures([new File([subject.PNG], 'a', { type: 'image/png' })]);
     editor.view.dispatch(editor.state.tr.insertText(' And on'));
     editor.commands.setTextSelection({ from: 5, to: 8 });
     await adding;
@@ -211,7 +211,10 @@ test('a picture at the cursor takes the place of an empty paragraph, and never s
     ] as const) {
       const { editor, addPictures } = open(md);
       editor.commands.setTextSelection(at);
-      await addPictures([new File(['x'], 'a', { type: 'image/png' }), new File(['x'], 'b', { type: 'image/png' })]);
+      await addPictures([
+        new File([subject.PNG], 'a', { type: 'image/png' }),
+        new File([subject.PNG], 'b', { type: 'image/png' }),
+      ]);
       results.push(subject.docToMarkdown(editor.state.doc));
     }
     return results;
@@ -235,12 +238,14 @@ test('a picture in another format becomes a PNG; one that nobody can read is ref
     return Promise.all([
       take(new File([webp!], 'sea.view.webp', { type: webp!.type })),
       take(new File([webp!], '', { type: webp!.type })),
+      take(new File([webp!], 'from the web.jpg', { type: 'image/jpeg' })),
       take(new File(['no'], 'x.gif', { type: 'image/gif' })),
     ]);
   });
   assert.deepEqual(results, [
     ['sea.view.png', 'PNG'],
     ['pasted-image.png', 'PNG'],
+    ['from the web.png', 'PNG'],
     'This image format cannot be read. Use a PNG or JPEG file.',
   ]);
 });
@@ -286,7 +291,7 @@ test('after a picture or a scene break the writer types on, and nothing gives wa
     for (const [md, at] of cases) {
       const [withPicture, withBreak] = [open(md), open(md)];
       for (const { editor } of [withPicture, withBreak]) editor.commands.setTextSelection(at);
-      await withPicture.addPictures([new File(['x'], 'a', { type: 'image/png' })]);
+      await withPicture.addPictures([new File([subject.PNG], 'a', { type: 'image/png' })]);
       withBreak.editor.commands.insertSceneBreak();
       results.push(
         [withPicture, withBreak].map(({ editor }) => {

@@ -36,3 +36,6 @@ export function editorWith(marked: string): Editor {
   editor.commands.setTextSelection({ from, to: to - 1 });
   return editor;
 }
+
+/** The first bytes of a picture: enough for whoever does not look at it. */
+export const PNG = new Uint8Array([0x89, 0x50]);

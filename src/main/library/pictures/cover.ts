@@ -9,6 +9,7 @@ import { LibraryError } from '../../libraryError.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
+import { gate } from '../parallel.ts';
 import { COVER, pathInside } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { _changeBook } from '../record/changeBook.ts';
@@ -61,16 +62,22 @@ function isOnlyCover(dir: string, cover: string): boolean {
   return file !== null && isPicture && relative(dir, file).split(sep)[0] !== IMAGE_DIR;
 }
 
+/** In the order in which they were chosen: the last one stays, however long the one before takes to read. */
+const inOrder = gate(1);
+
 /** Sets a cover from any picture file; without one the writer is asked for it. */
 export async function chooseCover(library: Library, id: string, chosen?: string): Promise<Manifest | Canceled> {
-  const { chooseFile, pictures } = library.host;
+  const { chooseFile } = library.host;
   const title = 'Choose a cover image';
   const file = chosen || (await chooseFile({ title, types: [{ name: 'Images', extensions: ENDINGS }] }));
-  if (!file) return { canceled: true };
+  return file ? inOrder(() => setCoverFrom(library, id, file)) : { canceled: true };
+}
+
+async function setCoverFrom(library: Library, id: string, file: string): Promise<Manifest> {
   const unreadable = () =>
     new LibraryError('BAD_IMAGE', 'That file could not be read as an image. Use a JPEG or PNG file.');
   const bytes = await readWhole(file).catch(() => null);
-  const picture = bytes && (await pictures.decode(bytes));
+  const picture = bytes && (await library.host.pictures.decode(bytes));
   if (!picture) throw unreadable();
   const { width, height } = picture;
   if (width < MIN_SIDE || height < MIN_SIDE) {

@@ -1,3 +1,4 @@
+import { imageSize } from '../../../shared/book/images/index.ts';
 import { Viewed } from '../../kit/viewed.ts';
 
 /** The file sizes of pictures by their address, each asked for once in the life of the window. */
@@ -35,12 +36,12 @@ export const pictureSizeText = (bytes: number): string =>
 
 export const isPicture = ({ type }: { type: string }): boolean => type.startsWith('image/');
 
-const STORED_TYPES = ['image/png', 'image/jpeg'];
-
 /** A pasted, dropped or chosen picture in a format that the book can store. Fails with a sentence for the writer. */
 export async function imageFileBytes(file: File): Promise<{ bytes: Uint8Array; name: string }> {
   const name = file.name || 'pasted-image';
-  if (STORED_TYPES.includes(file.type)) return { bytes: await bytesOf(file), name };
+  const bytes = await bytesOf(file);
+  // By what it holds: pictures from the web are often WebP under a name that ends in ".jpg".
+  if (['png', 'jpeg'].includes(imageSize(bytes).type) || !bytes.length) return { bytes, name };
   const bitmap = await createImageBitmap(file).catch(() => {
     throw new Error('This image format cannot be read. Use a PNG or JPEG file.');
   });
