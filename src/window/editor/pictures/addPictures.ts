@@ -39,12 +39,15 @@ export async function addPictures(
   };
   editor.on('transaction', follow);
   const chapter = chapterLabel() || 'its chapter';
-  for (const file of files) {
+  for (const [at, file] of files.entries()) {
     try {
       const { bytes, name } = await imageFileBytes(file);
       const { src } = await request('book:addImage', bookId, bytes, name);
       if (editor.isDestroyed) {
-        toast(`A picture was not added, because ${chapter} was closed before it was ready. Add it again.`, {
+        const late = files.length - at;
+        const [what, they, them] =
+          late === 1 ? ['A picture was', 'it was', 'it'] : [`${late} pictures were`, 'they were', 'them'];
+        toast(`${what} not added, because ${chapter} was closed before ${they} ready. Add ${them} again.`, {
           kind: 'error',
         });
         return;
