@@ -43,3 +43,6 @@ export function shortDateText(stamp: string): string {
   shortDates.set(form, format);
   return format.format(then);
 }
+
+/** The last part of a path, whichever system it comes from. */
+export const fileNameOf = (path: string): string => path.replace(/^.*[\\/]/s, '');

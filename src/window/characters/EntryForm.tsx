@@ -8,6 +8,7 @@ import { useDialogs } from '../kit/dialogService.ts';
 import { Field, Select, TextField } from '../kit/Field.tsx';
 import { Icon } from '../kit/Icon.tsx';
 import { onSingle } from '../kit/onSingle.ts';
+import { useLatest } from '../kit/useLatest.ts';
 import { EntrySection } from './EntrySection.tsx';
 import { hasText, namesIn, sectionsToAdd, textField, withNewSection, withSection } from './entryEdits.ts';
 import { IMPORTANCE_CHOICES } from './ImportanceChoice.tsx';
@@ -99,8 +100,7 @@ interface SectionsProps {
 export function EntrySections({ entry, cast, shownBook, onChange }: SectionsProps) {
   const dialogs = useDialogs();
   const books = cast.books.map(({ title }) => title);
-  const latest = useRef({ entry, onChange });
-  latest.current = { entry, onChange };
+  const latest = useLatest({ entry, onChange });
 
   const change = useCallback((at: number, body: string) => {
     const { entry, onChange } = latest.current;

@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState } from 'react';
+import { useCallback, useState } from 'react';
 import type { CastList, CastMember, EntryFault, ReadEntry } from '../../shared/characters/answers.ts';
 import { entrySummary, parseEntry, serializeEntry } from '../../shared/characters/entry.ts';
 import { STYLE_KEY } from '../../shared/characters/portraits.ts';
@@ -9,6 +9,7 @@ import { useShowError } from '../app/useShowError.ts';
 import { useDialogs } from '../kit/dialogService.ts';
 import { Icon } from '../kit/Icon.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
+import { useLatest } from '../kit/useLatest.ts';
 import { EntryFields, EntrySections } from './EntryForm.tsx';
 import { textField, withField } from './entryEdits.ts';
 import { importanceLabel } from './ImportanceChoice.tsx';
@@ -100,8 +101,7 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ReadEntry }) {
     setShown((shown) => ({ ...shown, entry: changed }));
     page.setText(serializeEntry(changed));
   };
-  const latest = useRef({ entry, change });
-  latest.current = { entry, change };
+  const latest = useLatest({ entry, change });
   const setField = useCallback((key: string, value: HeaderValue) => {
     const { entry, change } = latest.current;
     change(withField(entry, key, value));

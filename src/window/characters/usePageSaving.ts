@@ -1,7 +1,8 @@
-import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
 import { registerFlush, trackSave } from '../app/flush.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { useToast } from '../kit/toast.ts';
+import { useLatest } from '../kit/useLatest.ts';
 import { keepPlace } from './keepPlace.ts';
 import { PageSaving } from './pageSaving.ts';
 
@@ -18,8 +19,7 @@ interface Options<Answer> extends Omit<PageOptions<Answer>, 'request' | 'toast' 
 /** Saves a page as long as it is shown, and once more when it goes. */
 export function usePageSaving<Answer>(options: Options<Answer>): PageSaving<Answer> {
   const toast = useToast();
-  const latest = useRef(options);
-  latest.current = options;
+  const latest = useLatest(options);
   const [page] = useState(
     () =>
       new PageSaving<Answer>({

@@ -6,6 +6,7 @@ import type { FontChoice } from '../../shared/pdf/types.ts';
 import { Field, Select } from '../kit/Field.tsx';
 import { Icon } from '../kit/Icon.tsx';
 import { NumberInput } from '../kit/NumberInput.tsx';
+import { FontSelect } from '../pdf/FontSelect.tsx';
 import { useBookFont } from '../pdf/useBookFont.ts';
 
 interface CaptionStyleTabProps {
@@ -20,12 +21,6 @@ interface CaptionStyleTabProps {
 /** The one look that all picture captions of the book have. */
 export function CaptionStyleTab({ value, onChange, fonts, pdf }: CaptionStyleTabProps) {
   const caption = normalizeCaptionStyle(value);
-  const fontOptions = [
-    ...CAPTION_FONTS,
-    ...fonts.map(({ id, label, available }) =>
-      available ? { id, label } : { id, label: `${label} — not installed`, disabled: true },
-    ),
-  ];
   return (
     <div className="form-and-aside">
       <div className="form">
@@ -34,7 +29,12 @@ export function CaptionStyleTab({ value, onChange, fonts, pdf }: CaptionStyleTab
           exports. Each picture’s caption text is typed under the picture in the chapter.
         </p>
         <Field label="Caption font" wide>
-          <Select value={caption.font} options={fontOptions} onChange={(font) => onChange({ font })} />
+          <FontSelect
+            value={caption.font}
+            fonts={fonts}
+            others={CAPTION_FONTS}
+            onChange={(font) => onChange({ font })}
+          />
         </Field>
         <Field label="Size">
           <span className="with-unit">

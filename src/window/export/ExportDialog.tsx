@@ -1,5 +1,6 @@
+import { useLatest } from '../kit/useLatest.ts';
 import './export.css';
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
 import { undescribedPictures } from '../../shared/book/epubOptions.ts';
 import type { ExportFormat, ExportResult } from '../../shared/export/types.ts';
 import { useApp } from '../app/context.ts';
@@ -40,10 +41,7 @@ export function ExportDialog({ title = 'Export book', only, backupDate, ...props
   const app = useApp();
   const toast = useToast();
   const details = useCopyrightDetails(bookId);
-  const latest = useRef({ app, details, props });
-  useEffect(() => {
-    latest.current = { app, details, props };
-  });
+  const latest = useLatest({ app, details, props });
 
   const [exporting] = useState(
     () =>

@@ -1,7 +1,7 @@
 import { PICTURE_PPI } from '../../shared/book/images/index.ts';
 import type { ExportFormat, ExportResult } from '../../shared/export/types.ts';
 import type { PdfBuildNotices } from '../../shared/pdf/types.ts';
-import { countOf, formatBytes } from '../app/format.ts';
+import { countOf, fileNameOf, formatBytes } from '../app/format.ts';
 import type { Toast } from '../kit/toast.ts';
 
 const MOST_CHARS = 12;
@@ -35,7 +35,7 @@ function doneText(format: ExportFormat, result: ExportResult): string {
 export function reportExport(toast: Toast, format: ExportFormat, result: ExportResult, showFile: () => void): void {
   toast(doneText(format, result), {
     kind: 'success',
-    title: result.file.replace(/^.*[\\/]/, ''),
+    title: fileNameOf(result.file),
     action: { label: 'Show in folder', onClick: showFile },
   });
   const { missingImages = [], missingChars = [] } = result;

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
 import type { ImportedBook } from '../../shared/import/types.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { Check } from '../kit/Check.tsx';
@@ -6,6 +6,7 @@ import { TextField } from '../kit/Field.tsx';
 import { Modal } from '../kit/Modal.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useToast } from '../kit/toast.ts';
+import { useLatest } from '../kit/useLatest.ts';
 import { ConflictDialog } from './ConflictDialog.tsx';
 import { ImportProgressDialog } from './ImportProgressDialog.tsx';
 import { ImportReview } from './ImportReview.tsx';
@@ -27,10 +28,7 @@ export function ImportDialog(props: ImportDialogProps) {
   const { file, onClose } = props;
   const toast = useToast();
   const { analyze, dialog, reading } = useManuscriptAnalysis();
-  const latest = useRef(props);
-  useEffect(() => {
-    latest.current = props;
-  });
+  const latest = useLatest(props);
   const [importing] = useState(
     () =>
       new Importing({

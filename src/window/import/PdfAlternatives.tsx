@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
 import { pdfChatPrompt } from '../../shared/import/pdfConversion.ts';
+import { fileNameOf } from '../app/format.ts';
 import { Icon } from '../kit/Icon.tsx';
-import { fileNameOf, usePdfAiConversion } from './usePdfAiConversion.ts';
+import { usePdfAiConversion } from './usePdfAiConversion.ts';
 
 interface PdfAlternativesProps {
   file: string;

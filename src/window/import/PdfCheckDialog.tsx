@@ -1,13 +1,12 @@
 import './import.css';
 import { useState } from 'react';
 import type { PdfPageCounts } from '../../shared/import/pdf/index.ts';
-import { formatCount } from '../app/format.ts';
+import { fileNameOf, formatCount } from '../app/format.ts';
 import { Icon } from '../kit/Icon.tsx';
 import { Modal } from '../kit/Modal.tsx';
 import type { PdfChoice } from './analyzeManuscript.ts';
 import { PdfAlternatives } from './PdfAlternatives.tsx';
 import { PdfConvertDialog } from './PdfConvertDialog.tsx';
-import { fileNameOf } from './usePdfAiConversion.ts';
 
 interface PdfCheckDialogProps {
   file: string;

@@ -2,7 +2,7 @@ import './import.css';
 import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import type { ConversionView } from '../../shared/import/types.ts';
 import { useApp } from '../app/context.ts';
-import { formatCount } from '../app/format.ts';
+import { fileNameOf, formatCount } from '../app/format.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { useIpcEvent } from '../app/useIpcEvent.ts';
 import { Icon } from '../kit/Icon.tsx';
@@ -11,7 +11,7 @@ import { Spinner } from '../kit/Spinner.tsx';
 import { useToast } from '../kit/toast.ts';
 import { useUnasked } from '../kit/unasked.ts';
 import { Conversions } from './conversions.ts';
-import { fileNameOf, usePdfAiConversion } from './usePdfAiConversion.ts';
+import { usePdfAiConversion } from './usePdfAiConversion.ts';
 
 const LINE_PX = 40;
 /** Further ones are scrolled to. */

@@ -2,14 +2,14 @@ import './import.css';
 import { useState } from 'react';
 import { PDF_PART_PAGES, pdfTokenEstimate } from '../../shared/import/pdfConversion.ts';
 import { useApp } from '../app/context.ts';
-import { formatCount } from '../app/format.ts';
+import { fileNameOf, formatCount } from '../app/format.ts';
 import { ipcInvoke, messageOf } from '../app/request.ts';
 import { Field, Select } from '../kit/Field.tsx';
 import { Icon } from '../kit/Icon.tsx';
 import { Modal } from '../kit/Modal.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useToast } from '../kit/toast.ts';
-import { fileNameOf, usePdfAiConversion } from './usePdfAiConversion.ts';
+import { usePdfAiConversion } from './usePdfAiConversion.ts';
 
 interface PdfConvertDialogProps {
   file: string;

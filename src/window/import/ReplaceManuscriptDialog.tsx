@@ -1,12 +1,14 @@
-import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
 import type { ReplacedBook } from '../../shared/import/types.ts';
 import type { BookSummary } from '../../shared/library/types.ts';
 import { useApp } from '../app/context.ts';
+import { fileNameOf } from '../app/format.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { screens } from '../app/screens.ts';
 import { Check } from '../kit/Check.tsx';
 import { Modal } from '../kit/Modal.tsx';
 import { useToast } from '../kit/toast.ts';
+import { useLatest } from '../kit/useLatest.ts';
 import { CompareStep } from './CompareStep.tsx';
 import { detailsHints } from './detailsHints.ts';
 import { ImportProgressDialog } from './ImportProgressDialog.tsx';
@@ -33,10 +35,7 @@ export function ReplaceManuscriptDialog(props: ReplaceManuscriptDialogProps) {
   const { openBook } = useApp();
   const toast = useToast();
   const { analyze, dialog, reading } = useManuscriptAnalysis();
-  const latest = useRef(props);
-  useEffect(() => {
-    latest.current = props;
-  });
+  const latest = useLatest(props);
   const [today] = useState(() => dayStamp(new Date()));
   const [replacing] = useState(
     () =>
@@ -185,7 +184,7 @@ const KeepStep = ({ replacing, view: { keepsCopy, makesBackup, backup }, bookTit
           <b>Back up the manuscript as a Word file (DOCX)</b>
           <small className="caption">
             {backup
-              ? `Backed up as ${backup.split(/[\\/]/).at(-1)}.`
+              ? `Backed up as ${fileNameOf(backup)}.`
               : 'Next you choose the export options and where to save it.'}
           </small>
         </Check>

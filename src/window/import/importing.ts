@@ -4,6 +4,7 @@ import { countOf } from '../app/format.ts';
 import { type ipcInvoke, messageOf } from '../app/request.ts';
 import type { Toast } from '../kit/toast.ts';
 import { Viewed } from '../kit/viewed.ts';
+import { isTitleTaken, titleFault } from '../shelf/bookTitle.ts';
 import type { AnalysisResult } from './analyzeManuscript.ts';
 import { Reviewing } from './reviewing.ts';
 import { importedCount } from './reviewRows.ts';
@@ -91,7 +92,8 @@ export class Importing extends Viewed<ImportView> {
       const title = this.getView().title.trim();
       this.show({ error: '' });
       if (!title) throw new Error('Give the book a title.');
-      if (/^[_.]/.test(title)) throw new Error('Book names cannot start with "_" or ".".');
+      const fault = titleFault(title);
+      if (fault) throw new Error(fault);
       const { activeId, folderTaken } = await this.#tools.request('library:nameStatus', title);
       if (activeId === null && !folderTaken) return this.#commit();
       const notBook = activeId === null;
@@ -128,8 +130,7 @@ export class Importing extends Viewed<ImportView> {
   async #checkFree(name: string, missing: string): Promise<void> {
     const title = name.trim();
     if (!title) throw new Error(missing);
-    const { activeId, folderTaken } = await this.#tools.request('library:nameStatus', title);
-    if (activeId !== null || folderTaken) throw new Error(`"${title}" is also taken.`);
+    if (await isTitleTaken(this.#tools.request, title)) throw new Error(`"${title}" is also taken.`);
   }
 
   async #commit(): Promise<void> {

@@ -12,6 +12,3 @@ export function usePdfAiConversion() {
     Object.entries(bundle.providers).find(([id]) => id === provider)?.[1].name ?? provider;
   return { isAllowed, providers: isAllowed ? ready : [], nameOf };
 }
-
-/** The last part of a path, whichever system it comes from. */
-export const fileNameOf = (path: string): string => path.split(/[\\/]/).at(-1) ?? path;

@@ -2,15 +2,15 @@ import type { ReactNode } from 'react';
 import { COPYRIGHT_SIZE, copyrightAutoSize, copyrightSize, isPdfX } from '../../shared/book/pdfOptions/index.ts';
 import type { PdfTitleOptions, TitleCase } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
-import { APP_NAME, BANNER_TEXT } from '../../shared/brand.ts';
 import type { FontChoice } from '../../shared/pdf/types.ts';
+import { BannerCheckbox } from '../export/BannerCheckbox.tsx';
 import { Check } from '../kit/Check.tsx';
 import { Field, Select, TextField } from '../kit/Field.tsx';
 import { PdfSection } from '../kit/PdfSection.tsx';
 import { RangeField, scaleText } from '../kit/RangeField.tsx';
 import { WithMocks } from './controls.tsx';
+import { FontSelect } from './FontSelect.tsx';
 import type { PreviewBook, SectionProps } from './options.ts';
-import { FontSelect } from './PageSections.tsx';
 import { TitlePagePreview } from './previews/TitlePagePreview.tsx';
 
 /** The pages before the text: title pages, copyright page, contents. */
@@ -168,13 +168,7 @@ function TitlePageControls({ o, set, setIn, book }: TitlePagesProps) {
           own={book.publisher}
           onText={(publisherText) => put({ publisherText })}
         />
-        <Check
-          checked={o.banner}
-          title={`The ${APP_NAME} logo, with a link to the ${APP_NAME} web page`}
-          onChange={(banner) => set({ banner })}
-        >
-          “{BANNER_TEXT}” logo and link on the title page
-        </Check>
+        <BannerCheckbox value={o.banner} onChange={(banner) => set({ banner })} />
       </div>
     </>
   );

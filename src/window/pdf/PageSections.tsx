@@ -5,6 +5,7 @@ import { Field, Select } from '../kit/Field.tsx';
 import { PdfSection } from '../kit/PdfSection.tsx';
 import { RangeField } from '../kit/RangeField.tsx';
 import { LengthField, WithMocks } from './controls.tsx';
+import { FontSelect } from './FontSelect.tsx';
 import type { PreviewBook, SectionProps } from './options.ts';
 import { MarginDiagram } from './previews/MarginDiagram.tsx';
 import { type LastBuild, marginFacts } from './previews/margins.ts';
@@ -194,27 +195,3 @@ export function OpeningsSection({ o, set, book, fonts }: OpeningsProps) {
     </PdfSection>
   );
 }
-
-interface FontSelectProps {
-  value: string;
-  fonts: readonly FontChoice[];
-  /** What stands before the fonts. */
-  others?: readonly { id: string; label: string }[];
-  onChange: (id: string) => void;
-}
-
-/** The fonts of the print PDF. One that this computer lacks is named, but cannot be chosen. */
-export const FontSelect = ({ value, fonts, others = [], onChange }: FontSelectProps) => (
-  <Select
-    value={value}
-    options={[
-      ...others,
-      ...fonts.map(({ id, label, available }) => ({
-        id,
-        label: available ? label : `${label} — not installed`,
-        disabled: !available,
-      })),
-    ]}
-    onChange={onChange}
-  />
-);

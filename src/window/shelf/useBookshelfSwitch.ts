@@ -1,4 +1,4 @@
-import { useMemo, useRef } from 'react';
+import { useMemo } from 'react';
 import { useApp } from '../app/context.ts';
 import { flushAll } from '../app/flush.ts';
 import { mayLeave } from '../app/leaving.ts';
@@ -8,13 +8,13 @@ import { useShowError } from '../app/useShowError.ts';
 import { hideBusyOverlay, showBusyOverlay } from '../kit/busyOverlay.ts';
 import { useDialogs } from '../kit/dialogService.ts';
 import { useToast } from '../kit/toast.ts';
+import { useLatest } from '../kit/useLatest.ts';
 import { chooseBookshelf, type SwitchOptions, switchBookshelf } from './bookshelfSwitch.ts';
 
 /** Opening another bookshelf from a screen or dialog; the options are those of its latest drawing. */
 export function useBookshelfSwitch(options: SwitchOptions = {}) {
   const { libraryPath } = useApp().settings;
-  const latest = useRef({ ...options, libraryPath });
-  latest.current = { ...options, libraryPath };
+  const latest = useLatest({ ...options, libraryPath });
   const dialogs = useDialogs();
   const toast = useToast();
   const showError = useShowError();

@@ -1,4 +1,5 @@
 import { ErrorBanner } from '../../kit/ErrorBanner.tsx';
+import { useLatest } from '../../kit/useLatest.ts';
 import '../dialogs.css';
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { CastList } from '../../../shared/characters/answers.ts';
@@ -46,8 +47,7 @@ export function PortraitsDialog(props: PortraitsDialogProps) {
   const service = useImageModel();
   const isSeries = scope.kind === 'series';
   const name = textField(entry, 'name') || id;
-  const latest = useRef({ name, onChanged: props.onChanged });
-  latest.current = { name, onChanged: props.onChanged };
+  const latest = useLatest({ name, onChanged: props.onChanged });
   const [desk] = useState(() => {
     const isOfSet = isSeries && set.books.some(({ title }) => title === startBook);
     return new PortraitDesk(scope, id, isOfSet ? startBook : '', {
