@@ -42,7 +42,7 @@ const FRONT_COUNTS: readonly { id: PdfFolioOptions['frontCount']; label: string 
 const BODY_STARTS: readonly { id: PdfFolioOptions['bodyStart']; label: string }[] = [
   { id: 'firstBody', label: 'Its first page' },
   { id: 'firstChapter', label: 'The first chapter' },
-  { id: 'continue', label: 'The front matter, going on' },
+  { id: 'continue', label: 'The front matter, continued' },
 ];
 
 export function PageNumbersSection({ o, setIn, book }: MarginTextProps) {
@@ -141,7 +141,7 @@ const HEAD_POSITIONS: readonly { id: PdfRunningOptions['position']; label: strin
 const LETTERS: readonly { id: PdfRunningOptions['style']; label: string }[] = [
   { id: 'smallcaps', label: 'Small capitals' },
   { id: 'italic', label: 'Italics' },
-  { id: 'regular', label: 'Like the text' },
+  { id: 'regular', label: 'Same as the text' },
 ];
 
 export function RunningHeadsSection({ o, setIn, book }: MarginTextProps) {

@@ -131,7 +131,7 @@ const HEADINGS = [
 ] as const;
 const LEAD_INS = [
   { id: 'smallcaps', label: 'In small capitals' },
-  { id: 'none', label: 'Like the rest' },
+  { id: 'none', label: 'Same as the rest' },
 ] as const;
 
 interface OpeningsProps extends SectionProps {
