@@ -102,11 +102,12 @@ test('plain text leads back into the document, with and without its markers', as
   });
 });
 
-test('of two places as near, the earlier one is meant', async () => {
-  const from = await page.evaluate(
-    () => subject.findQuote(subject.markdownToDoc('echo 12345678 echo'), 'echo', 8)?.from,
-  );
-  assert.equal(from, 1);
+test('of several places the nearest one is meant, and of two as near the earlier one', async () => {
+  const found = await page.evaluate(() => {
+    const doc = subject.markdownToDoc('echo 12345678 echo 12345678 echo');
+    return [0, 8, 9, 15, 22, 23, 99].map((near) => subject.findQuote(doc, 'echo', near)?.from);
+  });
+  assert.deepEqual(found, [1, 1, 15, 15, 15, 29, 29]);
 });
 
 test('text put in the place of a passage keeps the notes and the spaces around it', async () => {

@@ -21,8 +21,8 @@ function stateOf({ applied, entryUpdated, dismissed, located }: Finding, isLive:
   if (applied) return 'applied';
   if (entryUpdated) return 'entry updated';
   if (dismissed) return 'resolved';
-  if (!located) return 'not found in text';
-  return isLive ? undefined : 'text changed';
+  if (isLive || located === undefined) return undefined; // its words are still to be looked for
+  return located ? 'text changed' : 'not found in text';
 }
 
 /** One thing that the AI Editor would change. */

@@ -58,6 +58,9 @@ export const openFindings = (run: ChapterRun | null): Finding[] =>
 export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
   readonly #chapter: ToolChapter;
   readonly #stopListening: () => void;
+  readonly #firstFrame: number;
+  /** The text is painted first, and only then are the words of findings looked for. */
+  #isPainted = false;
   #isClosed = false;
   /** The review as it was last changed here. Any other has come from elsewhere, and is laid over the text anew. */
   #own: DoneRun | null = null;
@@ -70,15 +73,18 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
       if (transaction.docChanged || transaction.getMeta(editorNotes)) noteLive();
     });
     this.#stopListening = editorRuns.subscribe(() => this.#follow());
+    this.#firstFrame = requestAnimationFrame(
+      whenIdle(() => {
+        this.#isPainted = true;
+        this.#locate();
+      }),
+    );
     this.#follow();
     void editorRuns.loadEditorRuns(chapter.bookId);
   }
 
   readonly layers: TextLayers = {
-    noteBeforeReload: () => () => {
-      const { run } = this.getView();
-      if (run?.status === 'done') this.#locateFindings(run);
-    },
+    noteBeforeReload: () => () => this.#locate(),
   };
 
   /** Opens the dialog that asks for a review; with `only`, for these checks and this once. */
@@ -97,7 +103,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
       if (before?.status === 'done') this.#lay([]);
       return;
     }
-    if (before?.status !== 'done' || run !== this.#own) this.#locateFindings(run);
+    if (before?.status !== 'done' || run !== this.#own) this.#locate();
     if (before?.status === 'loading') panel.open('ai');
   }
 
@@ -127,7 +133,9 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     this.#setRun({ ...run, issues: run.issues.map((issue) => (issue.id === id ? { ...issue, ...changes } : issue)) });
   }
 
-  #locateFindings(run: DoneRun): void {
+  #locate(): void {
+    const { run } = this.getView();
+    if (run?.status !== 'done' || !this.#isPainted || this.#isClosed) return;
     const { doc } = this.#chapter.editor.state;
     const find = quoteFinder(doc);
     const near = Math.min(run.from, doc.content.size);
@@ -247,9 +255,8 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
   resolveFinding({ id }: Finding, dismissed: boolean): void {
     const { state, view } = this.#chapter.editor;
     this.#change(id, { dismissed });
-    const { run } = this.getView();
     if (dismissed) view.dispatch(changeLayer(state.tr, editorNotes, { type: 'remove', ids: [id] }));
-    else if (run?.status === 'done') this.#locateFindings(run);
+    else this.#locate();
   }
 
   /** The chapter is right, and the entry of the person is to say the same. */
@@ -275,6 +282,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
 
   close(): void {
     this.#isClosed = true;
+    cancelAnimationFrame(this.#firstFrame);
     this.#stopListening();
   }
 }

@@ -170,7 +170,7 @@ export function quoteFinder(doc: PmNode): (quote: string, near?: number) => { fr
       { form: plainQuote.replace(/\s+/g, ' '), within: plainText },
     ];
     for (const { form, within } of forms) {
-      const found = nearestOccurrence(within, form, (at) => Math.abs(toPos(at) - near));
+      const found = nearestOccurrence(within, form, (at) => toPos(at) - near);
       if (found >= 0) return { from: toPos(found), to: toPos(found + form.length, -1) };
     }
     return null;
@@ -179,11 +179,14 @@ export function quoteFinder(doc: PmNode): (quote: string, near?: number) => { fr
 
 const withPlainQuotes = (text: string): string => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"');
 
-function nearestOccurrence(text: string, form: string, distance: (at: number) => number): number {
-  let nearest = -1;
-  for (let at = text.indexOf(form); at >= 0; at = text.indexOf(form, at + 1))
-    if (nearest < 0 || distance(at) < distance(nearest)) nearest = at;
-  return nearest;
+/** `offset` says how far behind the place in question a character stands. Nothing behind the first one there is nearer. */
+function nearestOccurrence(text: string, form: string, offset: (at: number) => number): number {
+  let before = -1;
+  for (let at = text.indexOf(form); at >= 0; at = text.indexOf(form, at + 1)) {
+    if (offset(at) >= 0) return before >= 0 && -offset(before) <= offset(at) ? before : at;
+    before = at;
+  }
+  return before;
 }
 
 /** The notes and citations of a range, in order. */
