@@ -1,15 +1,7 @@
 import { openSync, readSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
+import type { DriveFile } from '../src/main/cloud/drive.ts';
 import { type HttpAnswer, type HttpClient, http } from '../src/main/cloud/http.ts';
-
-interface Stored {
-  id: string;
-  name: string;
-  version: string;
-  modifiedTime: string;
-  size: string;
-  appProperties?: Record<string, string>;
-}
 
 const bytesOf = (body: string | Uint8Array): Buffer =>
   typeof body === 'string' ? Buffer.from(body) : Buffer.from(body.buffer, body.byteOffset, body.length);
@@ -25,15 +17,15 @@ const answer = (status: number, body: object | Uint8Array = {}): HttpAnswer => {
 
 /** Google's services without a network: an HTTP client that keeps contents in a folder, many in one file as restic does. */
 export function driveFolder(folder: string): HttpClient {
-  const files = new Map<string, Stored>();
+  const files = new Map<string, DriveFile>();
   const places = new Map<string, { at: number; size: number }>();
   const pack = openSync(join(folder, 'pack'), 'w+');
   let end = 0;
   let next = 0;
-  const store = (id: string, given: Partial<Stored>, bytes: Buffer): Stored => {
+  const store = (id: string, given: Partial<DriveFile>, bytes: Buffer): DriveFile => {
     const version = String(++next);
     const changed = { version, modifiedTime: new Date().toISOString(), size: String(bytes.length) };
-    const file = { ...files.get(id), ...given, ...changed, id } as Stored;
+    const file = { ...files.get(id), ...given, ...changed, id } as DriveFile;
     files.set(id, file);
     places.set(id, { at: end, size: bytes.length });
     end += writeSync(pack, bytes, 0, bytes.length, end);

@@ -9,6 +9,15 @@ import {
   withReferenceSections,
 } from '../../shared/references/bookReferences.ts';
 
+/** The blocks of a section, each with whether a paragraph there begins a text. A picture before it changes nothing. */
+export function* withOpenings(blocks: readonly Block[]): Generator<[block: Block, isFirst: boolean]> {
+  let isFirst = true;
+  for (const block of blocks) {
+    yield [block, isFirst];
+    if (block.type !== 'figure') isFirst = block.type === 'pagebreak' || block.type === 'h';
+  }
+}
+
 interface SectionBase {
   /** The chapter's or part's. */
   id: string;

@@ -13,6 +13,17 @@ import type { Google } from '../../cloud/google.ts';
 import { removeAtEnd } from '../computer.ts';
 import { type Files, putFiles, snapshot } from '../library/shelf.ts';
 
+/** A bookshelf with one book of one chapter. */
+export const ONE = 'Tide/chapters/one.md';
+export const TIDE = {
+  'Tide/book.json': {
+    id: 'b000000001',
+    title: 'Tide',
+    body: [{ type: 'chapter', id: 'one', title: 'One', file: 'chapters/one.md' }],
+  },
+  [ONE]: 'The sea.\n',
+};
+
 export interface Computer {
   name: string;
   root: string;

@@ -6,20 +6,10 @@ import { dirname, join } from 'node:path';
 import { after, type TestContext, test } from 'node:test';
 import { startGoogle } from '../../cloud/google.ts';
 import { copiesIn } from '../library/shelf.ts';
-import { type Computer, computer, PASSWORD, settle, together, using } from './computers.ts';
+import { type Computer, computer, ONE, PASSWORD, settle, TIDE, together, using } from './computers.ts';
 
 const google = await startGoogle();
 after(() => google[Symbol.asyncDispose]());
-
-const ONE = 'Tide/chapters/one.md';
-const TIDE = {
-  'Tide/book.json': {
-    id: 'b000000001',
-    title: 'Tide',
-    body: [{ type: 'chapter', id: 'one', title: 'One', file: 'chapters/one.md' }],
-  },
-  [ONE]: 'The sea.\n',
-};
 
 /** Does work while a computer's disk takes in nothing more. */
 async function whileFull<Result>(t: TestContext, { data, root }: Computer, work: () => Promise<Result>) {

@@ -4,22 +4,12 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { CloudSync } from '../../../src/main/cloud/cloudSync.ts';
 import { http } from '../../../src/main/cloud/http.ts';
 import { startGoogle } from '../../cloud/google.ts';
-import { computer, PASSWORD, settle, together, using } from './computers.ts';
+import { computer, ONE, PASSWORD, settle, TIDE, together, using } from './computers.ts';
 
 // The writer turns back while something is on its way.
 
 const google = await startGoogle();
 after(() => google[Symbol.asyncDispose]());
-
-const ONE = 'Tide/chapters/one.md';
-const TIDE = {
-  'Tide/book.json': {
-    id: 'b000000001',
-    title: 'Tide',
-    body: [{ type: 'chapter', id: 'one', title: 'One', file: 'chapters/one.md' }],
-  },
-  [ONE]: 'The sea.\n',
-};
 
 /** Does `work` again and again, and has the writer turn back at its first request, its second, and so on to the last. */
 async function turnBackAtEach(

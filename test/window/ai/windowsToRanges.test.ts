@@ -2,20 +2,13 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { DetectorWindow } from '../../../src/shared/ai/types.ts';
 import { windowsToRanges } from '../../../src/window/ai/detection/windowsToRanges.ts';
-import { offScreenSchema } from '../../../src/window/editor/text/schema.ts';
 import { docTextMap } from '../../../src/window/editor/text/textMap.ts';
+import { doc, note, p } from '../editor/nodes.ts';
 
-const schema = offScreenSchema();
-const note = schema.node('noteRef', { text: 'A note.' });
-const doc = (...paragraphs: string[]) =>
-  schema.node(
-    'doc',
-    null,
-    paragraphs.map((text) => schema.node('paragraph', null, [schema.text(text), note, schema.text(' End.')])),
-  );
+const docOf = (...paragraphs: string[]) => doc(...paragraphs.map((text) => p(text, note, ' End.')));
 
 test('judged passages lie over the same words, also where the writer has gone on since', () => {
-  const sent = doc('It rained. It rained.', 'She slept.', 'Nobody knew.');
+  const sent = docOf('It rained. It rained.', 'She slept.', 'Nobody knew.');
   const checked = docTextMap(sent, 0, sent.content.size, { markers: false }).text;
   const windowAt = (start: number, words: string, label: string): DetectorWindow => ({
     start,
@@ -40,6 +33,6 @@ test('judged passages lie over the same words, also where the writer has gone on
     ['She slept. End.', 'Human Written'],
   ];
   assert.deepEqual(lit(sent), both);
-  assert.deepEqual(lit(doc('Late. It rained. It rained.', 'New.', 'She slept.', 'Nobody knew.')), both);
-  assert.deepEqual(lit(doc('It rained. It rained.', 'She woke.')), both.slice(0, 1));
+  assert.deepEqual(lit(docOf('Late. It rained. It rained.', 'New.', 'She slept.', 'Nobody knew.')), both);
+  assert.deepEqual(lit(docOf('It rained. It rained.', 'She woke.')), both.slice(0, 1));
 });

@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Node as PmNode } from '@tiptap/pm/model';
 import { EditorState } from '@tiptap/pm/state';
 import type { WritingCast } from '../../../src/shared/characters/answers.ts';
 import { parseEntry } from '../../../src/shared/characters/entry.ts';
@@ -12,19 +11,11 @@ import { characterNames, findNames, namesIn, namesPlugin } from '../../../src/wi
 import { sectionChoices } from '../../../src/window/editor/cast/entryUpdate.ts';
 import { NameCards, type PointedName } from '../../../src/window/editor/cast/nameCards.ts';
 import { cardFacts, firstSentence } from '../../../src/window/editor/cast/personFacts.ts';
-import { offScreenSchema } from '../../../src/window/editor/text/schema.ts';
 import { person } from '../../main/characters/cast.ts';
 import { putFiles } from '../../main/library/shelf.ts';
 import { newProgram } from '../../main/program.ts';
 import { requestsTo } from '../requestsTo.ts';
-
-const schema = offScreenSchema();
-const p = (...content: (string | PmNode)[]) =>
-  schema.node(
-    'paragraph',
-    null,
-    content.map((part) => (typeof part === 'string' ? schema.text(part) : part)),
-  );
+import { p, schema } from './nodes.ts';
 
 const matcher = nameMatcher([
   { id: 'oda', name: 'Oda Lanyon', aliases: ['Oda', 'Lanyon'] },

@@ -12,19 +12,10 @@ import {
   pangramHighlights,
 } from '../../../src/window/editor/marks/detections.ts';
 import { editorNotes, findingDecoration, liveFindingIds } from '../../../src/window/editor/marks/findings.ts';
-import { offScreenSchema } from '../../../src/window/editor/text/schema.ts';
+import { doc, note, p, schema } from './nodes.ts';
 
-const schema = offScreenSchema();
-const note = schema.node('noteRef', { text: 'A note.' });
 const lineBreak = schema.node('hardBreak');
 const picture = schema.node('figure', { src: 'images/a.png' });
-const p = (...content: (string | PmNode)[]) =>
-  schema.node(
-    'paragraph',
-    null,
-    content.map((part) => (typeof part === 'string' ? schema.text(part) : part)),
-  );
-const doc = (...blocks: PmNode[]) => schema.node('doc', null, blocks);
 
 /** Where a word stands, counted from the nth time it does. */
 function rangeOf(node: PmNode, words: string, nth = 0) {

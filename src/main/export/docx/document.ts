@@ -5,7 +5,7 @@ import type { Block, Manifest, NoteMarkers, Run, StickyNote } from '../../../sha
 import { textOf } from '../../../shared/book/values.ts';
 import type { BookReferences, ReferenceNote, SourceList } from '../../../shared/references/bookReferences.ts';
 import { escapeXml } from '../../xml.ts';
-import { type BookSection, bookSections } from '../bookSections.ts';
+import { type BookSection, bookSections, withOpenings } from '../bookSections.ts';
 import { copyrightLines, type ExportOptions, sceneBreakText } from '../exportOptions.ts';
 import type { Pictures } from '../loadPictures.ts';
 import { bannerDocxXml, figureDocxXml } from './figure.ts';
@@ -145,31 +145,25 @@ class DocumentWriter {
   }
 
   #blocks(blocks: readonly Block[]): void {
-    let isFirst = true;
-    for (const block of blocks) {
+    for (const [block, isFirst] of withOpenings(blocks)) {
       switch (block.type) {
         case 'hr':
           this.#body.push(paragraph(textRun(sceneBreakText(this.#options.sceneBreaks)), { style: 'BodyText' }));
-          isFirst = false;
           break;
         case 'pagebreak':
           this.#body.push(PAGE_BREAK);
-          isFirst = true;
           break;
         case 'blank':
           this.#body.push(paragraph('', { style: 'BodyText' }));
-          isFirst = false;
           break;
         case 'figure':
           this.#figure(block.figure);
           break;
         case 'h':
           this.#body.push(paragraph(this.#content(block), { style: block.level > 2 ? 'Heading3' : 'Heading2' }));
-          isFirst = true;
           break;
         default:
           this.#body.push(this.#paragraph(block, isFirst));
-          isFirst = false;
       }
     }
   }

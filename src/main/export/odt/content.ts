@@ -7,7 +7,7 @@ import { textOf } from '../../../shared/book/values.ts';
 import type { BookReferences, ReferenceNote, SourceList } from '../../../shared/references/bookReferences.ts';
 import { escapeXml } from '../../xml.ts';
 import type { ExportBanner } from '../banner.ts';
-import { type BookSection, bookSections } from '../bookSections.ts';
+import { type BookSection, bookSections, withOpenings } from '../bookSections.ts';
 import { copyrightLines, type ExportOptions, sceneBreakText } from '../exportOptions.ts';
 import { captionStyles, figureXml, imageXml, isWrapped } from './figure.ts';
 import { odfLabels } from './styles.ts';
@@ -177,31 +177,25 @@ export class ContentWriter {
   }
 
   #blocks(blocks: readonly Block[]): void {
-    let isFirst = true;
-    for (const block of blocks) {
+    for (const [block, isFirst] of withOpenings(blocks)) {
       switch (block.type) {
         case 'hr':
           this.#paragraph('Text_20_body', textXml(sceneBreakText(this.#options.sceneBreaks)));
-          isFirst = false;
           break;
         case 'pagebreak':
           this.#isBreakDue = true;
-          isFirst = true;
           break;
         case 'blank':
           this.#paragraph('Text_20_body', '');
-          isFirst = false;
           break;
         case 'figure':
           this.#figure(block.figure);
           break;
         case 'h':
           this.#heading(block.level > 2 ? 3 : 2, this.#content(block));
-          isFirst = true;
           break;
         default:
           this.#text(block, isFirst);
-          isFirst = false;
       }
     }
   }

@@ -1,5 +1,4 @@
-import { Extension } from '@tiptap/core';
-import { Plugin, TextSelection } from '@tiptap/pm/state';
+import { TextSelection } from '@tiptap/pm/state';
 import type { Decoration } from '@tiptap/pm/view';
 import type { EditorRun, ProviderChoice } from '../../../shared/ai/types.ts';
 import { countWords } from '../../../shared/book/markdown/index.ts';
@@ -13,6 +12,7 @@ import {
   findingRange,
   liveFindingIds,
 } from '../../editor/marks/findings.ts';
+import { pressable } from '../../editor/marks/pressable.ts';
 import type { TextLayers } from '../../editor/saving/savingTypes.ts';
 import { noticeCursor } from '../../editor/text/noticeCursor.ts';
 import { replaceStructured } from '../../editor/text/replaceStructured.ts';
@@ -289,21 +289,6 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
 
 /** The AI Editor beside the open chapter. */
 export const reviewTool: ChapterTool<ChapterReview> = {
-  extensions: (review) => [
-    editorNotesLayer,
-    Extension.create({
-      name: 'editorNotesPress',
-      addProseMirrorPlugins: () => [
-        new Plugin({
-          props: {
-            handleClick: (_view, _pos, { target }) => {
-              review().press(target);
-              return false;
-            },
-          },
-        }),
-      ],
-    }),
-  ],
+  extensions: (review) => [editorNotesLayer, pressable('editorNotesPress', (target) => review().press(target))],
   open: (chapter) => new ChapterReview(chapter),
 };

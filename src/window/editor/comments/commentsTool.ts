@@ -1,6 +1,6 @@
 import { type Editor, Extension } from '@tiptap/core';
 import type { Node as PmNode } from '@tiptap/pm/model';
-import { Plugin, TextSelection } from '@tiptap/pm/state';
+import { TextSelection } from '@tiptap/pm/state';
 import { Mapping } from '@tiptap/pm/transform';
 import type { Decoration } from '@tiptap/pm/view';
 import type { StickyNote } from '../../../shared/book/types.ts';
@@ -9,6 +9,7 @@ import { whenIdle } from '../../kit/whenIdle.ts';
 import type { ChapterTool, ToolChapter, WorkingTool } from '../chapterTools.ts';
 import { anchorOf, findAnchors, mapRange, type Range } from '../marks/anchors.ts';
 import { changeLayer, highlightsOf } from '../marks/decorationLayer.ts';
+import { pressable } from '../marks/pressable.ts';
 import type { TextLayers } from '../saving/savingTypes.ts';
 import { noticeCursor } from '../text/noticeCursor.ts';
 import type { ChapterComments } from './chapterComments.ts';
@@ -287,18 +288,9 @@ export const commentsTool: ChapterTool<OpenComments> = {
           return true;
         },
       }),
-      addProseMirrorPlugins: () => [
-        stickyNotesLayer(),
-        new Plugin({
-          props: {
-            handleClick: (_view, _pos, { target }) => {
-              comments().press(target);
-              return false;
-            },
-          },
-        }),
-      ],
+      addProseMirrorPlugins: () => [stickyNotesLayer()],
     }),
+    pressable('stickyNotesPress', (target) => comments().press(target)),
   ],
   open: (chapter) => new OpenComments(chapter),
 };
