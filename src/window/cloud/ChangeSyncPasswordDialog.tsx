@@ -17,15 +17,13 @@ export function ChangeSyncPasswordDialog({ onClose }: { onClose: () => void }) {
   const [proof, setProof] = useState(NO_SECRET);
   const [next, setNext] = useState('');
   const [again, setAgain] = useState('');
-  const { isBusy, error, submit } = useSubmit(
-    () => ipcInvoke('cloud:changePassword', { ...secretsOf(proof), next }),
-    () => {
-      toast('Sync password changed. Use the new password on your other computers when they ask for it.', {
-        kind: 'success',
-      });
-      onClose();
-    },
-  );
+  const { isBusy, error, submit } = useSubmit(async () => {
+    await ipcInvoke('cloud:changePassword', { ...secretsOf(proof), next });
+    // Said also to those who have closed the dialog meanwhile: the old password opens nothing any more.
+    toast('Sync password changed. Use the new password on your other computers when they ask for it.', {
+      kind: 'success',
+    });
+  }, onClose);
 
   return (
     <Modal

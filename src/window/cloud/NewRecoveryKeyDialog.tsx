@@ -1,21 +1,33 @@
-import { useId, useLayoutEffect, useRef, useState } from 'react';
+import { type FormEvent, useEffect, useId, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { ipcInvoke } from '../app/request.ts';
 import { ErrorBanner } from '../kit/ErrorBanner.tsx';
 import { TextField } from '../kit/Field.tsx';
 import { FormButtons } from '../kit/FormButtons.tsx';
 import { Modal } from '../kit/Modal.tsx';
+import { whenAtRest } from '../kit/unasked.ts';
+import { NewRecoveryKey } from './newRecoveryKey.ts';
+import { openCloudDialog } from './openCloudDialog.ts';
 import { RecoveryKey } from './RecoveryKey.tsx';
-import { useSubmit } from './useSubmit.ts';
+
+const newKey = new NewRecoveryKey({
+  invoke: ipcInvoke,
+  showLater: () => void whenAtRest(() => openCloudDialog('recovery')),
+});
 
 /** Another recovery key for the same cloud library, shown once. */
 export function NewRecoveryKeyDialog({ onClose }: { onClose: () => void }) {
   const form = useId();
   const [password, setPassword] = useState('');
-  const [recoveryKey, setRecoveryKey] = useState('');
-  const { isBusy, error, submit } = useSubmit(
-    () => ipcInvoke('cloud:newRecoveryKey', { password }),
-    ({ recoveryKey }) => setRecoveryKey(recoveryKey),
-  );
+  const { isBusy, error, recoveryKey, isUnasked } = useSyncExternalStore(newKey.subscribe, newKey.getView);
+  useEffect(() => newKey.open(), []);
+  const close = () => {
+    newKey.forget();
+    onClose();
+  };
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (password && !recoveryKey) void newKey.make(password);
+  };
 
   const body = useRef<HTMLFormElement>(null);
 
@@ -28,15 +40,16 @@ export function NewRecoveryKeyDialog({ onClose }: { onClose: () => void }) {
     <Modal
       title="New recovery key"
       width={500}
-      onClose={onClose}
+      onClose={close}
+      unasked={isUnasked}
       {...(recoveryKey !== '' && { dirty: false })}
       footer={
         recoveryKey ? (
-          <button type="button" className="btn main" onClick={onClose}>
+          <button type="button" className="btn main" onClick={close}>
             Done
           </button>
         ) : (
-          <FormButtons form={form} busy={isBusy} isComplete={password !== ''} onCancel={onClose}>
+          <FormButtons form={form} busy={isBusy} isComplete={password !== ''} onCancel={close}>
             Create a new key
           </FormButtons>
         )

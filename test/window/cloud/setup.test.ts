@@ -3,6 +3,7 @@ import { afterEach, test } from 'node:test';
 import type { CloudStatus } from '../../../src/shared/cloud/types.ts';
 import type { ipcInvoke, ipcOn } from '../../../src/window/app/request.ts';
 import { CloudStatusStore } from '../../../src/window/cloud/cloudStatus.ts';
+import { NewRecoveryKey } from '../../../src/window/cloud/newRecoveryKey.ts';
 import { CloudSetup } from '../../../src/window/cloud/setup/cloudSetup.ts';
 
 /** Ends what the dialogs of a test watch. */
@@ -162,4 +163,25 @@ test('the window hears of conflicts once for each rise of their count', async ()
   assert.ok(!status.noteConflicts(2));
   tell('cloud:state', ok({ conflicts: 1 }));
   assert.ok(status.noteConflicts(2));
+});
+
+test('a new recovery key is shown also to who has closed its dialog meanwhile', async () => {
+  const answer = Promise.withResolvers<unknown>();
+  const log: string[] = [];
+  const invoke = (async (channel: string) => {
+    log.push(channel);
+    return answer.promise;
+  }) as typeof ipcInvoke;
+  const key = new NewRecoveryKey({ invoke, showLater: () => void log.push('shown later') });
+  const close = key.open();
+  const making = key.make('the heron');
+  await key.make('the heron');
+  key.forget();
+  close();
+  answer.resolve({ recoveryKey: 'KEY' });
+  await making;
+  assert.deepEqual(log, ['cloud:newRecoveryKey', 'shown later']);
+  assert.equal(key.getView().recoveryKey, 'KEY');
+  key.forget();
+  assert.equal(key.getView().recoveryKey, '', 'it is shown once');
 });

@@ -113,6 +113,7 @@ export class CloudSetup extends Viewed<SetupView> {
     const { step } = this.getView();
     if (step !== 'failed') void invoke('cloud:cancelSignIn').catch(() => {});
     if ((step === 'create' || step === 'join') && !status.getView().enabled) {
+      this.show({ isBusy: true }); // no step begins any more
       await invoke('cloud:turnOff').catch(() => {});
       await status.refresh().catch(() => {});
     }
