@@ -21,6 +21,7 @@ export function NewRecoveryKeyDialog({ onClose }: { onClose: () => void }) {
   const { isBusy, error, recoveryKey, isUnasked } = useSyncExternalStore(newKey.subscribe, newKey.getView);
   useEffect(() => newKey.open(), []);
   const close = () => {
+    if (newKey.getView().recoveryKey !== recoveryKey) return; // it came while the writer was asked about closing
     newKey.forget();
     onClose();
   };
