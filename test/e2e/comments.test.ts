@@ -180,7 +180,7 @@ test('comments on two chapters that could not be saved are saved when the window
   rmSync(notesFile());
   mkdirSync(notesFile());
   await comment(2, 'On one');
-  await page.getByText(/^Notes could not be saved/).waitFor();
+  await page.getByText(/Notes could not be saved/).waitFor();
   await page.getByRole('button', { name: 'Two' }).first().click();
   await page.getByText('The sea.').waitFor();
   await comment(1, 'On two');
