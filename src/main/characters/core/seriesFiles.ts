@@ -49,7 +49,7 @@ export async function readSeriesDir(dir: string): Promise<SeriesManifest> {
   let raw: unknown;
   try {
     raw = JSON.parse(decoded.text.replace(/^\uFEFF/, ''));
-    if (!isRecord(raw)) throw new Error('it holds no record');
+    if (!isRecord(raw)) throw new Error('it does not describe a series');
   } catch (error) {
     throw new LibraryError('BAD_SERIES', `series.json in "${folder}" is not valid JSON: ${messageOf(error)}`);
   }

@@ -12,7 +12,7 @@ import { keepOriginalBytes, originalLabel } from '../chapters/versions.ts';
 import { writeFileTracked } from '../trackedWrites.ts';
 import { contains } from './contains.ts';
 import { writeContents } from './contents.ts';
-import { describeDamage } from './damage.ts';
+import { describeDamage, NO_BOOK } from './damage.ts';
 import { knownRecord, noteRecord, withKnownIds } from './knownRecords.ts';
 
 /**
@@ -105,7 +105,7 @@ function parseJson(text: string, dir: string): unknown {
     throw failure(describeDamage(text, messageOf(error)));
   }
   // Read as an empty record, such a file would soon be written over with one.
-  if (typeof value === 'string' || Array.isArray(value)) throw failure('it holds no record');
+  if (typeof value === 'string' || Array.isArray(value)) throw failure(NO_BOOK);
   return value;
 }
 
