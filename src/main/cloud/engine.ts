@@ -87,6 +87,7 @@ export class Engine {
   idleTimer: NodeJS.Timeout | undefined;
   /** While above 0, no pass begins. */
   #holds = 0;
+  readonly #alone = takingTurns();
   #stop = new AbortController();
 
   constructor(deps: CloudSyncDeps) {
@@ -190,13 +191,15 @@ export class Engine {
 
   /**
    * Runs work that no pass may meet. The one under way ends first: what it asks of Drive from now on fails, and whatever it
-   * has done is kept.
+   * has done is kept. Each such work has its turn: to turn sync on and off at once would leave it half on.
    */
   async withoutPass<Result>(work: () => Promise<Result>): Promise<Result> {
     this.#holds++;
     try {
-      await this.endPass();
-      return await work();
+      return await this.#alone(async () => {
+        await this.endPass();
+        return work();
+      });
     } finally {
       this.#holds--;
     }
@@ -207,8 +210,12 @@ export class Engine {
    * for it, and a pass can take hours: one that goes on too long is ended first, and `onCut` hears of it.
    */
   async asPass<Result>(work: () => Promise<Result>, onCut: () => void): Promise<Result> {
-    while (this.running) {
+    while (this.running || this.#holds) {
       const { running } = this;
+      if (!running) {
+        await this.#alone(async () => {});
+        continue;
+      }
       await within(PASS_PATIENCE, running);
       if (this.running !== running) continue;
       onCut();
@@ -228,7 +235,7 @@ export class Engine {
     if (!this.running) return;
     this.#stop.abort(paused());
     await this.running.catch(() => {});
-    this.#stop = new AbortController();
+    if (this.#stop.signal.aborted) this.#stop = new AbortController();
   }
 
   // What the window sees

@@ -16,7 +16,7 @@ async function turnBackAtEach(
   t: TestContext,
   work: (cloud: CloudSync) => Promise<unknown>,
   turnBack: (cloud: CloudSync) => unknown,
-  check: (secrets: string[]) => unknown,
+  check: (secrets: string[], outcome: string) => unknown,
 ): Promise<void> {
   let left = 0;
   let turned: unknown;
@@ -35,10 +35,9 @@ async function turnBackAtEach(
     );
     await turned;
     if (left > 0) break;
-    assert.equal(outcome, 'CANCELED', `turned back at request ${place}`);
     const { token, dataKey } = desk.settings.cloud;
-    assert.equal(desk.cloud.status().enabled, false);
-    await check([token, dataKey]);
+    assert.deepEqual([desk.cloud.status().state, desk.cloud.status().enabled], ['off', false], `at request ${place}`);
+    await check([token, dataKey], outcome);
   }
   left = Infinity;
   await desk.cloud.deleteCloudCopy();
@@ -49,7 +48,7 @@ test('a sign-in that is given up leaves nothing, however far it has got', (t) =>
     t,
     (cloud) => cloud.signIn(),
     (cloud) => cloud.cancelSignIn(),
-    (secrets) => assert.deepEqual(secrets, ['', '']),
+    (secrets, outcome) => assert.deepEqual([...secrets, outcome], ['', '', 'CANCELED']),
   ));
 
 test('turned off while its library is being made, cloud sync stays off, and no library is in the way', async (t) => {
@@ -61,10 +60,25 @@ test('turned off while its library is being made, cloud sync stays off, and no l
     t,
     setUp,
     (cloud) => cloud.turnOff(),
-    async (secrets) => {
-      assert.deepEqual(secrets, ['', '']);
+    async (secrets, outcome) => {
+      assert.deepEqual([...secrets, outcome], ['', '', 'CANCELED']);
       assert.deepEqual(await google.files(), []);
     },
+  );
+});
+
+test('turned off while it is being unlocked, even twice at once, cloud sync stays off', async (t) => {
+  const lap = await computer(t, 'lap', using(google), TIDE);
+  const recoveryKey = await together(lap);
+  const join = (cloud: CloudSync) => cloud.join({ recoveryKey, remember: true });
+  await turnBackAtEach(
+    t,
+    async (cloud) => {
+      await cloud.signIn();
+      await Promise.all([join(cloud), join(cloud)]);
+    },
+    (cloud) => cloud.turnOff(),
+    (secrets) => assert.deepEqual(secrets, ['', '']),
   );
 });
 
