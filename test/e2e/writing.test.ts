@@ -168,6 +168,19 @@ test('who has scrolled away goes on from where the cursor is', async () => {
   assert.equal((await lines())[1], 'Line 1 of the log. All hands.');
 });
 
+test('who scrolls away and types at once finds the letters in their order', async () => {
+  await row('Flood').click();
+  await text.locator('p').nth(150).click();
+  await keyboard.press('End');
+  for (let line = 0; line < 6; line++) await keyboard.press('Enter');
+  for (let line = 151; line < 157; line++) {
+    await text.locator('p').nth(line).click();
+    await page.locator('.desk').evaluate((desk) => desk.scrollTo(0, 0));
+    await keyboard.type('abc');
+  }
+  assert.deepEqual((await lines()).slice(151, 157), Array(6).fill('abc'));
+});
+
 test('what is typed faster than the page is drawn stands in its order, wherever the cursor has come to be', async () => {
   await row('Flood').click();
   const keys = await page.context().newCDPSession(page);
@@ -210,6 +223,11 @@ test('highlights are drawn wherever the writer looks in a long chapter, and nowh
     await scrollTo(share);
     await isAllDrawn();
   }
+  await page.setViewportSize({ width: 1280, height: 500 });
+  await scrollTo(0.5);
+  await isAllDrawn();
+  await page.setViewportSize({ width: 1280, height: 1000 });
+  await isAllDrawn();
   const drawn = await page.locator('.search-hit').count();
   assert.ok(drawn < 150, `${drawn} of 300 lines are highlighted`);
 

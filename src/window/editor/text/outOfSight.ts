@@ -44,8 +44,10 @@ export function spareOutOfSight(element: HTMLElement, editor: Editor): () => voi
     noticeCursor();
     editor.view.dispatch(changeSight(editor.state.tr, above, below));
     if (!isResting) return;
+    // Right after a click the browser does not know yet that the writer is there, and would type into a line that rests.
+    const cursor = `:nth-child(${editor.state.selection.$head.index(0) + 1})`;
     ruleForPlaces().replaceSync(
-      `#root .resting > .prose > p:is(:nth-child(-n + ${above}), :nth-last-child(-n + ${below})):not(${ALWAYS_AWAKE}) { content-visibility: auto; }`,
+      `#root .resting > .prose > p:is(:nth-child(-n + ${above}), :nth-last-child(-n + ${below})):not(${ALWAYS_AWAKE}, ${cursor}) { content-visibility: auto; }`,
     );
     element.classList.add('resting');
   };
@@ -61,14 +63,20 @@ export function spareOutOfSight(element: HTMLElement, editor: Editor): () => voi
     look();
   };
 
+  /** Where much was deleted, or the page has become higher, what was far away is on the screen. */
+  const lookForNearer = whenIdle(() => {
+    const far = countFar();
+    if (far.above < above || far.below < below) look();
+  });
   let form = '';
   const observer = new ResizeObserver(() => {
+    lookForNearer();
     const { width, font } = getComputedStyle(text);
     if (!text.offsetWidth || form === width + font) return;
     form = width + font; // heights hold for one width and one type
     wake();
   });
-  observer.observe(text);
+  for (const element of [text, desk]) observer.observe(element);
 
   let shownTop = 0;
   const noticeScrolling = () => {
@@ -80,11 +88,6 @@ export function spareOutOfSight(element: HTMLElement, editor: Editor): () => voi
     const isLetter = key.length === 1 && !ctrlKey;
     if (isResting && !isLetter && (desk.scrollTop !== shownTop || !isCursorIn(desk))) wake();
   };
-  /** Where much was deleted, what was far away is on the screen. */
-  const lookForNearer = whenIdle(() => {
-    const far = countFar();
-    if (far.above < above || far.below < below) look();
-  });
   // The cursor may come to be among them by an undo, or when much is deleted. Before the next frame there would be no lines
   // there, and the browser would leave the cursor before what is typed.
   const followCursor = ({ transaction }: { transaction: Transaction }) => {
