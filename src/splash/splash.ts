@@ -85,6 +85,5 @@ const splash = {
   },
   replay: play,
 };
-export type Splash = typeof splash;
 Object.assign(globalThis, { splash });
 play();
