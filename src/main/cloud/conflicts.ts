@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { mdWordCount } from '../../shared/book/markdown/index.ts';
+import { mdWordCount, normalizeMd } from '../../shared/book/markdown/index.ts';
 import { allChapters, computeLabels } from '../../shared/book/structure/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
@@ -230,13 +230,19 @@ async function keepBoth(engine: Engine, conflict: SyncConflict, { decode }: Plac
     return;
   }
   const { dir } = await library.locate(bookId!);
-  const found = placeIn(await library.readManifest(dir), rel);
+  const m = await library.readManifest(dir);
+  const found = placeIn(m, rel);
+  const title = `${found ? textOf(found.chapter.title) : 'Chapter'} (${from})`;
+  // Who was asked again, since the program ended before it had noted the answer, has that chapter already.
+  for (const { chapter } of allChapters(m))
+    if (textOf(chapter.title) === title && (await library.readChapter(bookId!, chapter.id)).md === normalizeMd(text))
+      return;
   await library.structureOp(bookId!, {
     type: 'add',
     kind: 'chapter',
     section: found?.section ?? 'body',
     ...(found && { anchorId: found.chapter.id, where: 'after' }),
-    title: `${found ? textOf(found.chapter.title) : 'Chapter'} (${from})`,
+    title,
     md: text,
   });
   send('book:changed', { bookId: bookId!, type: 'manifest' });

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { cp, link, readdir, readFile, rename, rm, truncate } from 'node:fs/promises';
+import { cp, link, readdir, readFile, rename, rm, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, type TestContext, test } from 'node:test';
 import { fileThreads } from '../../../src/main/cloud/files/threads.ts';
@@ -73,7 +73,13 @@ test('of one chapter changed on both computers the writer chooses; both versions
     local: { text: `The sea of the ${asking.name}.\n`, words: 5 },
     remote: { text: `The sea of the ${other.name}.\n`, device: other.name },
   });
+  const state = join(asking.data, 'bookshelves/one/cloud-sync.json');
+  const asked = await readFile(state);
   await asking.cloud.resolve(conflict!.id, 'both');
+  await asking.cloud.dispose();
+  await writeFile(state, asked); // killed before it had noted the answer, it asks again
+  await asking.restart();
+  await asking.cloud.resolve((await asking.cloud.conflicts())[0]!.id, 'both');
   await settle(asking, other);
   await areEqual(desk, lap);
   const shelf = await desk.shelf();
@@ -438,6 +444,25 @@ test('no drive, no pass: a bookshelf that is away does not come down into an emp
   await assert.rejects(readdir(desk.root));
   await rename(`${desk.root} away`, desk.root);
   assert.equal((await desk.cloud.sync()).state, 'ok');
+});
+
+test('a bookshelf that is moved while its books come is not begun anew in its old place', async (t) => {
+  const { desk, lap, hooks } = await twoComputers(t);
+  for (let n = 1; n <= 9; n++)
+    await lap.put({
+      [`Late ${n}/book.json`]: { ...record('one'), id: `c00000000${n}` },
+      [`Late ${n}/chapters/one.md`]: '',
+    });
+  await lap.cloud.sync();
+  const hasOne = async () => (await readdir(desk.root).catch(() => [])).some((name) => name.startsWith('Tide ('));
+  hooks.onRequest = async () => (await hasOne()) && rename(desk.root, `${desk.root} away`).catch(() => {});
+  const { state, error } = await desk.cloud.sync();
+  assert.deepEqual([state, /bookshelf .* cannot be reached/.test(error)], ['error', true]);
+  await assert.rejects(readdir(desk.root));
+  hooks.onRequest = undefined;
+  await rename(`${desk.root} away`, desk.root);
+  await settle(desk, lap);
+  assert.equal(Object.keys(await desk.shelf()).length, Object.keys(await lap.shelf()).length);
 });
 
 test('a version that cannot be had is not shown as an empty text', async (t) => {

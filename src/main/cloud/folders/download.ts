@@ -8,6 +8,7 @@ import { exists, makeFolder, move, readWhole } from '../../disk.ts';
 import { folderNameFor } from '../../library/index.ts';
 import { hiddenBeside, removeFolder, unwatched } from '../../library/moveFolder.ts';
 import { uniqueTarget } from '../../library/names.ts';
+import { requireShelf } from '../../library/shelfFolder.ts';
 import { sha1 } from '../../sha1.ts';
 import type { Engine } from '../engine.ts';
 import { isMarkdown, MERGED, placeOf, syncedPath } from '../files/paths.ts';
@@ -92,7 +93,8 @@ async function arrive(engine: Engine, record: ListedRecord, arrival: Arrival): P
   const { library } = engine.deps;
   const { key, plan, label, parent, lead, known, fields } = arrival;
   showTitle(engine, plan, label);
-  await makeFolder(parent);
+  await requireShelf(library); // it may have been moved since the pass began, and is not begun anew in its old place
+  if (parent !== library.root()) await makeFolder(parent);
   const hidden = hiddenBeside(join(parent, sha1(key).slice(0, 10)), 'download');
   await removeFolder(hidden);
   try {

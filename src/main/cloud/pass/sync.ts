@@ -1,5 +1,6 @@
 import type { CloudStatus } from '../../../shared/cloud/types.ts';
 import { sentenceOf } from '../../fileRefusal.ts';
+import { requireShelf } from '../../library/shelfFolder.ts';
 import { codeOf, messageOf } from '../../libraryError.ts';
 import type { Engine, Phase } from '../engine.ts';
 import { endGauge } from './gauge.ts';
@@ -57,6 +58,7 @@ async function runPass(engine: Engine, options: SyncOptions): Promise<void> {
     if (!(await engine.deps.library.isReachable())) return end(engine.phase, engine.lastError);
     engine.setPhase('syncing');
     const problem = await runSync(engine, options);
+    if (problem) await requireShelf(engine.deps.library); // nothing else is wrong with a book whose bookshelf has gone
     engine.log(`sync (${kind}): done in ${took()}${problem && `, with a problem: ${problem}`}`);
     end('ok', problem);
   } catch (error) {
