@@ -76,6 +76,19 @@ test('what is typed at the beginning of a chapter before that is painted stands 
   await text.getByText('It was late.').waitFor();
 });
 
+test('nothing moves sideways while a page is turned: the window gets no scrollbar', async () => {
+  const widths = await page.evaluateHandle(() => {
+    const seen: number[] = [];
+    new ResizeObserver(() => seen.push(document.documentElement.clientWidth)).observe(document.body);
+    return seen;
+  });
+  for (const chapter of ['Flood', 'Tower', 'Ebb']) {
+    await row(chapter).click();
+    await page.getByLabel('Chapter title').and(page.getByText(chapter)).waitFor();
+  }
+  assert.equal(new Set(await widths.jsonValue()).size, 1);
+});
+
 test('Tab leads no writer out of the text, but Escape and then Tab does', async () => {
   await rail.locator('.rail-add').click();
   await keyboard.press('Tab');
