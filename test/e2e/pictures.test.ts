@@ -95,6 +95,22 @@ test('a picture that another program makes after its line in the text, and then 
   await text.locator('img').nth(1).waitFor({ state: 'detached' });
 });
 
+test('of a huge picture the page shows a smaller copy, and its tools tell the size of the file', async () => {
+  const file = join(program.bookshelf, 'Tide/01 Ebb.md');
+  const md = await readFile(file, 'utf8');
+  const noise = { type: 'gaussian', mean: 128, sigma: 30 } as const;
+  const map = sharp({ create: { width: 300, height: 5000, channels: 3, background: '#468', noise } });
+  await writeFile(join(program.bookshelf, 'Tide/images/map.png'), await map.png().toBuffer());
+  await writeFile(file, `${md}\n![](images/map.png "wrap=none width=10")\n`);
+  await page.waitForFunction(() =>
+    [...document.querySelectorAll('.prose img')].some((img) => (img as HTMLImageElement).naturalHeight === 4000),
+  );
+  await text.locator('img').nth(1).click();
+  await page.getByRole('toolbar', { name: 'Picture' }).getByText('300 × 5,000 px').waitFor();
+  await writeFile(file, md);
+  await text.locator('img').nth(1).waitFor({ state: 'detached' });
+});
+
 test('a caption is one line and belongs to the text as soon as its box is left or the chapter is saved', async () => {
   const caption = text.getByRole('textbox', { name: 'Caption' });
   await caption.click();

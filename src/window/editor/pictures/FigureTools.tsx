@@ -14,7 +14,7 @@ import type { IconName } from '../../kit/icons.ts';
 import type { PictureSize } from './FigurePicture.tsx';
 import type { FigureContext } from './figure.ts';
 import { NumberField } from './NumberField.tsx';
-import { bookImageUrl, pictureBytesCache, pictureSizeText } from './pictureFiles.ts';
+import { bookImageUrl, pictureBytesCache, picturePixelsCache, pictureSizeText } from './pictureFiles.ts';
 
 interface FigureToolsProps {
   /** With the caption as it stands in its box. */
@@ -201,8 +201,9 @@ function ShowTurned({ figure, isTurned, onTurn }: Pick<FigureToolsProps, 'figure
 const INCH_DIGITS = 2;
 
 /** The picture's size and sharpness, and where its turn does not hold. */
-function FigureFacts({ figure, context, natural, isMissing }: FigureToolsProps) {
-  const bytes = usePictureBytes(context.bookId ?? '', figure.src);
+function FigureFacts({ figure, context, natural: shown, isMissing }: FigureToolsProps) {
+  const { bytes, pixels } = usePictureFile(context.bookId ?? '', figure.src);
+  const natural = shown && pixels ? asShown(pixels, shown) : shown;
   const textWidth = context.textWidthIn ?? 0;
   const printed = (figure.width / 100) * textWidth;
   const dpi = natural && printed ? effectiveDpi(natural.width, natural.height, figure.rotate, printed) : 0;
@@ -236,7 +237,11 @@ function FigureFacts({ figure, context, natural, isMissing }: FigureToolsProps) 
   );
 }
 
-function usePictureBytes(bookId: string, src: string): number | undefined {
+/** The pixels of the file, which may lie on its side. The page can have a smaller copy. */
+const asShown = ({ width, height }: PictureSize, shown: PictureSize): PictureSize =>
+  width > height === shown.width > shown.height ? { width, height } : { width: height, height: width };
+
+function usePictureFile(bookId: string, src: string): { bytes?: number | undefined; pixels?: PictureSize | undefined } {
   const address = bookImageUrl(bookId, src);
   const [, setArrived] = useState(0);
   useEffect(() => {
@@ -245,10 +250,11 @@ function usePictureBytes(bookId: string, src: string): number | undefined {
       (info) => {
         if (!info) return;
         pictureBytesCache.set(address, info.bytes);
+        if (info.width && info.height) picturePixelsCache.set(address, info);
         setArrived(info.bytes);
       },
       () => {}, // the size stays unsaid
     );
   }, [address, bookId, src]);
-  return pictureBytesCache.get(address);
+  return { bytes: pictureBytesCache.get(address), pixels: picturePixelsCache.get(address) };
 }

@@ -10,6 +10,9 @@ import type { FigureContext } from './figure.ts';
 import { bookImageUrl, changedPictures } from './pictureFiles.ts';
 import { startResize } from './resizeFigure.ts';
 
+/** In pixels. A map of 80 megapixels would hold the page up for seconds whenever it comes into view. */
+const TALLEST = 4000;
+
 interface FigureViewProps {
   figure: Figure;
   context: Partial<FigureContext>;
@@ -35,7 +38,9 @@ export function FigureView(props: FigureViewProps) {
   const run = useRef<object>(undefined);
 
   const turn = isTurned ? captionTurn({ ...figure, caption }) : 0;
-  const address = useSyncExternalStore(changedPictures.subscribe, () => bookImageUrl(context.bookId ?? '', figure.src));
+  const address = useSyncExternalStore(changedPictures.subscribe, () =>
+    bookImageUrl(context.bookId ?? '', figure.src, TALLEST),
+  );
   const isMissing = missing === address;
   const picture = (
     <FigurePicture

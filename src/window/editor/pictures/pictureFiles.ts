@@ -3,6 +3,8 @@ import { Viewed } from '../../kit/viewed.ts';
 
 /** The file sizes of pictures by their address, each asked for once in the life of the window. */
 export const pictureBytesCache = new Map<string, number>();
+/** Their pixels, as they are stored. */
+export const picturePixelsCache = new Map<string, { width: number; height: number }>();
 
 const addressOf = (bookId: string, path: string) =>
   `bookimg://book/${encodeURIComponent(bookId)}/${path.split('/').map(encodeURIComponent).join('/')}`;
