@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { hyphenatorFor } from '../../../src/main/pdf/text/index.ts';
-import { layout, manifest } from './proof.ts';
+import { layout as layoutOf, manifest } from './proof.ts';
 
 /** The texts of a title page, each with where it ends. */
 function titleTexts(titleOpts: object, title = 'The Salt Road') {
-  const L = layout({ pdf: { titleOpts }, hyphenator: hyphenatorFor('en-US') });
+  const L = layoutOf({ pdf: { titleOpts }, hyphenator: hyphenatorFor('en-US') });
   L.titlePage(manifest({ title, author: 'Ann Example' }), false);
   const texts = L.page.ops.filter((op) => op.t === 'text');
   return texts.map(({ font, size, text, x, y, cs }) => ({ text, x, y, end: x + L.M.width(font, size, text, cs) }));
@@ -27,9 +27,24 @@ test('long names on the title page stay on the page', () => {
   }
 });
 
+test('the names of an anthology stay clear of the banner and the publisher', () => {
+  const names = Array.from({ length: 14 }, (_, at) => ({ role: 'coauthor', name: `Gabriella Number-${at} Example` }));
+  for (const layout of ['classic', 'centered', 'top']) {
+    const L = layoutOf({ pdf: { titleOpts: { layout } } });
+    L.banner = { text: 'Built with care', url: '' };
+    L.titlePage(
+      manifest({ title: 'Tales of the Harbour', author: 'Ann', contributors: names, publisher: 'Quay' }),
+      false,
+    );
+    const lines = L.page.ops.flatMap((op) => (op.t === 'text' && op.text !== 'Quay' ? op.y : []));
+    const banner = L.page.ops.find((op) => op.t === 'banner')!;
+    assert.ok(Math.max(...lines) < banner.y - banner.logo, layout);
+  }
+});
+
 test('titles of any length stay on their page', () => {
   const title = 'The Life and Strange Surprizing Adventures of a Mariner, Who Lived Eight and Twenty Years All Alone';
-  const L = layout({ pdf: { titleOpts: { titleScale: 4 }, halfTitleOpts: { titleScale: 4 } } });
+  const L = layoutOf({ pdf: { titleOpts: { titleScale: 4 }, halfTitleOpts: { titleScale: 4 } } });
   const book = manifest({ title, subtitle: title, author: 'Ann Example' });
   L.halfTitle(book);
   L.titlePage(book, false);

@@ -86,8 +86,13 @@ export class DisplayPages extends TextPages {
     const series = textOf(options.seriesLine).trim();
     const named = options.showAuthor ? textOf(options.authorText).trim() || authorLine(m) : '';
     const author = caseText(named, options.authorCase, this.M.language);
-    const authorSize = 1.35 * s;
     const authorCs = options.authorCase === 'upper' ? 1.5 : 0;
+    const authorHeightAt = (size: number) =>
+      author ? this.#centredLine(author, 'DR', size, 0, { cs: authorCs, draw: false }) : 0;
+    let authorSize = 1.35 * s;
+    // The names of an anthology are set smaller, so that they leave room for its title.
+    while (authorSize > 0.9 * s && authorHeightAt(authorSize) > 0.3 * bh) authorSize *= 0.95;
+    const authorHeight = authorHeightAt(authorSize);
     const publisher = options.showPublisher ? textOf(options.publisherText).trim() || textOf(m.publisher) : '';
     const publisherSize = 0.95 * s;
     // A long name takes further lines above the last one.
@@ -99,7 +104,7 @@ export class DisplayPages extends TextPages {
       subtitle ? this.textBlock(subtitle, 'DI', 1.3 * s, 0, { draw: false }) + 1.2 * s : 0,
       series ? this.#centredLine(series, 'DI', s, 0, { draw: false }) + 1.2 * s : 0,
       ornament ? 2.6 * s : 0,
-      author ? this.#centredLine(author, 'DR', authorSize, 0, { cs: authorCs, draw: false }) + 2.4 * s : 0,
+      author ? authorHeight + 2.4 * s : 0,
     ].reduce((sum, height) => sum + height, 0);
     const heightAt = (size: number) => this.textBlock(title, 'DR', size, 0, { cs, draw: false }) + underTitle;
     const aboveAt = (size: number) => {
@@ -107,8 +112,10 @@ export class DisplayPages extends TextPages {
       return (isClassic ? 0.24 : 0.06) * bh;
     };
     let size = Math.min(s * (numberOr(options.titleScale, 0) || 2.7), 60);
-    // A long title is set smaller, until the publisher and the banner have room under all this.
-    while (size > s && aboveAt(size) + heightAt(size) > bh - 6 * s - publisherRise) size *= 0.95;
+    // The publisher and the banner have the rest of the page.
+    const room = bh - 6 * s - publisherRise;
+    // A long title is set smaller, until all this has room.
+    while (size > s && aboveAt(size) + heightAt(size) > room) size *= 0.95;
 
     let y = top + aboveAt(size) + (isClassic ? 0 : 0.8 * size);
     y += this.textBlock(title, 'DR', size, y, { cs });
@@ -127,7 +134,10 @@ export class DisplayPages extends TextPages {
       if (!isClassic) y += 0.6 * s;
     }
     if (author) {
-      const authorY = isClassic ? Math.max(y + 3 * s, top + 0.58 * bh) : y + 2.4 * s;
+      const lowest = top + room - authorHeight + authorSize;
+      const authorY = isClassic
+        ? Math.max(y + 2.4 * s, Math.min(lowest, Math.max(y + 3 * s, top + 0.58 * bh)))
+        : y + 2.4 * s;
       this.#centredLine(author, 'DR', authorSize, authorY, { cs: authorCs });
     }
     if (draftMarks) {
