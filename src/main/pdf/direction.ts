@@ -32,6 +32,12 @@ const loadBidi = (): Bidi => createRequire(import.meta.url)('bidi-js')();
 /** Whether a text holds anything that is read from right to left: a quick test, which most texts fail. */
 export const isRightToLeft = (text: string): boolean => ANY_RIGHT_TO_LEFT.test(text);
 
+const EACH_RIGHT_TO_LEFT = new RegExp(`[${RIGHT_TO_LEFT}]`, 'gu');
+
+/** Whether a paragraph is read from right to left as a whole, since no word in it is read the other way. */
+export const isReadFromRight = (paragraph: string): boolean =>
+  isRightToLeft(paragraph) && !/\p{L}/u.test(paragraph.replace(EACH_RIGHT_TO_LEFT, ''));
+
 /** The level of each character (UTF-16 unit) of a paragraph in a book that is read from left to right. */
 export function levelsOf(paragraph: string): Uint8Array {
   bidi ??= loadBidi();

@@ -8,6 +8,7 @@ import { escapeXml } from '../../xml.ts';
 import { type BookSection, bookSections, withOpenings } from '../bookSections.ts';
 import { copyrightLines, type ExportOptions, sceneBreakText } from '../exportOptions.ts';
 import type { Pictures } from '../loadPictures.ts';
+import { areReadFromRight } from '../readingDirection.ts';
 import { bannerDocxXml, figureDocxXml } from './figure.ts';
 import { DECLARATION, declare, paragraph, runXml, size, textRun } from './xml.ts';
 
@@ -171,13 +172,16 @@ class DocumentWriter {
   #paragraph(block: Block, isFirst: boolean): string {
     const content = this.#content(block);
     const { list } = block;
-    if (!list)
-      return paragraph(content, { style: block.quote ? 'BlockText' : isFirst ? 'FirstParagraph' : 'BodyText' });
+    const isFromRight = areReadFromRight(block.runs);
+    if (!list) {
+      const style = block.quote ? 'BlockText' : isFirst ? 'FirstParagraph' : 'BodyText';
+      return paragraph(content, { style, isFromRight });
+    }
     const left = `w:left="${720 * list.depth}"`;
     // Only an item's first paragraph has its mark; the others stand under its words.
-    if (list.continued) return paragraph(content, { style: 'Compact', indent: left });
+    if (list.continued) return paragraph(content, { style: 'Compact', isFromRight, indent: left });
     const mark = textRun(list.ordered ? `${list.index}. ` : '• ');
-    return paragraph(mark + content, { style: 'Compact', indent: `${left} w:hanging="360"` });
+    return paragraph(mark + content, { style: 'Compact', isFromRight, indent: `${left} w:hanging="360"` });
   }
 
   #figure(fig: Extract<Block, { type: 'figure' }>['figure']): void {
@@ -209,7 +213,8 @@ class DocumentWriter {
   }
 
   #runs(runs: readonly Run[]): string {
-    return runs.map((run) => this.#noteReference(run) ?? runXml(run)).join('');
+    const isFromRight = areReadFromRight(runs);
+    return runs.map((run) => this.#noteReference(run) ?? runXml(run, '', isFromRight)).join('');
   }
 
   /** Word numbers its notes itself, so their markers are not written. */

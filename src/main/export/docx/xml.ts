@@ -27,7 +27,7 @@ export const textRun = (text: string, properties = ''): string =>
   `<w:r>${properties && `<w:rPr>${properties}</w:rPr>`}${words(text)}</w:r>`;
 
 /** One run as Word has it; `extra` are properties that the caller adds. */
-export function runXml(run: Run, extra = ''): string {
+export function runXml(run: Run, extra = '', isFromRight = false): string {
   if (run.br) return '<w:r><w:br/></w:r>';
   if (run.text === undefined) return '';
   const { b, i, s, sup, sub } = run;
@@ -37,6 +37,7 @@ export function runXml(run: Run, extra = ''): string {
     s && '<w:strike/>',
     extra,
     (sup || sub) && `<w:vertAlign w:val="${sup ? 'superscript' : 'subscript'}"/>`,
+    isFromRight && '<w:rtl/>',
   ];
   return textRun(run.text, properties.filter(Boolean).join(''));
 }
@@ -44,6 +45,8 @@ export function runXml(run: Run, extra = ''): string {
 interface ParagraphProperties {
   style?: string;
   keepNext?: boolean;
+  /** Read from right to left. */
+  isFromRight?: boolean;
   /** Twips above and below. */
   spacing?: readonly [before: number, after: number];
   indent?: string;
@@ -52,11 +55,12 @@ interface ParagraphProperties {
 
 export function paragraph(
   content: string,
-  { style, keepNext, spacing, indent, align }: ParagraphProperties = {},
+  { style, keepNext, isFromRight, spacing, indent, align }: ParagraphProperties = {},
 ): string {
   const properties = [
     style && `<w:pStyle w:val="${style}"/>`,
     keepNext && '<w:keepNext/>',
+    isFromRight && '<w:bidi/>',
     spacing && `<w:spacing w:before="${spacing[0]}" w:after="${spacing[1]}"/>`,
     indent && `<w:ind ${indent}/>`,
     align && `<w:jc w:val="${align}"/>`,

@@ -3,6 +3,7 @@ import { figureBox, isQuarterTurn } from '../../../shared/book/images/index.ts';
 import type { Block, EpubOptions, Figure, ListPlace, Run, TextRun } from '../../../shared/book/types.ts';
 import { escapeXml } from '../../xml.ts';
 import type { LoadedPicture } from '../loadPictures.ts';
+import { areReadFromRight } from '../readingDirection.ts';
 
 /** The text of a chapter as the pages of an e-book have it. */
 
@@ -62,11 +63,16 @@ export function blocksHtml(
       isInQuote = !isInQuote;
     }
     if (block.type === 'p') {
+      const isFromRight = areReadFromRight(block.runs);
       const isPlain = !block.list && !block.quote;
-      const content = runsHtml(isOpening && isPlain ? opened(block.runs, opening) : block.runs, tools.noteLink);
+      const content = runsHtml(
+        isOpening && isPlain && !isFromRight ? opened(block.runs, opening) : block.runs,
+        tools.noteLink,
+      );
       // A drop cap reaches into the next line, even where the paragraph has none.
       const kind = isOpening && opening.startsWith('dropcap') ? 'first opening' : 'first';
-      const paragraph = `<p${isFirst && isPlain ? ` class="${kind}"` : ''}>${content}</p>`;
+      const direction = isFromRight ? ' dir="rtl"' : '';
+      const paragraph = `<p${isFirst && isPlain ? ` class="${kind}"` : ''}${direction}>${content}</p>`;
       html += block.list
         ? lists.put(isInItem ? `<blockquote>${paragraph}</blockquote>` : paragraph, block.list)
         : paragraph;

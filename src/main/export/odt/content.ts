@@ -9,6 +9,7 @@ import { escapeXml } from '../../xml.ts';
 import type { ExportBanner } from '../banner.ts';
 import { type BookSection, bookSections, withOpenings } from '../bookSections.ts';
 import { copyrightLines, type ExportOptions, sceneBreakText } from '../exportOptions.ts';
+import { areReadFromRight } from '../readingDirection.ts';
 import { captionStyles, figureXml, imageXml, isWrapped } from './figure.ts';
 import { odfLabels } from './styles.ts';
 import { attributes, letters, part, runsXml, span, spanStyles, textXml } from './xml.ts';
@@ -23,6 +24,8 @@ export interface Media {
 interface Look {
   centered?: boolean;
   breakBefore?: boolean;
+  /** Read from right to left. */
+  isFromRight?: boolean;
   /** Points. */
   size?: number;
 }
@@ -81,12 +84,16 @@ export class ContentWriter {
   }
 
   /** A style that differs from a named one by its look alone. */
-  #derived(parent: string, { centered, breakBefore, size }: Look): string {
-    const name = [`P_${parent}`, centered && 'c', breakBefore && 'pb', size && `s${size}`].filter(Boolean).join('_');
+  #derived(parent: string, { centered, breakBefore, isFromRight, size }: Look): string {
+    const name = [`P_${parent}`, centered && 'c', breakBefore && 'pb', isFromRight && 'rl', size && `s${size}`]
+      .filter(Boolean)
+      .join('_');
     return this.#style(name, () => {
       const paragraph = attributes({
-        'fo:text-align': centered && 'center',
+        // Word processors take "end" for the right edge, whichever way a paragraph is read.
+        'fo:text-align': centered ? 'center' : isFromRight && 'end',
         'fo:break-before': breakBefore && 'page',
+        'style:writing-mode': isFromRight && 'rl-tb',
       });
       return (
         `<style:style style:name="${name}" style:family="paragraph" style:parent-style-name="${parent}">` +
@@ -203,11 +210,12 @@ export class ContentWriter {
   #text(block: Block, isFirst: boolean): void {
     const { list } = block;
     const content = this.#content(block);
+    const look = { isFromRight: areReadFromRight(block.runs) };
     if (list) {
       // Only an item's first paragraph has its mark; the others stand under its words.
       const mark = list.continued ? '    ' : list.ordered ? `${list.index}. ` : '• ';
-      this.#paragraph('Compact', textXml('    '.repeat(list.depth - 1) + mark) + content);
-    } else this.#paragraph(block.quote ? 'Quotations' : isFirst ? 'First_20_Paragraph' : 'Text_20_body', content);
+      this.#paragraph('Compact', textXml('    '.repeat(list.depth - 1) + mark) + content, look);
+    } else this.#paragraph(block.quote ? 'Quotations' : isFirst ? 'First_20_Paragraph' : 'Text_20_body', content, look);
   }
 
   #figure(fig: Extract<Block, { type: 'figure' }>['figure']): void {
