@@ -195,6 +195,11 @@ test('all detectors light up the same words, also when the writer types on befor
     assert.deepEqual(await text().locator('.pg-hl').allInnerTexts(), [flagged], detector);
   }
   await eventually(async () => (await stored('.ai-checks.json')).includes(flagged));
+  await chapter('Gauge').click();
+  await text().locator('.pg-hl').waitFor({ state: 'detached' });
+  await chapter('Pump House').click();
+  await text().locator('.pg-hl').waitFor();
+  assert.deepEqual(await text().locator('.pg-hl').allInnerTexts(), [flagged]);
   const check = page.getByTitle('Check the whole chapter with Pangram');
   await check.press('Enter');
   await check.getByText('Checking…').waitFor();

@@ -3,7 +3,11 @@ import { test } from 'node:test';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { EditorState } from '@tiptap/pm/state';
 import { anchorOf, findAnchor } from '../../../src/window/editor/marks/anchors.ts';
-import { changeLayer, decorationLayerPlugin } from '../../../src/window/editor/marks/decorationLayer.ts';
+import {
+  changeLayer,
+  decorationLayerPlugin,
+  highlightsAfter,
+} from '../../../src/window/editor/marks/decorationLayer.ts';
 import {
   checkDecorations,
   detectionDecoration,
@@ -78,6 +82,22 @@ test('an edit takes its words out of a judged passage, and a finding away', () =
   assert.deepEqual([...liveFindingIds(state)], []);
   const texts = detectionRanges(state).map(({ from, to }) => state.doc.textBetween(from, to));
   assert.deepEqual(texts, ['The long ', ' sea lay still.']);
+});
+
+test('highlights found late are what the edits since then would have left of them', () => {
+  const sea = doc(p('The long grey sea lay still.'), p('No wind.'));
+  const found = () => [
+    detectionDecoration(rangeOf(sea, 'long').from, rangeOf(sea, 'still').to, { label: 'AI' }),
+    detectionDecoration(rangeOf(sea, 'No').from, rangeOf(sea, 'wind').to, { label: 'AI' }),
+  ];
+  let state = stateOf(sea);
+  const first = state.tr.insertText('Oh. ', 1);
+  state = state.apply(first);
+  const second = state.tr.insertText('e', rangeOf(state.doc, 'grey').from + 2);
+  state = state.apply(second);
+  const left = highlightsAfter(sea, found(), [first, second]);
+  const texts = left.map(({ from, to }) => state.doc.textBetween(from, to));
+  assert.deepEqual(texts.sort(), [' sea lay still', 'No wind', 'long ']);
 });
 
 test('judged passages come back as they were stored', () => {

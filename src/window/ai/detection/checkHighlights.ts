@@ -2,7 +2,7 @@ import type { EditorState, Transaction } from '@tiptap/pm/state';
 import type { Decoration } from '@tiptap/pm/view';
 import type { AiCheck, AiCheckPassage } from '../../../shared/book/types.ts';
 import type { ToolChapter, WorkingTool } from '../../editor/chapterTools.ts';
-import { changeLayer, highlightsOf } from '../../editor/marks/decorationLayer.ts';
+import { changeLayer, highlightsAfter, highlightsOf } from '../../editor/marks/decorationLayer.ts';
 import {
   checkDecorations,
   detectionLabel,
@@ -46,8 +46,12 @@ export class CheckHighlights extends Viewed<DetectionView> implements WorkingToo
   #known: AiCheck | undefined;
   /** The date of the check that the highlights belong to; empty when none is known. */
   #from = '';
-  /** The passages as they were last stored or laid out. */
+  /** The passages as they were last stored or laid out, and the state of the text and its highlights that has them. */
   #saved = '[]';
+  #savedIn: unknown[] = [];
+  /** The text is painted first, and only then are its passages looked for. */
+  #isWaiting = true;
+  readonly #firstFrame: number;
   /** A new check is on its way to the disk. */
   #isBusy = false;
 
@@ -55,9 +59,11 @@ export class CheckHighlights extends Viewed<DetectionView> implements WorkingToo
     super({ status: 'idle', lastCheck: undefined, count: 0, hasHuman: false, isImporting: false });
     this.chapter = chapter;
     const noteCount = whenIdle(() => this.#noteCount());
-    chapter.editor.on('transaction', ({ transaction }) => {
+    chapter.editor.on('transaction', ({ transaction, appendedTransactions }) => {
+      if (transaction.docChanged) this.#showFirst([transaction, ...appendedTransactions]);
       if (transaction.docChanged || transaction.getMeta(pangramHighlights)) noteCount();
     });
+    this.#firstFrame = requestAnimationFrame(whenIdle(() => this.#showFirst()));
     this.#stopListening = chapter.session.subscribe(() => this.#follow());
     this.#follow();
   }
@@ -66,6 +72,7 @@ export class CheckHighlights extends Viewed<DetectionView> implements WorkingToo
     flush: () => this.saveHighlightEdits(),
     store: () => void this.saveHighlightEdits(),
     noteBeforeReload: () => {
+      this.#showFirst();
       const passages = detectionPassages(this.chapter.editor.state);
       return () => this.#lay(checkDecorations(this.chapter.editor.state.doc, { passages }));
     },
@@ -78,21 +85,42 @@ export class CheckHighlights extends Viewed<DetectionView> implements WorkingToo
     if (check === this.#known || this.#isBusy) return;
     this.#known = check;
     this.show({ lastCheck: check });
-    if (check && check.date !== this.#from) this.#showSavedCheck(check);
+    if (!this.#isWaiting) this.#showSavedCheck();
   }
 
-  #showSavedCheck(check: AiCheck): void {
-    const { editor } = this.chapter;
-    const isMarked = highlightsOf(editor.state, pangramHighlights).length > 0;
-    if (check.passages?.length || isMarked) this.#lay(checkDecorations(editor.state.doc, check));
+  /** `edits` have changed the text before its passages were found: they are looked for in the text before them. */
+  #showFirst(edits: readonly Transaction[] = []): void {
+    if (!this.#isWaiting || this.isClosed) return;
+    this.#isWaiting = false;
+    this.#showSavedCheck(edits);
+  }
+
+  #showSavedCheck(edits: readonly Transaction[] = []): void {
+    const check = this.#known;
+    if (!check || check.date === this.#from) return;
+    const { state } = this.chapter.editor;
+    const doc = edits[0]?.before ?? state.doc;
+    const isMarked = highlightsOf(state, pangramHighlights).length > 0;
+    if (check.passages?.length || isMarked) this.#lay(highlightsAfter(doc, checkDecorations(doc, check), edits));
     this.#from = check.date ?? '';
-    this.#saved = JSON.stringify(detectionPassages(editor.state));
+    this.#noteSaved(edits.length ? '' : JSON.stringify(detectionPassages(this.chapter.editor.state)));
   }
 
   #lay(decorations: readonly Decoration[]): void {
+    this.#isWaiting = false;
     noticeCursor();
     const { state, view } = this.chapter.editor;
     view.dispatch(withLayer(state, decorations));
+  }
+
+  #stateNow(): unknown[] {
+    const { state } = this.chapter.editor;
+    return [state.doc, pangramHighlights.getState(state)];
+  }
+
+  #noteSaved(passages: string): void {
+    this.#saved = passages;
+    this.#savedIn = passages ? this.#stateNow() : [];
   }
 
   #noteCount(): void {
@@ -110,7 +138,7 @@ export class CheckHighlights extends Viewed<DetectionView> implements WorkingToo
     const check = withPassages(result, passages);
     this.show({ status: 'done', lastCheck: { ...check, date: new Date().toISOString() } });
     this.#from = '';
-    this.#saved = JSON.stringify(passages);
+    this.#noteSaved(JSON.stringify(passages));
     this.#isBusy = true;
     const stored = await this.#record(check);
     this.#isBusy = false;
@@ -134,15 +162,17 @@ export class CheckHighlights extends Viewed<DetectionView> implements WorkingToo
   async saveHighlightEdits(): Promise<void> {
     const { editor, bookId, chapterId, request, session } = this.chapter;
     if (editor.isDestroyed || !this.#from || this.#isBusy) return;
+    if (this.#stateNow().every((part, at) => part === this.#savedIn[at])) return;
     const passages = detectionPassages(editor.state);
     const text = JSON.stringify(passages);
-    if (text === this.#saved) return;
-    this.#saved = text;
+    const isSame = text === this.#saved;
+    this.#noteSaved(text);
+    if (isSame) return;
     try {
       const check = await request('book:saveAiHighlights', bookId, chapterId, this.#from, passages);
       if (check) session.noteAiCheck(chapterId, check);
     } catch {
-      if (this.#saved === text) this.#saved = ''; // the next save tries again
+      if (this.#saved === text) this.#noteSaved(''); // the next save tries again
     }
   }
 
@@ -154,6 +184,7 @@ export class CheckHighlights extends Viewed<DetectionView> implements WorkingToo
 
   close(): void {
     this.isClosed = true;
+    cancelAnimationFrame(this.#firstFrame);
     this.#stopListening();
   }
 }

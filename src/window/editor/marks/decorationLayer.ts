@@ -76,6 +76,16 @@ function edited(layer: DecorationSet, tr: Transaction, isGranular: boolean): Dec
   }, layer);
 }
 
+/** What is left of highlights that take only words with them, after edits of the document that they were found in. */
+export const highlightsAfter = (
+  doc: PmNode,
+  highlights: Decoration[],
+  edits: readonly Transaction[],
+): readonly Decoration[] =>
+  edits.length
+    ? edits.reduce((layer, tr) => edited(layer, tr, true), DecorationSet.create(doc, highlights)).find()
+    : highlights;
+
 function touchedBy(step: Step): Range[] {
   const ranges: Range[] = [];
   if ((step instanceof AddMarkStep || step instanceof RemoveMarkStep) && step.to > step.from) ranges.push(step);
