@@ -2,6 +2,7 @@ import { isRecord } from '../../shared/book/values.ts';
 import { RELEASE_NOTES } from '../../shared/releaseNotes/index.ts';
 import type { ReleaseNote, ReleaseNotesResult } from '../../shared/update/types.ts';
 import { messageOf } from '../libraryError.ts';
+import { fetchText } from '../updater/fetchText.ts';
 
 const LIMIT_MS = 8000;
 /** All that is read of a list fits in; a longer one is no list of ours. */
@@ -14,30 +15,13 @@ export async function releaseNotes(base: string): Promise<ReleaseNotesResult> {
   const page = base.startsWith('https://') ? `${base}/release-notes.html` : '';
   try {
     if (!base) throw new Error('no update address');
-    const reply = await fetch(`${base}/release-notes.json?t=${Date.now()}`, {
-      cache: 'no-store',
-      redirect: 'error',
-      signal: AbortSignal.timeout(LIMIT_MS),
-    });
-    if (!reply.ok) throw new Error(`HTTP ${reply.status}`);
-    const versions = cleanNotes(JSON.parse(await readText(reply)));
+    const address = `${base}/release-notes.json?t=${Date.now()}`;
+    const versions = cleanNotes(JSON.parse(await fetchText(address, MOST_BYTES, AbortSignal.timeout(LIMIT_MS))));
     if (!versions.length) throw new Error('empty');
     return { ok: true, versions, page };
   } catch (error) {
     return { ok: false, versions: [...RELEASE_NOTES], page, message: messageOf(error) };
   }
-}
-
-async function readText({ body }: Response): Promise<string> {
-  const decoder = new TextDecoder();
-  let text = '';
-  let size = 0;
-  for await (const part of body ?? []) {
-    size += part.length;
-    if (size > MOST_BYTES) throw new Error('too long');
-    text += decoder.decode(part, { stream: true });
-  }
-  return text + decoder.decode();
 }
 
 const textOf = (value: unknown, length: number): string => (typeof value === 'string' ? value.slice(0, length) : '');

@@ -57,7 +57,7 @@ export class BookIndexes {
       model: model || saved?.model || '',
       categories: chosen,
       crossRefs,
-      timeoutMs: Math.max(LEAST_FOR_INDEX, timeoutMs(settings)),
+      timeoutMs: timeoutMs(settings, LEAST_FOR_INDEX),
       refs: await exportReferences(library, id, manifest, texts),
       imageDir: dir,
       signal,

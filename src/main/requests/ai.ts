@@ -60,7 +60,7 @@ export function aiHandlers(program: Program): Handlers<keyof typeof aiRequests> 
           text,
           checks,
           cast: needsCast ? await program.library.characters.checkCast(bookId, text) : null,
-          timeoutMs: Math.max(LEAST_FOR_REVIEW, timeoutMs(program.settings)),
+          timeoutMs: timeoutMs(program.settings, LEAST_FOR_REVIEW),
           signal,
         });
       }),

@@ -82,7 +82,7 @@ export function castBuildingHandlers(program: Program): Handlers<BuildingChannel
         apiKey: saved?.apiKey ?? '',
         model: model || saved?.model || '',
         bookIds,
-        timeoutMs: Math.max(LEAST_FOR_A_RUN, timeoutMs(program.settings)),
+        timeoutMs: timeoutMs(program.settings, LEAST_FOR_A_RUN),
       });
     },
     'characters:runStop': () => runs.stop(),
@@ -103,7 +103,7 @@ export function castBuildingHandlers(program: Program): Handlers<BuildingChannel
         model,
         prompt,
         reference: reference ? await characters.mainPortrait(scope, id) : null,
-        timeoutMs: Math.max(LEAST_FOR_A_PORTRAIT, timeoutMs(program.settings)),
+        timeoutMs: timeoutMs(program.settings, LEAST_FOR_A_PORTRAIT),
       };
       const { data } = await asAiWork(program, (signal) => makePortrait(provider, { ...order, signal }));
       return pictures.show(data);

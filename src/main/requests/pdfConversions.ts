@@ -20,7 +20,7 @@ export function pdfConversionHandlers(program: Program): Handlers<ConversionChan
       const { apiKey, model } = program.settings.providers[provider];
       return {
         ...{ apiKey, model: model || PROVIDERS[provider].fallbackModel },
-        timeoutMs: Math.max(LEAST_FOR_PAGES, timeoutMs(program.settings)),
+        timeoutMs: timeoutMs(program.settings, LEAST_FOR_PAGES),
       };
     },
     send: (view) => send(program, 'pdfconvert:job', view),

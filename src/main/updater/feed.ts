@@ -1,5 +1,6 @@
 import { FAILSAFE_SCHEMA, load } from 'js-yaml';
 import { recordOf } from '../../shared/book/values.ts';
+import { fetchText } from './fetchText.ts';
 
 /** What a server offers. All of it is foreign and has been checked. */
 export interface Release {
@@ -21,16 +22,7 @@ const LARGEST_INSTALLER = 2 ** 31;
 
 /** Reads which version lies in a server's folder. Undefined when its file tells of none. */
 export async function readFeed(folder: string, signal: AbortSignal): Promise<Release | undefined> {
-  const reply = await fetch(`${folder}/latest.yml`, { signal, redirect: 'error', cache: 'no-store' });
-  if (!reply.ok) throw new Error(`HTTP ${reply.status}`);
-  const parts: Uint8Array[] = [];
-  let size = 0;
-  for await (const part of reply.body ?? []) {
-    size += part.length;
-    if (size > MOST_BYTES) throw new Error('latest.yml is too long');
-    parts.push(part);
-  }
-  return releaseIn(Buffer.concat(parts).toString('utf8'), folder);
+  return releaseIn(await fetchText(`${folder}/latest.yml`, MOST_BYTES, signal), folder);
 }
 
 /** Every value stays the text that it is: a version is no number. */
