@@ -10,7 +10,7 @@ import {
 } from '../../shared/references/bookReferences.ts';
 
 /** The blocks of a section, each with whether a paragraph there begins a text. A picture before it changes nothing. */
-export function* withOpenings(blocks: readonly Block[]): Generator<[block: Block, isFirst: boolean]> {
+export function* withFirstParagraphs(blocks: readonly Block[]): Generator<[block: Block, isFirst: boolean]> {
   let isFirst = true;
   for (const block of blocks) {
     yield [block, isFirst];

@@ -1,6 +1,7 @@
 import { basename, dirname, join } from 'node:path';
 import { DOC_PAGE_SIZES, docPage } from '../../shared/book/docPages.ts';
 import { textOf } from '../../shared/book/values.ts';
+import { backupName } from '../../shared/export/formats.ts';
 import {
   type Canceled,
   type ExportFormat,
@@ -119,10 +120,7 @@ async function askForFile(
   const [file] = await desktop.showDialog({
     kind: 'save',
     title: `Export "${textOf(manifest.title)}"`,
-    at: join(
-      settings.lastExportDir || documentsDir(),
-      isBackup ? name.replace(/(?=\.[^.]*$)/, ` (backup ${backupDate})`) : name,
-    ),
+    at: join(settings.lastExportDir || documentsDir(), isBackup ? backupName(name, backupDate) : name),
     types: [FILE_TYPES[format]],
   });
   return file;

@@ -66,3 +66,6 @@ export const SERIES_PAGE_PLACES: readonly {
   { id: 'back', label: 'Back matter', hint: 'the last page of the book' },
   { id: 'front', label: 'Front matter', hint: 'after the title and copyright pages' },
 ];
+
+/** The file name of an export that is kept as a backup of a day: "2026-12-24". */
+export const backupName = (name: string, day: string): string => name.replace(/(?=\.[^.]*$)/, ` (backup ${day})`);

@@ -1,3 +1,4 @@
+import { backupName } from '../../shared/export/formats.ts';
 import type { ExportFormat, ExportPreview } from '../../shared/export/types.ts';
 
 interface ExportSummaryProps {
@@ -14,7 +15,7 @@ export function ExportSummary({ preview, format, backupDate }: ExportSummaryProp
     <dl className="pairs">
       <div>
         <dt>File name</dt>
-        <dd>{backupDate ? name.replace(/(?=\.[^.]*$)/, ` (backup ${backupDate})`) : name}</dd>
+        <dd>{backupDate ? backupName(name, backupDate) : name}</dd>
       </div>
       <div>
         <dt>Publisher Control Number</dt>

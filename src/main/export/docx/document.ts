@@ -5,7 +5,7 @@ import type { Block, Manifest, NoteMarkers, Run, StickyNote } from '../../../sha
 import { textOf } from '../../../shared/book/values.ts';
 import type { BookReferences, ReferenceNote, SourceList } from '../../../shared/references/bookReferences.ts';
 import { escapeXml } from '../../xml.ts';
-import { type BookSection, bookSections, withOpenings } from '../bookSections.ts';
+import { type BookSection, bookSections, withFirstParagraphs } from '../bookSections.ts';
 import { copyrightLines, type ExportOptions, sceneBreakText } from '../exportOptions.ts';
 import type { Pictures } from '../loadPictures.ts';
 import { areReadFromRight } from '../readingDirection.ts';
@@ -146,7 +146,7 @@ class DocumentWriter {
   }
 
   #blocks(blocks: readonly Block[]): void {
-    for (const [block, isFirst] of withOpenings(blocks)) {
+    for (const [block, isFirst] of withFirstParagraphs(blocks)) {
       switch (block.type) {
         case 'hr':
           this.#body.push(paragraph(textRun(sceneBreakText(this.#options.sceneBreaks)), { style: 'BodyText' }));

@@ -3,6 +3,7 @@ import type { CaptionStyle, Figure } from '../../../shared/book/types.ts';
 import { escapeXml } from '../../xml.ts';
 import type { ExportBanner } from '../banner.ts';
 import type { LoadedPicture } from '../loadPictures.ts';
+import { isWrapped } from '../wrapping.ts';
 import { NAMESPACES, paragraph, size, textRun } from './xml.ts';
 
 /** Drawings count in these units, 914400 to an inch. */
@@ -11,9 +12,6 @@ const emu = (inches: number): number => Math.round(inches * EMU);
 
 /** The text width of the usual page, in inches. */
 export const DOC_TEXT_WIDTH_IN = 6.5;
-
-/** A wider picture leaves no room for text beside it. */
-const WIDEST_WRAPPED = 75;
 
 interface Drawing {
   id: number;
@@ -88,8 +86,7 @@ export function figureDocxXml(
   const drawing = drawingXml(fig, pic, width, id);
   const caption =
     fig.caption && paragraph(textRun(fig.caption, captionRunProps(cap)), { style: 'ImageCaption', align: cap.align });
-  const isWrapped = (fig.wrap === 'left' || fig.wrap === 'right') && fig.width <= WIDEST_WRAPPED;
-  if (!isWrapped) {
+  if (!isWrapped(fig)) {
     const style = caption ? 'CaptionedFigure' : 'Figure';
     return paragraph(drawing, { style, keepNext: true, spacing: [120, 60], align: 'center' }) + caption;
   }

@@ -7,10 +7,11 @@ import { textOf } from '../../../shared/book/values.ts';
 import type { BookReferences, ReferenceNote, SourceList } from '../../../shared/references/bookReferences.ts';
 import { escapeXml } from '../../xml.ts';
 import type { ExportBanner } from '../banner.ts';
-import { type BookSection, bookSections, withOpenings } from '../bookSections.ts';
+import { type BookSection, bookSections, withFirstParagraphs } from '../bookSections.ts';
 import { copyrightLines, type ExportOptions, sceneBreakText } from '../exportOptions.ts';
 import { areReadFromRight } from '../readingDirection.ts';
-import { captionStyles, figureXml, imageXml, isWrapped } from './figure.ts';
+import { isWrapped } from '../wrapping.ts';
+import { captionStyles, figureXml, imageXml } from './figure.ts';
 import { odfLabels } from './styles.ts';
 import { attributes, letters, part, runsXml, span, spanStyles, textXml } from './xml.ts';
 
@@ -184,7 +185,7 @@ export class ContentWriter {
   }
 
   #blocks(blocks: readonly Block[]): void {
-    for (const [block, isFirst] of withOpenings(blocks)) {
+    for (const [block, isFirst] of withFirstParagraphs(blocks)) {
       switch (block.type) {
         case 'hr':
           this.#paragraph('Text_20_body', textXml(sceneBreakText(this.#options.sceneBreaks)));

@@ -2,16 +2,12 @@ import { figureBox, rotationBeforeFlip } from '../../../shared/book/images/index
 import type { CaptionStyle, Figure } from '../../../shared/book/types.ts';
 import { escapeXml } from '../../xml.ts';
 import type { LoadedPicture } from '../loadPictures.ts';
+import { isWrapped } from '../wrapping.ts';
 import { attributes, letters, textXml } from './xml.ts';
 
 /** A picture in a text frame that holds its caption, too, and has the text around it. */
 
-/** A wider picture leaves no room for text beside it. */
-const WIDEST_WRAPPED = 75;
 const LEAST_FRAME = 0.5;
-
-export const isWrapped = ({ wrap, width }: Figure): boolean =>
-  (wrap === 'left' || wrap === 'right') && width <= WIDEST_WRAPPED;
 
 const inches = (length: number): string => `${length.toFixed(4)}in`;
 
