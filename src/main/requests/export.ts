@@ -2,6 +2,7 @@ import type { exportRequests } from '../../shared/channels/export.ts';
 import { type Program, send } from '../app/program.ts';
 import type { Handlers } from '../app/requests.ts';
 import { PdfBuilds } from '../export/pdfBuilds.ts';
+import { PictureResolutions } from '../export/pictureResolutions.ts';
 import { exportPictures, exportPreview } from '../export/preview.ts';
 import { showPdfPreview } from '../export/previewWindow.ts';
 import { epubSize } from '../export/printedBook.ts';
@@ -9,14 +10,13 @@ import { runExport } from '../export/run.ts';
 import { BookIndexes } from '../indexer/bookIndexes.ts';
 import { addFontFiles, addInstalledFont, installedFonts, removeFont } from '../pdf/fonts/addFonts.ts';
 import { fontAvailability, fontData } from '../pdf/fonts/fonts.ts';
-import { typeset } from '../pdf/threads/typesetJob.ts';
-import { exportReferences } from '../references/exportReferences.ts';
 
 /** Exports, the print PDF with its fonts, and the index. */
 export function exportHandlers(program: Program): Handlers<keyof typeof exportRequests> {
   const { library } = program;
   const builds = new PdfBuilds((progress) => send(program, 'export:progress', progress));
   const indexes = new BookIndexes(program);
+  const resolutions = new PictureResolutions(library);
   return {
     'export:preview': (id) => exportPreview(program, id),
     'export:pictures': (id) => exportPictures(library, id),
@@ -45,14 +45,7 @@ export function exportHandlers(program: Program): Handlers<keyof typeof exportRe
       return picturePreview(await library.imageFile(id, src), settings);
     },
     async 'pdf:pictureResolution'(id, options) {
-      const book = library.loadAllChapters(id);
-      const job = book.then(async ({ manifest, texts, dir }) => ({
-        manifest,
-        texts,
-        options: options ?? manifest.pdf,
-        context: { imageDir: dir, refs: await exportReferences(library, id, manifest, texts) },
-      }));
-      return { pictures: await typeset('resolution', job) };
+      return { pictures: await resolutions.find(id, options) };
     },
     'pdf:fonts': fontAvailability,
     'fonts:list': fontAvailability,

@@ -80,6 +80,8 @@ export class Exporting extends Viewed<ExportView> {
   #buildToken = '';
   #sizing: ReturnType<typeof setTimeout> | undefined;
   #isClosed = false;
+  /** Complete when no size is being worked out. */
+  #sized: Promise<unknown> = Promise.resolve();
   /** Complete when the book's pictures are known. */
   #reading: Promise<void> | undefined;
 
@@ -159,15 +161,22 @@ export class Exporting extends Viewed<ExportView> {
     this.show({ pictures: await request('export:pictures', bookId).catch(() => none) });
   }
 
-  /** Works out the e-book's size once its options have come to rest. */
+  /**
+   * Works out the e-book's size once its options have come to rest. One size after the other: the next has the pictures
+   * that were made smaller for the one before.
+   */
   #measure(): void {
     const { bookId, request } = this.#tools;
     clearTimeout(this.#sizing);
     this.show({ size: undefined });
     const sizing = setTimeout(async () => {
-      const { epub } = this.getView();
-      const size = await request('export:epubSize', bookId, epub!).catch(() => undefined);
-      if (sizing === this.#sizing && !this.#isClosed) this.show({ size });
+      const isWanted = () => sizing === this.#sizing && !this.#isClosed;
+      await this.#sized;
+      if (!isWanted()) return;
+      const sized = request('export:epubSize', bookId, this.getView().epub!).catch(() => undefined);
+      this.#sized = sized;
+      const size = await sized;
+      if (isWanted()) this.show({ size });
     }, SETTLED_MS);
     this.#sizing = sizing;
   }

@@ -28,6 +28,12 @@ test('a picture of a book is previewed, and its print resolution follows the pag
   const [own, ...others] = await resolution(null);
   assert.deepEqual([own?.src, own?.width, others.length], [src, 600, 0]);
   assert.ok(Math.abs(own!.ppi - 2 * own!.minPpi) < 0.2);
-  const [wide] = await resolution({ trim: '8.5x11' });
+  // A writer who tries one page after another gets the answer for the last.
+  const [none, [wide], saved] = await Promise.all([
+    resolution({ trim: '5x8' }),
+    resolution({ trim: '8.5x11' }),
+    resolution(null),
+  ]);
   assert.ok(wide!.ppi < own!.ppi);
+  assert.deepEqual([none, saved], [[], [own]]);
 });

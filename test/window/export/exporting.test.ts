@@ -94,6 +94,21 @@ test('an e-book is measured once its options rest, and asks about pictures that 
   exporting.close();
 });
 
+test('sizes of an e-book are worked out one after the other, and only for the last options', async () => {
+  const first = Promise.withResolvers<object>();
+  const { exporting, sizes } = await dialog({ lastExportFormat: 'epub' }, { 'export:epubSize': first.promise });
+  for (const opening of ['dropcap', 'smallcaps', 'dropcap'] as const) {
+    await sleep(300);
+    exporting.setEpub({ ...DEFAULT_EPUB, opening });
+  }
+  await sleep(300);
+  assert.equal(sizes().length, 1);
+  first.resolve({ bytes: 1 });
+  await sleep(10);
+  assert.deepEqual([sizes().length, exporting.getView().size], [2, { bytes: 1 }]);
+  exporting.close();
+});
+
 test('who exports an e-book before its pictures are read is asked about them, too', async () => {
   const { exporting, runs } = await dialog(
     { lastExportFormat: 'epub' },
