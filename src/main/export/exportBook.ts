@@ -6,7 +6,7 @@ import { exists, isMissing, makeFoldersTo } from '../disk.ts';
 import { extendedName } from '../fittingName.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import { type TypesetJob, typeset } from '../pdf/threads/typesetJob.ts';
-import { writeFileAtomic } from '../textFile/write.ts';
+import { removeCutOffWrites, writeFileAtomic } from '../textFile/index.ts';
 import type { ExportOptions } from './exportOptions.ts';
 import { makeBook } from './makeBook.ts';
 
@@ -108,4 +108,5 @@ async function replaceExport(file: string, data: Uint8Array, flush = true): Prom
       `"${basename(file)}" is write-protected, so it was not replaced. Choose another name.`,
     );
   await writeFileAtomic(target, data, { flush });
+  await removeCutOffWrites(target); // half a book, where the program was killed
 }

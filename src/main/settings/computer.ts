@@ -1,10 +1,10 @@
-import { copyFile, mkdir, rm } from 'node:fs/promises';
-import { basename, dirname } from 'node:path';
+import { copyFile, mkdir } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import type { ComputerChoices } from '../../shared/settings/types.ts';
 import { isMissing, readWhole } from '../disk.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
-import { cutOffWritesIn, writeFileAtomic } from '../textFile/index.ts';
+import { removeCutOffWrites, writeFileAtomic } from '../textFile/index.ts';
 import { computerFile } from './paths.ts';
 
 /** The content of `computer.json`. */
@@ -26,11 +26,9 @@ export const noComputer = (): ComputerSettings => ({ version: 1, bookshelf: '', 
  * was cut off is removed, since it may hold API keys.
  */
 export async function writeAtomic(file: string, text: string): Promise<void> {
-  const folder = dirname(file);
-  await mkdir(folder, { recursive: true });
+  await mkdir(dirname(file), { recursive: true });
   await writeFileAtomic(file, text, { tries: 5, delay: 100 });
-  for (const { path, target } of await cutOffWritesIn(folder).catch(() => []))
-    if (target === basename(file)) await rm(path, { force: true }).catch(() => {});
+  await removeCutOffWrites(file);
 }
 
 /** Keeps a damaged file beside itself before anything replaces it. */

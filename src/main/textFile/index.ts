@@ -2,7 +2,7 @@
 export { type DecodeOptions, legacyEncodingFor } from './codePages.ts';
 export { type DecodedText, decodeText, isPlainUtf8, readTextFile } from './decode.ts';
 export { ORIGINAL_RE, originalName, STAMP } from './originals.ts';
-export { cutOffWritesIn } from './temporaries.ts';
+export { cutOffWritesIn, removeCutOffWrites } from './temporaries.ts';
 export {
   type AtomicWriteOptions,
   shortFileName,

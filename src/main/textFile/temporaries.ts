@@ -1,5 +1,5 @@
-import { stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { rm, stat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { namesIn } from '../disk.ts';
 import { targetOfTemporary } from './write.ts';
 
@@ -15,4 +15,10 @@ export async function cutOffWritesIn(folder: string): Promise<{ path: string; ta
     if (target && Date.now() - (await stat(path)).mtimeMs >= RESTED_MS) found.push({ path, target });
   }
   return found;
+}
+
+/** Removes what earlier writes of a file left beside it when they were cut off. */
+export async function removeCutOffWrites(file: string): Promise<void> {
+  for (const { path, target } of await cutOffWritesIn(dirname(file)).catch(() => []))
+    if (target === basename(file)) await rm(path, { force: true }).catch(() => {});
 }

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { chmod, lstat, mkdir, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { chmod, lstat, mkdir, readdir, readFile, rm, symlink, utimes, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { test } from 'node:test';
 import type { Manifest } from '../../../src/shared/book/types.ts';
@@ -138,6 +138,19 @@ test('a cancelled or failed export leaves no file and takes down nothing', async
   }
   assert.deepEqual(await files(), []);
   assert.deepEqual((await record()).pcnHistory.length, 1);
+});
+
+test('an export removes what is left of one that was cut off, and no other file', async (t) => {
+  const { folder, answers, files, run } = await exporting(t);
+  const others = ['Other.txt.12-3.tmp', 'Proof.txt.tmp'];
+  const longAgo = new Date(Date.now() - 3_600_000);
+  for (const name of ['Proof.txt.12-3.tmp', ...others]) {
+    await writeFile(join(folder, name), 'half');
+    await utimes(join(folder, name), longAgo, longAgo);
+  }
+  answers.push('Proof.txt');
+  assert.ok((await run('txt')).ok);
+  assert.deepEqual((await files()).sort(), [...others, 'Proof.txt'].sort());
 });
 
 test('an export goes where a link leads, and replaces no write-protected file', {
