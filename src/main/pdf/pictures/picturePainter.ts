@@ -49,12 +49,16 @@ interface PreparedPicture {
   readonly orientation: number;
 }
 
+/** Photographs at their print resolution, by size and file. They take longest, and a book may be drawn twice. */
+export type PreparedJpegs = Map<string, { bytes: Uint8Array; width: number; height: number; storedWidth: number }>;
+
 /** Prepares the pictures of a book for its PDF, those that the PDF writer cannot draw from their files. */
 export function picturePainter(
   doc: PDFKit.PDFDocument,
   o: PdfOptions,
   decode?: DecodePicture,
   encodeJpeg?: EncodeJpeg,
+  jpegs: PreparedJpegs = new Map(),
 ): PicturePainter {
   const { output } = o;
   const isGray = pictureMode(o) === 'gray';
@@ -76,7 +80,23 @@ export function picturePainter(
     return (limit > 0 && ppi > limit + PPI_SLACK) || (ppi > 0 && ppi < raise - PPI_SLACK);
   };
 
-  const objectOf = async (bytes: Buffer, src: string, wPt: number, hPt: number): Promise<PdfObject | undefined> => {
+  const noteResolution = (src: string, storedWidth: number, width: number): void => {
+    if (width < storedWidth) reduced.add(src);
+    if (width > storedWidth) raised.add(src);
+  };
+
+  const objectOf = async (
+    key: string,
+    bytes: Buffer,
+    src: string,
+    wPt: number,
+    hPt: number,
+  ): Promise<PdfObject | undefined> => {
+    const known = jpegs.get(key);
+    if (known) {
+      noteResolution(src, known.storedWidth, known.width);
+      return jpegObject(doc, known.bytes, known, colorSpace());
+    }
     const size = imageSize(bytes);
     const frame = size.type === 'jpeg' ? jpegFrame(bytes) : undefined;
     if (!isGray && !(decode && isOffResolution(size, wPt, hPt)) && isReadyForPdf(bytes, o)) {
@@ -90,17 +110,18 @@ export function picturePainter(
     const img = isGray
       ? grayForPrint(pixels, pictureSettings(o, src), wPt, hPt, limit, raise)
       : resample(toRgb(pixels), printSize(pixels, wPt, hPt, limit, raise));
-    if (img.width < pixels.width) reduced.add(src);
-    if (img.width > pixels.width) raised.add(src);
+    noteResolution(src, pixels.width, img.width);
     const jpeg = !isGray && frame && (await encodeJpeg?.(img));
-    return jpeg ? jpegObject(doc, jpeg, img, colorSpace()) : pixelImageObject(doc, img, colorSpace());
+    if (!jpeg) return pixelImageObject(doc, img, colorSpace());
+    jpegs.set(key, { bytes: jpeg, width: img.width, height: img.height, storedWidth: pixels.width });
+    return jpegObject(doc, jpeg, img, colorSpace());
   };
 
-  const prepare = async ({ file, src, w, h }: PrintedPicture, name: string): Promise<PreparedPicture> => {
+  const prepare = async ({ file, src, w, h }: PrintedPicture, key: string, name: string): Promise<PreparedPicture> => {
     const bytes = await readPicture(file);
     const orientation = jpegOrientation(bytes);
     const [wPt, hPt] = orientation >= 5 ? [h, w] : [w, h];
-    return { name, object: await objectOf(bytes, src, wPt, hPt), orientation };
+    return { name, object: await objectOf(key, bytes, src, wPt, hPt), orientation };
   };
 
   // Two at a time: one is decoded while the other is converted. Each photograph takes a hundred megabytes meanwhile.
@@ -111,7 +132,7 @@ export function picturePainter(
     if (known) return known;
     const lane = prepared.size % lanes.length;
     const name = `MlPic${prepared.size + 1}`;
-    const picture = lanes[lane]!.then(() => prepare(op, name));
+    const picture = lanes[lane]!.then(() => prepare(op, key, name));
     lanes[lane] = picture.catch(() => {});
     prepared.set(key, picture);
     return picture;

@@ -8,7 +8,7 @@ import type { BookReferences } from '../../../shared/references/bookReferences.t
 import { addPage, type Ink, inkOf, newDocument } from '../conformance.ts';
 import { type LayoutContext, type LayoutRun, registerBookFonts, runLayout } from '../layoutRun.ts';
 import type { DrawOp, LayoutPage } from '../pages.ts';
-import { type DecodePicture, type EncodeJpeg, picturePainter } from '../pictures/picturePainter.ts';
+import { type DecodePicture, type EncodeJpeg, type PreparedJpegs, picturePainter } from '../pictures/picturePainter.ts';
 import { fillContents } from '../sections/contents.ts';
 import { PT } from '../text/index.ts';
 import { drawCover } from './cover.ts';
@@ -49,11 +49,12 @@ export async function buildPdf(
   rawOpts: unknown,
   options: PdfBuildOptions = {},
 ): Promise<PdfBuildResult> {
-  const { damaged, ...built } = await buildOnce(m, texts, rawOpts, options);
+  const jpegs: PreparedJpegs = new Map();
+  const { damaged, ...built } = await buildOnce(m, texts, rawOpts, options, jpegs);
   if (damaged.size === 0) return built;
   const onProgress: LayoutContext['onProgress'] = (fraction, stage) =>
     options.onProgress?.(Math.max(fraction, PROGRESS.start + PROGRESS.share), stage);
-  const { damaged: _, ...whole } = await buildOnce(m, texts, rawOpts, { ...options, damaged, onProgress });
+  const { damaged: _, ...whole } = await buildOnce(m, texts, rawOpts, { ...options, damaged, onProgress }, jpegs);
   return whole;
 }
 
@@ -62,6 +63,7 @@ async function buildOnce(
   texts: Readonly<Record<string, string>>,
   rawOpts: unknown,
   options: PdfBuildOptions,
+  jpegs: PreparedJpegs,
 ): Promise<PdfBuildResult & { damaged: ReadonlySet<string> }> {
   const { coverPath, onProgress, refs, decodePicture, encodeJpeg } = options;
   const run = await runLayout(m, texts, rawOpts, options);
@@ -71,7 +73,7 @@ async function buildOnce(
   fillContents(result, labels, o, M);
 
   onProgress?.(PROGRESS.start, 'render');
-  const canvas = newCanvas(run, m, options);
+  const canvas = newCanvas(run, m, options, jpegs);
   const { doc } = canvas;
   const file = new PdfFile(doc);
   const inside = (insideIn + gutterIn) * PT;
@@ -117,6 +119,7 @@ function newCanvas(
   run: LayoutRun,
   m: Manifest,
   { appName = APP_NAME, decodePicture, encodeJpeg }: PdfBuildOptions,
+  jpegs: PreparedJpegs,
 ): Canvas {
   const { o } = run;
   const doc = newDocument(m, o, appName);
@@ -129,7 +132,7 @@ function newCanvas(
     m,
     texts: new TextPainter(doc),
     ink,
-    pictures: picturePainter(doc, o, decodePicture, encodeJpeg),
+    pictures: picturePainter(doc, o, decodePicture, encodeJpeg, jpegs),
     border: border ? { width: border.width, ink: borderInk(border.color, o.output, ink(100)) as Ink } : undefined,
     missingImages: new Set(),
   };
