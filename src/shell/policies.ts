@@ -1,5 +1,6 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { readObject } from './readObject.ts';
 
 const windows = process.platform === 'win32' ? await import('./windowsPolicies.ts') : undefined;
 
@@ -26,13 +27,5 @@ function filesOf(folder: string): string[] {
     return readdirSync(folder);
   } catch {
     return []; // nobody has made any
-  }
-}
-
-function readObject(file: string): Record<string, unknown> {
-  try {
-    return Object(JSON.parse(readFileSync(file, 'utf8')));
-  } catch {
-    return {}; // one that the browser alone can read shows when it does not answer
   }
 }

@@ -1,9 +1,10 @@
-import { existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Bounds } from './browser.ts';
+import { readObject } from './readObject.ts';
 
 const PREFERENCES = {
   browser: { enable_spellchecking: false, has_seen_welcome_page: true },
@@ -19,7 +20,7 @@ export function prepareProfile(profile: string, firstPage: string, { left, top, 
   const file = join(folder, 'Preferences');
   mkdirSync(folder, { recursive: true });
   removeForeignLock(profile);
-  const preferences = readJson(file) as { browser?: object };
+  const preferences = readObject(file) as { browser?: object };
   const app = firstPage.replace('data:', '_'); // as the browser names it
   const placement = { left, top, right: left + width, bottom: top + height, maximized: false };
   const browser = { ...preferences.browser, ...PREFERENCES.browser, app_window_placement: { [app]: placement } };
@@ -52,7 +53,7 @@ const areasFile = (profile: string) => join(profile, 'work-areas.json');
 
 /** The displays as they were at the last start: the best guess until the browser runs. */
 export const lastWorkAreas = (profile: string): Bounds[] => {
-  const areas = readJson(areasFile(profile));
+  const areas = readObject(areasFile(profile));
   return Array.isArray(areas) ? areas : [];
 };
 
@@ -61,14 +62,6 @@ export function keepWorkAreas(profile: string, areas: Bounds[]): void {
     writeFileSync(areasFile(profile), JSON.stringify(areas));
   } catch {
     // the next start does without a guess
-  }
-}
-
-function readJson(file: string): object {
-  try {
-    return Object(JSON.parse(readFileSync(file, 'utf8')));
-  } catch {
-    return {}; // missing or damaged: it starts afresh
   }
 }
 

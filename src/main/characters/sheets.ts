@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { normalizeMd } from '../../shared/book/markdown/index.ts';
+import { memberOf } from '../../shared/book/values.ts';
 import type { SheetImportChoices, SheetImportPlan } from '../../shared/characters/answers.ts';
 import { nameKey, PROFILES, parseEntry, serializeEntry } from '../../shared/characters/entry.ts';
 import { looksLikeBundle } from '../../shared/characters/reply/index.ts';
@@ -92,7 +93,7 @@ export async function doImportCommit(
   for (const { id, text } of reading.people) {
     if (skip.includes(id) || there.has(id.toLowerCase())) continue;
     const entry = parseEntry(text);
-    const chosen = Object.hasOwn(importance, id) ? importance[id] : undefined;
+    const chosen = memberOf(importance, id);
     if (chosen) entry.header.set('importance', chosen);
     await writeFileTracked(turn.shelf, entryFile(set.dir, id), serializeEntry(entry), { read: null });
     added++;

@@ -1,6 +1,6 @@
 import { mdWordCount } from '../../shared/book/markdown/index.ts';
 import { allChapters, computeLabels } from '../../shared/book/structure/index.ts';
-import { textOf } from '../../shared/book/values.ts';
+import { textOf, withLineFeeds } from '../../shared/book/values.ts';
 import type { AiUploadRequest, SavedUpload } from '../../shared/characters/answers.ts';
 import { slugFor } from '../../shared/characters/entry.ts';
 import { webPrompt } from '../../shared/characters/prompts/index.ts';
@@ -82,7 +82,7 @@ export async function aiUpload(
   const name = upload || `${folderNameFor(book.title)} - for AI.txt`;
   const database = entries.length
     ? `CHARACTER ENTRIES ALREADY IN THE DATABASE: ${entries.length}\n\n${bundleText(
-        entries.map(({ id, text }) => ({ rel: `characters/${id}.md`, text: text.replace(/\r\n?/g, '\n') })),
+        entries.map(({ id, text }) => ({ rel: `characters/${id}.md`, text: withLineFeeds(text) })),
       )}\n`
     : '';
   const author = book.author ? `, BY ${book.author}` : '';

@@ -4,7 +4,7 @@ import { DEFAULT_LANGUAGE } from '../../shared/book/languages.ts';
 import { cleanReferences, referencePlan } from '../../shared/book/references/index.ts';
 import { allChapters, allParts } from '../../shared/book/structure/index.ts';
 import type { Manifest, SourcesData } from '../../shared/book/types.ts';
-import { isRecord, isSet } from '../../shared/book/values.ts';
+import { isRecord, isSet, withLineFeeds } from '../../shared/book/values.ts';
 
 /** What no page shows: records of printing, other formats' settings, and the program's own bookkeeping. */
 const NOT_PRINTED = new Set([
@@ -33,7 +33,7 @@ export async function contentHash(
   return hash.update(`],"parts":${JSON.stringify(parts)}}`).digest('hex');
 }
 
-const storedLines = (text = '') => text.replace(/^\uFEFF/, '').replaceAll(/\r\n?/g, '\n');
+const storedLines = (text = '') => withLineFeeds(text.replace(/^\uFEFF/, ''));
 
 function printedDetails(m: Manifest, sources?: SourcesData | null): Record<string, unknown> {
   const keys = Object.keys(m).filter((key) => !NOT_PRINTED.has(key));

@@ -10,3 +10,6 @@ export const notAChapterFile = (name: string): boolean =>
   name.toLowerCase() === 'readme.md' ||
   /^[._~]/.test(name) ||
   /\.(bak|orig|tmp|backup|old)\.md$/i.test(name);
+
+/** Whether a file can be a chapter, or an entry or a page of a cast, by its name. */
+export const isTextFile = (name: string): boolean => /\.md$/i.test(name) && !notAChapterFile(name);

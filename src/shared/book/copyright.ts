@@ -1,6 +1,6 @@
 import { MARROWLEAF_WEBSITE } from '../brand.ts';
 import type { Choice, ContributorEntry, IsbnEntry, Manifest } from './types.ts';
-import { isSet, setText, textOf } from './values.ts';
+import { inWords, isSet, setText, textOf } from './values.ts';
 
 export { MARROWLEAF_WEBSITE };
 
@@ -78,10 +78,6 @@ const trimmed = (value: unknown): string => textOf(value).trim();
 /** A text as it is stored, or the empty text when it is blank. */
 const unlessBlank = (value: unknown): string => (trimmed(value) ? setText(value) : '');
 
-/** "A", "A and B", "A, B and C". */
-const joinNames = (names: string[]): string =>
-  names.length < 2 ? names.join() : `${names.slice(0, -1).join(', ')} and ${names.at(-1)}`;
-
 export const activeContributors = (m: CopyrightDetails): ContributorEntry[] =>
   (m.contributors ?? []).filter((row) => trimmed(row?.name));
 
@@ -93,7 +89,7 @@ export const authorNames = (m: CopyrightDetails): string[] =>
     .filter(Boolean);
 
 /** The author and the co-authors, as title pages, running heads and document properties name them. */
-export const authorLine = (m: CopyrightDetails): string => joinNames(authorNames(m));
+export const authorLine = (m: CopyrightDetails): string => inWords(authorNames(m));
 
 /** The name on the copyright line; possibly empty. */
 export function copyrightHolder(m: CopyrightDetails): string {
@@ -136,7 +132,7 @@ export function contributorCredits(m: CopyrightDetails): string[] {
     const credit = CONTRIBUTOR_ROLES.find(({ id }) => id === role)?.credit ?? `${trimmed(custom) || 'Contributor'}:`;
     namesByCredit.set(credit, [...(namesByCredit.get(credit) ?? []), name.trim()]);
   }
-  return Array.from(namesByCredit, ([credit, names]) => `${credit} ${joinNames(names)}`);
+  return Array.from(namesByCredit, ([credit, names]) => `${credit} ${inWords(names)}`);
 }
 
 const currentYear = (): number => new Date().getFullYear();

@@ -1,6 +1,6 @@
 import { type DayLine, type EntryDate, parseDateLine, parseDayLine, repeatsDate, unwrap } from './dateLines.ts';
 import { outerLines } from './markdown/outerLines.ts';
-import { withLineFeeds } from './markdown/stored.ts';
+import { withLineFeeds } from './values.ts';
 
 export { parseDateLine } from './dateLines.ts';
 

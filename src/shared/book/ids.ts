@@ -1,3 +1,4 @@
+import { isFilled } from './values.ts';
 /** The SHA-1 digest of a text's UTF-8 bytes, in lower-case hexadecimal. */
 export type Digest = (text: string) => string;
 
@@ -10,7 +11,7 @@ export const newId = (): string =>
   );
 
 /** Whether a stored value can serve as an id: any text that is not blank. */
-export const isId = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+export const isId = isFilled;
 
 /** An id made of what a text says, the same every time. */
 export const derivedId = (text: string, sha1: Digest): string => sha1(text).slice(0, ID_LENGTH);

@@ -1,4 +1,4 @@
-import { isRecord } from './values.ts';
+import { isRecord, memberOf } from './values.ts';
 
 /**
  * A text form of a JSON value: the members of every object sorted by key. Two values have the same text exactly when
@@ -22,9 +22,6 @@ export function same(a: unknown, b: unknown): boolean {
     return a.length === b.length && a.every((item, at) => same(item ?? null, b[at] ?? null));
   if (!isRecord(a) || !isRecord(b)) return canon(a) === canon(b);
   return [...Object.keys(a), ...Object.keys(b).filter((key) => !Object.hasOwn(a, key))].every((key) =>
-    same(ownMember(a, key), ownMember(b, key)),
+    same(memberOf(a, key), memberOf(b, key)),
   );
 }
-
-const ownMember = (record: Record<string, unknown>, key: string): unknown =>
-  Object.hasOwn(record, key) ? record[key] : undefined;

@@ -11,6 +11,14 @@ export const recordOf = (value: unknown): Record<string, unknown> => (isRecord(v
 /** A stored value as a list; an empty one when it is none. */
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
+/** The records of a stored list; none when it is no list. */
+export const recordsOf = (value: unknown): Record<string, unknown>[] =>
+  Array.isArray(value) ? value.filter(isRecord) : [];
+
+/** What a record says itself under a key, whatever it inherits. */
+export const memberOf = <Value>(record: Readonly<Record<string, Value>>, key: string): Value | undefined =>
+  Object.hasOwn(record, key) ? record[key] : undefined;
+
 /** Whether a value has members to read. A list counts: it just has none of the expected ones. */
 export const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null;
@@ -73,6 +81,16 @@ export const copyRecord = (record: object): Record<string, unknown> =>
 /** A stored choice when it is an id of its table, else the fallback. */
 export const idIn = <Id extends string>(table: readonly { readonly id: Id }[], value: unknown, fallback: Id): Id =>
   table.find(({ id }) => id === value)?.id ?? fallback;
+
+/** Whether a value is a text that is not blank. */
+export const isFilled = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+
+/** "A", "A and B", "A, B and C". */
+export const inWords = (list: readonly string[]): string =>
+  list.length < 2 ? list.join() : `${list.slice(0, -1).join(', ')} and ${list.at(-1)}`;
+
+/** Line feeds for every kind of line end. */
+export const withLineFeeds = (text: string): string => (text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text);
 
 /** Any value as text on one line: every run of white space as one blank, none at the ends. */
 export const oneLine = (value: unknown): string => textOf(value).replace(/\s+/g, ' ').trim();

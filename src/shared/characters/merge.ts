@@ -1,4 +1,5 @@
 import { normalizeMd } from '../book/markdown/index.ts';
+import { memberOf } from '../book/values.ts';
 import { sortSections } from './edit.ts';
 import {
   CORE_SECTIONS,
@@ -159,7 +160,7 @@ export function mergeEntry(seriesText: string, bookText: string, { id, picks = {
     .map((body) => ({ heading: NOTES_SECTION, body }));
   for (const { heading, body } of [...added.sections, ...loose]) {
     const own = sections.find((section) => section.heading === heading);
-    const pick = Object.hasOwn(picks, heading) ? picks[heading] : undefined;
+    const pick = memberOf(picks, heading);
     if (own) own.body = mergeBodies(heading, own.body, body, pick);
     else sections.push({ heading, body });
   }

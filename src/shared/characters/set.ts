@@ -1,4 +1,4 @@
-import { notAChapterFile } from '../book/agentFiles.ts';
+import { isTextFile } from '../book/agentFiles.ts';
 import { cleanNumbering } from '../book/series.ts';
 import { copyRecord, listOf, recordOf, textOf } from '../book/values.ts';
 import { PORTRAIT_STYLES, PROFILES, parseEntry } from './entry.ts';
@@ -83,7 +83,7 @@ export function isSetFile(rel: string): boolean {
   const [, folder, name] = /^(characters|notes)\/([^/]+)$/i.exec(rel) ?? [];
   if (!folder || !name) return false;
   if (folder.toLowerCase() === CHARACTERS_DIR && /\.(png|jpe?g|webp)$/i.test(name)) return true;
-  return /\.md$/i.test(name) && !notAChapterFile(name);
+  return isTextFile(name);
 }
 
 /** Whether a path inside a series' folder is one of the series' files. */

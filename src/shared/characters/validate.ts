@@ -1,3 +1,4 @@
+import { isFilled } from '../book/values.ts';
 import type { EntryFault, SetWarning } from './answers.ts';
 import {
   bookOfHeading,
@@ -31,8 +32,6 @@ export interface Validation {
   warnings: EntryFault[];
   entry: CharacterEntry;
 }
-
-const isFilled = (value: HeaderValue | undefined): value is string => typeof value === 'string' && value.trim() !== '';
 
 const IF_UNKNOWN = "write Not established if the manuscript doesn't show it.";
 

@@ -1,4 +1,4 @@
-import { isRecord, recordOf, textOf } from '../book/values.ts';
+import { isRecord, recordOf, recordsOf, textOf } from '../book/values.ts';
 import type { IndexData, IndexPreviewRow, IndexTerm } from './types.ts';
 
 /** How many phrases a term is looked for by. */
@@ -7,7 +7,7 @@ const MAX_PHRASES = 12;
 /** The generated index from a book's file, with all that is not as it should be left out; null for no index at all. */
 export function cleanIndex(value: unknown): IndexData | null {
   if (!isRecord(value)) return null;
-  const preview = records(value.preview).map(previewRow).filter(hasHeading);
+  const preview = recordsOf(value.preview).map(previewRow).filter(hasHeading);
   return {
     version: 1,
     generated: text(value.generated),
@@ -17,13 +17,12 @@ export function cleanIndex(value: unknown): IndexData | null {
     crossRefs: value.crossRefs !== false,
     entries: preview.length,
     preview,
-    terms: records(value.terms).map(term).filter(hasHeading),
+    terms: recordsOf(value.terms).map(term).filter(hasHeading),
   };
 }
 
 const text = (value: unknown): string => textOf(value).trim();
 const texts = (value: unknown): string[] => (Array.isArray(value) ? value.map(text).filter(Boolean) : []);
-const records = (value: unknown): Record<string, unknown>[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 const hasHeading = ({ heading }: { heading: string }): boolean => heading !== '';
 
 const switches = (value: unknown): Record<string, boolean> =>

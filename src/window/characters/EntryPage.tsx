@@ -10,9 +10,9 @@ import { useDialogs } from '../kit/dialogService.ts';
 import { Icon } from '../kit/Icon.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useLatest } from '../kit/useLatest.ts';
+import { capitalised } from './counts.ts';
 import { EntryFields, EntrySections } from './EntryForm.tsx';
 import { textField, withField } from './entryEdits.ts';
-import { importanceLabel } from './ImportanceChoice.tsx';
 import { EntryFaults, ReadFailure, SaveBanners, SaveState } from './pageParts.tsx';
 import { initialsOf, portraitFor, portraitUrl } from './portraitUrl.ts';
 import { usePageRead } from './usePageRead.ts';
@@ -118,7 +118,7 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ReadEntry }) {
 
   const shown = isText ? parseEntry(text) : entry;
   const name = textField(shown, 'name') || id;
-  const facts = [importanceLabel(textField(shown, 'importance')), textField(shown, 'group')].filter(Boolean);
+  const facts = [capitalised(textField(shown, 'importance')), textField(shown, 'group')].filter(Boolean);
   const portrait = portraitFor(cast.characters.find((one) => one.id === id)?.portraits ?? [], shownBook);
 
   const remove = async () => {

@@ -1,10 +1,9 @@
 import { IMPORTANCE } from '../../shared/characters/entry.ts';
 import type { Importance } from '../../shared/characters/types.ts';
 import { Select } from '../kit/Field.tsx';
+import { capitalised } from './counts.ts';
 
-export const importanceLabel = (value: string): string => value.charAt(0).toUpperCase() + value.slice(1);
-
-export const IMPORTANCE_CHOICES = IMPORTANCE.map((id) => ({ id, label: importanceLabel(id) }));
+export const IMPORTANCE_CHOICES = IMPORTANCE.map((id) => ({ id, label: capitalised(id) }));
 
 interface ImportanceChoiceProps {
   name: string;

@@ -1,4 +1,5 @@
 import type { NameField, ReferenceFormatId } from '../../shared/book/types.ts';
+import { memberOf } from '../../shared/book/values.ts';
 
 /** One field of a source type in the form. */
 export interface FieldSpec {
@@ -240,14 +241,11 @@ const MLA: Readonly<Record<string, string>> = {
   issued: 'Publication date',
 };
 
-const rowOf = <Row>(table: Readonly<Record<string, Row>>, name: string): Row | undefined =>
-  Object.hasOwn(table, name) ? table[name] : undefined;
-
-export const typeFields = (type: string): SourceFields => rowOf(TYPE_FIELDS, type) ?? OTHER;
+export const typeFields = (type: string): SourceFields => memberOf(TYPE_FIELDS, type) ?? OTHER;
 
 /** A type's fields as the form groups them; `printed` are the variables that the book's style prints, once it is known. */
 export function fieldGroups(type: string, printed?: ReadonlySet<string>): FieldGroups {
-  const first = rowOf(MAIN, type) ?? OTHER_MAIN;
+  const first = memberOf(MAIN, type) ?? OTHER_MAIN;
   const groups: FieldGroups = { main: [], more: [] };
   for (const field of typeFields(type).fields) {
     const prints = !printed || printed.has(field.variable);
@@ -259,7 +257,7 @@ export function fieldGroups(type: string, printed?: ReadonlySet<string>): FieldG
 
 export function fieldLabel(type: string, variable: string, format: ReferenceFormatId): string {
   const own = typeFields(type).fields.find((field) => field.variable === variable)?.label;
-  return (format === 'mla' && rowOf(MLA, variable)) || own || variable;
+  return (format === 'mla' && memberOf(MLA, variable)) || own || variable;
 }
 
 /** The CSL variables that a style prints. */

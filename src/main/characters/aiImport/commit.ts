@@ -1,4 +1,5 @@
 import { normalizeMd } from '../../../shared/book/markdown/index.ts';
+import { memberOf } from '../../../shared/book/values.ts';
 import type { AiImportChoices, AiImportResult } from '../../../shared/characters/answers.ts';
 import { parseEntry, serializeEntry } from '../../../shared/characters/entry.ts';
 import { joinEntry, newNotes } from '../../../shared/characters/reply/index.ts';
@@ -15,10 +16,6 @@ import type { OpenAiImport, PlannedPerson } from './plan.ts';
 
 type Outcome = 'added' | 'updated' | 'skipped' | 'unchanged';
 
-/** The choice for one person, whatever the record inherits. */
-const chosen = <Choice>(choices: Record<string, Choice>, key: string): Choice | undefined =>
-  Object.hasOwn(choices, key) ? choices[key] : undefined;
-
 /** Saves what the writer chose in the review. One person's failure keeps no other from being saved. */
 export async function doAiImportCommit(
   turn: Turn,
@@ -31,8 +28,8 @@ export async function doAiImportCommit(
 
   const save = (person: PlannedPerson, target: { id: string; name: string } | undefined): Promise<Outcome> =>
     target
-      ? joinPerson(turn, set, person, target, chosen(addBelow, person.key) ?? [])
-      : addPerson(turn, set, person, there, chosen(importance, person.key));
+      ? joinPerson(turn, set, person, target, memberOf(addBelow, person.key) ?? [])
+      : addPerson(turn, set, person, there, memberOf(importance, person.key));
 
   for (const person of people) {
     if (skip.includes(person.key) || person.kind === 'same' || person.kind === 'failed') continue;

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { notAChapterFile } from '../../../shared/book/agentFiles.ts';
+import { isTextFile } from '../../../shared/book/agentFiles.ts';
 import { CHARACTERS_DIR, NOTES_DIR, NOTES_PAGES } from '../../../shared/characters/set.ts';
 import { namesIn, readIfThere } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
@@ -20,7 +20,7 @@ export const entryFile = (dir: string, id: string): string => join(charactersDir
 export async function characterIds(dir: string): Promise<string[]> {
   const names = await namesIn(charactersDir(dir));
   return names
-    .filter((name) => /\.md$/i.test(name) && !notAChapterFile(name))
+    .filter(isTextFile)
     .map((name) => name.slice(0, -3))
     .sort();
 }

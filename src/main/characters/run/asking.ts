@@ -1,13 +1,9 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { Prompt } from '../../../shared/characters/prompts/index.ts';
 import { AiError, type Answer, type complete } from '../../ai/client/index.ts';
+import type { Pause } from '../../ai/pause.ts';
 
 const TRIES = 3;
 const PAUSE_MS = 5000;
-
-/** Waits, or fails when the signal comes. */
-export type Pause = (milliseconds: number, signal: AbortSignal) => Promise<unknown>;
-export const pause: Pause = (milliseconds, signal) => sleep(milliseconds, undefined, { signal });
 
 /** Ends a run that the writer has stopped, or that went on too long for the Offline mode. */
 export class Stopped extends Error {}

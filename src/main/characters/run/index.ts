@@ -5,6 +5,7 @@ import { type EntryJob, readPrompt, writePrompt } from '../../../shared/characte
 import { isSameSet } from '../../../shared/characters/set.ts';
 import type { SetScope } from '../../../shared/characters/types.ts';
 import { AiError, complete } from '../../ai/client/index.ts';
+import { type Pause, pause } from '../../ai/pause.ts';
 import { PROVIDERS } from '../../ai/providers.ts';
 import { asAiWork, type Program } from '../../app/program.ts';
 import { sentenceOf } from '../../fileRefusal.ts';
@@ -13,7 +14,7 @@ import { LibraryError } from '../../libraryError.ts';
 import { readAll, type SetEntry } from '../casts.ts';
 import { outside } from '../core/reach.ts';
 import { promptContext } from '../promptFiles.ts';
-import { type Ask, asker, type Pause, pause, type Service, Stopped } from './asking.ts';
+import { type Ask, asker, type Service, Stopped } from './asking.ts';
 import {
   isRead,
   labelOf,

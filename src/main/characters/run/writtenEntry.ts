@@ -1,3 +1,4 @@
+import { withLineFeeds } from '../../../shared/book/values.ts';
 import { CORE_SECTIONS, nameKey, parseEntry, serializeEntry } from '../../../shared/characters/entry.ts';
 import type { EntryJob } from '../../../shared/characters/prompts/index.ts';
 import { tidyEntry } from '../../../shared/characters/reply/index.ts';
@@ -6,7 +7,7 @@ import type { ResolvedSet } from '../core/scopes.ts';
 
 /** The entry in an AI's reply, without what the AI says around it. */
 export function entryIn(reply: string): string {
-  const text = reply.replace(/\r\n?/g, '\n').trim();
+  const text = withLineFeeds(reply).trim();
   const start = /^---[ \t]*$/m.exec(text)?.index ?? 0;
   const isFenced = /^```\w*$/.test(text.slice(0, start).trimEnd().split('\n').at(-1)!);
   const end = isFenced ? text.indexOf('\n```', start) : -1;

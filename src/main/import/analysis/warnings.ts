@@ -1,3 +1,4 @@
+import { inWords } from '../../../shared/book/values.ts';
 import { APP_NAME } from '../../../shared/brand.ts';
 import type { Manuscript } from './readManuscript.ts';
 
@@ -39,7 +40,3 @@ const notesWarning = (count: number): string =>
   count === 1
     ? '1 footnote or endnote isn’t imported. Add it in the editor where it belongs.'
     : `${count.toLocaleString()} footnotes and endnotes aren’t imported. Add them in the editor where they belong.`;
-
-/** "cover, title page and contents" */
-const inWords = (list: readonly string[]): string =>
-  list.length < 2 ? list.join() : `${list.slice(0, -1).join(', ')} and ${list.at(-1)}`;

@@ -1,3 +1,4 @@
+import { withLineFeeds } from '../../../shared/book/values.ts';
 import { type ImportParagraph, paragraphOf } from '../../../shared/import/paragraphs.ts';
 import { CHAPTER_RE, isTitleLike, keyMatch, PART_RE } from '../detection/headings.ts';
 
@@ -6,7 +7,7 @@ const BLANK_LINE_FORM = 0.25;
 
 /** The paragraphs of a plain text, whose lines may have been broken at a fixed width. */
 export function textToParas(text: string): ImportParagraph[] {
-  const source = text.replace(/\r\n?/g, '\n');
+  const source = withLineFeeds(text);
   const lines = source.split('\n');
   const empty = lines.filter((line) => !line.trim()).length;
   const isInBlocks = empty >= BLANK_LINE_FORM * (lines.length - empty);

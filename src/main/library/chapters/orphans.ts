@@ -3,6 +3,7 @@ import { derivedId } from '../../../shared/book/ids.ts';
 import { normalizeMd } from '../../../shared/book/markdown/index.ts';
 import { allChapters, updateItem } from '../../../shared/book/structure/index.ts';
 import type { ChapterEntry, Manifest } from '../../../shared/book/types.ts';
+import { withLineFeeds } from '../../../shared/book/values.ts';
 import type { ForeignText } from '../../../shared/library/types.ts';
 import { isBeingWritten } from '../../fileCalls.ts';
 import { sha1 } from '../../sha1.ts';
@@ -129,7 +130,7 @@ async function readOrphan(dir: string, m: Manifest, file: string, id: string): P
   try {
     const disk = await readChapterFile(path, decodeOptions(m));
     if (!disk) return null;
-    const text = disk.text.replace(/\r\n?/g, '\n');
+    const text = withLineFeeds(disk.text);
     const heading = HEADING.exec(text);
     if (!heading || !disk.sure) return { entry };
     const rest = { path, text: normalizeMd(text.slice(heading[0].length)), disk };

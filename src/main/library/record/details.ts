@@ -13,7 +13,7 @@ import { isBookLanguage } from '../../../shared/book/languages.ts';
 import { isValidPcn, PCN_HISTORY, PCN_MODES, pcnAfterIssue } from '../../../shared/book/pcn.ts';
 import { cleanReferences } from '../../../shared/book/references/index.ts';
 import type { Manifest, PcnHistoryEntry, PcnIssue } from '../../../shared/book/types.ts';
-import { clamp, isRecord, isSet, numberOr, recordOf, textOf } from '../../../shared/book/values.ts';
+import { clamp, isRecord, isSet, numberOr, recordOf, textOf, withLineFeeds } from '../../../shared/book/values.ts';
 import { LibraryError } from '../../libraryError.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { _changeWithTitle } from '../lifecycle.ts';
@@ -53,7 +53,7 @@ const DETAILS: { [key in keyof Manifest]?: Clean } = {
   partNumberStyle: text,
   series: text,
   seriesNumber: text,
-  copyrightMisc: (value) => textOf(value).replace(/\r\n?/g, '\n').trim(),
+  copyrightMisc: (value) => withLineFeeds(textOf(value)).trim(),
   pcnEnabled: isSet,
   pcnReuse: isSet,
   copyrightShowTitle: isSet,

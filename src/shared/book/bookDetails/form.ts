@@ -10,7 +10,7 @@ import { bookLanguage } from '../languages.ts';
 import { PCN_MODES } from '../pcn.ts';
 import { cleanReferences } from '../references/index.ts';
 import type { CaptionStyle, ContributorEntry, IsbnEntry, Manifest, ReferenceSettings, Statement } from '../types.ts';
-import { clamp, idIn, isRecord, isSet, numberOr, setText, textOf } from '../values.ts';
+import { clamp, idIn, isRecord, isSet, numberOr, setText, textOf, withLineFeeds } from '../values.ts';
 import type { DetailKey, FlatDetails } from './fields.ts';
 
 /** What the Book details dialog edits. A statement shows its standard wording while the record holds none. */
@@ -148,7 +148,7 @@ export function detailsFromForm(form: BookDetailsForm): FlatDetails {
     isbns: form.isbns.map(savedIsbn).filter(({ value }) => value),
     'fictionStatement.enabled': isSet(form.fictionStatement.enabled),
     'fictionStatement.text': ownWording(form.fictionStatement.text, DEFAULT_FICTION_STATEMENT),
-    copyrightMisc: textOf(form.copyrightMisc).replace(/\r\n?/g, '\n').trim(),
+    copyrightMisc: withLineFeeds(textOf(form.copyrightMisc)).trim(),
     marrowleafStatement: isSet(form.marrowleafStatement),
     pcnEnabled: isSet(form.pcnEnabled),
     pcnMode: PCN_MODES.find((mode) => mode === form.pcnMode) ?? 'date',

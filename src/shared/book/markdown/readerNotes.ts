@@ -1,5 +1,6 @@
 import { citationToMd } from '../citations.ts';
 import type { CitationItem, Run } from '../types.ts';
+import { withLineFeeds } from '../values.ts';
 import { mdToBlocks } from './blocks.ts';
 
 /** Numbers the notes for the reader of one chapter while it is written. */
@@ -22,7 +23,7 @@ export const notesToMd = (texts: readonly string[], first = 1): string =>
   texts.map((text, at) => `[^${first + at}]:${indent(text)}`).join('\n\n');
 
 function indent(text: string): string {
-  const [first, ...further] = text.replace(/\r\n?/g, '\n').trim().split('\n');
+  const [first, ...further] = withLineFeeds(text).trim().split('\n');
   return [first && ` ${first}`, ...further.map((line) => (line.trim() ? `    ${line}` : ''))].join('\n');
 }
 

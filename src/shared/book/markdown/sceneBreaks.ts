@@ -1,6 +1,6 @@
+import { withLineFeeds } from '../values.ts';
 import { frontMatterLength } from './frontMatter.ts';
 import { outerLines } from './outerLines.ts';
-import { withLineFeeds } from './stored.ts';
 
 export const STANDARD_SCENE_BREAK = '* * *';
 /** Typed asterisks in a paragraph of their own, as converted texts have them. */

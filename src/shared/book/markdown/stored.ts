@@ -1,7 +1,5 @@
+import { withLineFeeds } from '../values.ts';
 export const stripBom = (text: string): string => (text.startsWith('\uFEFF') ? text.slice(1) : text);
-
-/** Line feeds for every kind of line end. */
-export const withLineFeeds = (text: string): string => (text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text);
 
 /** The stored form of a chapter: line feeds, no byte-order mark, no white space at its end but one final line feed. */
 export function normalizeMd(text: string | null | undefined): string {

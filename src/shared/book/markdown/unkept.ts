@@ -1,10 +1,10 @@
 import type { Token } from 'markdown-it';
 import { parseFigureTitle } from '../images/figure.ts';
-import { oneLine, shorten } from '../values.ts';
+import { oneLine, shorten, withLineFeeds } from '../values.ts';
 import { figureIn, figureTitleIn } from './bookBlocks.ts';
 import { hasFrontMatter } from './frontMatter.ts';
 import { type ParseEnv, parse } from './parser.ts';
-import { stripBom, withLineFeeds } from './stored.ts';
+import { stripBom } from './stored.ts';
 
 /** The formatting that the chapter editor cannot hold, in the order in which it is listed. */
 export const UNKEPT_LABELS = {

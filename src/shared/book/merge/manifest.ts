@@ -1,12 +1,12 @@
 import { canon, same } from '../json.ts';
 import { PCN_HISTORY } from '../pcn.ts';
-import { isRecord, listOf, textOf } from '../values.ts';
+import { listOf, recordsOf, textOf } from '../values.ts';
 import { type Fields, mergeFields, timeOf } from './threeWay.ts';
 import { chaptersMissing, mergeStructure, treeOf } from './tree.ts';
 
 /** The control numbers that either side issued, oldest first. None is ever lost to a merge but for its age. */
 function mergeHistory(local: unknown, remote: unknown): Fields[] {
-  const entries = [local, remote].flatMap((list) => (Array.isArray(list) ? list.filter(isRecord) : []));
+  const entries = [local, remote].flatMap(recordsOf);
   const byNumber = new Map(entries.map((entry) => [canon([entry.pcn, entry.date, entry.format]), entry]));
   const dateOf = (entry: Fields): string => textOf(entry.date);
   return [...byNumber.values()]

@@ -1,12 +1,10 @@
 import { isId } from '../ids.ts';
 import { canon, same } from '../json.ts';
-import { isRecord } from '../values.ts';
+import { recordsOf } from '../values.ts';
 import { type Fields, insertBeside, remoteLeads } from './threeWay.ts';
 
 const SECTIONS = ['front', 'body', 'back'] as const;
 type Tree = Record<(typeof SECTIONS)[number], Fields[]>;
-
-const entriesOf = (list: unknown): Fields[] => (Array.isArray(list) ? list.filter(isRecord) : []);
 
 const isPart = (entry: Fields): boolean => entry.type === 'part';
 /** All of an entry but the chapters it holds. */
@@ -16,10 +14,10 @@ const keyOf = (entry: Fields): string => (isId(entry.id) ? entry.id : canon(fiel
 
 /** The chapter tree of a record, which may come from a file that nothing has cleaned yet. */
 export function treeOf(m: Fields): Tree {
-  const body = entriesOf(m.body).map((entry) =>
-    isPart(entry) ? { ...entry, chapters: entriesOf(entry.chapters) } : entry,
+  const body = recordsOf(m.body).map((entry) =>
+    isPart(entry) ? { ...entry, chapters: recordsOf(entry.chapters) } : entry,
   );
-  return { front: entriesOf(m.front), body, back: entriesOf(m.back) };
+  return { front: recordsOf(m.front), body, back: recordsOf(m.back) };
 }
 
 const partChapters = (entry: Fields | undefined): Fields[] | null =>

@@ -1,6 +1,6 @@
 import { isCitationKey } from '../citations.ts';
 import type { DateField, NameField, Source, SourceDate, SourceName, SourcesData } from '../types.ts';
-import { copyRecord, isRecord, textOf } from '../values.ts';
+import { copyRecord, isFilled, isRecord, textOf } from '../values.ts';
 
 export const SOURCES_FILE = 'sources.json';
 export const SOURCES_VERSION = 1;
@@ -54,8 +54,6 @@ export const NAME_PARTS = [
   'dropping-particle',
   'non-dropping-particle',
 ] as const satisfies (keyof SourceName)[];
-
-const isFilled = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 
 /** A CSL name with the parts that hold something, or null. */
 export function cleanName(value: unknown): SourceName | null {

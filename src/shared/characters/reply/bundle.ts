@@ -1,3 +1,4 @@
+import { withLineFeeds } from '../../book/values.ts';
 import { parseEntry, slugFor } from '../entry.ts';
 import { NOTES_PAGES } from '../set.ts';
 
@@ -28,8 +29,6 @@ export interface ReplyFile {
 export function bundleText(files: { rel: string; text: string }[]): string {
   return [...files.flatMap(({ rel, text }) => [bundleMark(rel), text.trimEnd()]), BUNDLE_END, ''].join('\n');
 }
-
-const withPlainLineEnds = (text: string) => (text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text);
 
 const isBlank = (char: string | undefined) => char === ' ' || char === '\t';
 
@@ -76,7 +75,7 @@ function eachLineWith(text: string, chars: string, look: (start: number, end: nu
 
 /** Whether a text is what an AI gives back, and no character sheet. */
 export function looksLikeBundle(reply: string): boolean {
-  const text = withPlainLineEnds(reply);
+  const text = withLineFeeds(reply);
   let isReply = false;
   eachLineWith(text, '=-', (start, end) => {
     if (text.startsWith('---', start)) isReply = !text.slice(start + 3, end).trim() && opensHeader(text, end);
@@ -90,7 +89,7 @@ const tidied = (text: string) => `${text.trim()}\n`;
 
 /** The files of an AI's reply, or of several answers pasted one behind the other. What the AI says between them is left out. */
 export function parseBundle(reply: string): ReplyFile[] {
-  const text = withPlainLineEnds(reply);
+  const text = withLineFeeds(reply);
   const files: ReplyFile[] = [];
   let open: { path: string; from: number } | undefined;
   const close = (at: number) => {

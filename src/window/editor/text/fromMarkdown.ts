@@ -1,5 +1,6 @@
 import { DOMParser as DocParser, type Node as PmNode, type Schema, Slice } from '@tiptap/pm/model';
 import { mdToHtml } from '../../../shared/book/markdown/index.ts';
+import { withLineFeeds } from '../../../shared/book/values.ts';
 import { liftHeadings } from './liftHeadings.ts';
 import { offScreenSchema } from './schema.ts';
 
@@ -34,8 +35,7 @@ function withoutLineFeeds({ data, previousSibling, nextSibling }: Text): string 
 
 /** Chapter text to be put into the middle of other text; null when it is empty. Only blank lines part paragraphs. */
 export function markdownToSlice(schema: Schema, md: string): Slice | null {
-  const oneLineParagraphs = md
-    .replace(/\r\n?/g, '\n')
+  const oneLineParagraphs = withLineFeeds(md)
     .trim()
     .replace(/(?<=[^\n\\])\n(?!\n|>)/g, ' '); // a backslash makes a line break, and each line of a quote says so
   const { content } = parseChapter(schema, oneLineParagraphs);
