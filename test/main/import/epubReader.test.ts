@@ -80,6 +80,7 @@ test('cover, title page, copyright page and contents are left out, whether they 
         b: '<h1>TIDE</h1><p>Ada</p>',
         c: '<p>© 2024 Ada</p>',
         d: contents,
+        e: '<h1>Tide</h1><p>For my mother, who never saw the sea.</p>',
         one: LONG,
         two: '<h1>Tide</h1><p>© was the sign.</p>',
         three: LONG,
@@ -92,7 +93,7 @@ test('cover, title page, copyright page and contents are left out, whether they 
     ),
   );
   assert.deepEqual(untyped.leftOut, ['cover', 'title page', 'copyright page', 'contents']);
-  assert.equal(untyped.paras.length, 4);
+  assert.equal(untyped.paras.length, 6);
   assert.equal(String(untyped.cover?.data), 'cover');
 });
 

@@ -1,4 +1,6 @@
+import { countWords } from '../../../../shared/book/markdown/index.ts';
 import { oneLine } from '../../../../shared/book/values.ts';
+import { isSentence } from '../../detection/classify.ts';
 import type { PageContent } from './content.ts';
 
 export interface EpubPage {
@@ -9,6 +11,8 @@ export interface EpubPage {
 
 /** From so many words on, a page is text of the book. */
 const MUCH_TEXT = 400;
+/** Words of a sentence that stands on no title page: "Translated by Ada." is shorter. */
+const SENTENCE = 8;
 const RIGHTS = /all rights reserved|\bisbn\b/i;
 /** Before the text, this is enough; after it, a page about the author may thank a photographer so. */
 const COPYRIGHT = /©|copyright (?:©|\(c\)|\d)/i;
@@ -33,7 +37,9 @@ export function leftOutPages(
     if ((is('cover') && words < 20) || showsCover) return 'cover';
 
     const opensWithTitle = at < first && words <= 60 && isSame(paras.find(({ text }) => text)?.text, title);
-    if ((is('(?:half)?-?title-?page') && words < 250) || opensWithTitle) return 'title page';
+    // A converter may put the title over a dedication, too.
+    const tells = paras.some(({ text }) => isSentence(text) && countWords(text) >= SENTENCE);
+    if ((is('(?:half)?-?title-?page') && words < 250) || (opensWithTitle && !tells)) return 'title page';
 
     const isTyped = is('copyright-page') && words < 1000;
     const names = (pattern: RegExp) => paras.some(({ text }) => pattern.test(text));
