@@ -1,8 +1,8 @@
 import { imageSize } from '../../shared/book/images/index.ts';
 import { mdToBlocks } from '../../shared/book/markdown/index.ts';
-import { readWhole } from '../disk.ts';
 import { mapParallel } from '../library/parallel.ts';
 import { pictureInside } from '../library/pathInside.ts';
+import { readPicture } from '../pdf/pictures/readPicture.ts';
 
 const READ_AT_ONCE = 4;
 
@@ -45,7 +45,7 @@ const figureSources = (texts: Readonly<Record<string, string>>): Set<string> =>
 async function loadPicture(bookDir: string, src: string, n: number): Promise<LoadedPicture | null> {
   const file = pictureInside(bookDir, src);
   if (!file) return null;
-  const buf = await readWhole(file);
+  const buf = await readPicture(file);
   const { type, width: w, height: h } = imageSize(buf);
   return (type === 'png' || type === 'jpeg') && w > 0 && h > 0 ? { file, buf, type, w, h, n } : null;
 }

@@ -140,6 +140,17 @@ test('a cancelled or failed export leaves no file and takes down nothing', async
   assert.deepEqual((await record()).pcnHistory.length, 1);
 });
 
+test('a photograph that has arrived by half is named in every format, and left out', async (t) => {
+  const { program, folder, run } = await exporting(t);
+  const photo = join(program.settings.libraryPath, PROOF_TITLE, 'images/lamp.jpg');
+  const whole = await readFile(photo);
+  await writeFile(photo, whole.subarray(0, whole.length / 2));
+  for (const format of ['epub', 'docx', 'pdf'] as const) {
+    const reply = await run(format, { filePath: join(folder, `Proof.${format}`) });
+    assert.deepEqual(reply.ok && (reply.data as ExportResult).missingImages, ['images/lamp.jpg', 'images/nowhere.png']);
+  }
+});
+
 test('an export removes what is left of one that was cut off, and no other file', async (t) => {
   const { folder, answers, files, run } = await exporting(t);
   const others = ['Other.txt.12-3.tmp', 'Proof.txt.tmp'];

@@ -1,14 +1,6 @@
 import { imageSize } from '../../../shared/book/images/index.ts';
 import type { PdfOptions } from '../../../shared/book/types.ts';
-import { readWhole } from '../../disk.ts';
-import { isWholeJpeg, jpegFrame } from './printImages/index.ts';
-
-/** The bytes of a picture's file. A JPEG that was cut short would print in half, so it counts as damaged. */
-export async function readPicture(file: string): Promise<Buffer> {
-  const bytes = await readWhole(file);
-  if (imageSize(bytes).type === 'jpeg' && !isWholeJpeg(bytes)) throw new Error('The picture ends too early.');
-  return bytes;
-}
+import { jpegFrame } from './printImages/index.ts';
 
 /** Whether a JPEG's red, green and blue are other ones than sRGB, as many phones and cameras store them. */
 function hasOwnColours(bytes: Buffer): boolean {

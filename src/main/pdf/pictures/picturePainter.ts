@@ -9,7 +9,7 @@ import {
 import type { PdfOptions } from '../../../shared/book/types.ts';
 import { newObject, openPicture, type PdfObject, srgb } from '../conformance.ts';
 import type { ImageOp } from '../pages.ts';
-import { isReadyForPdf, readPicture } from './pictureFile.ts';
+import { isReadyForPdf } from './pictureFile.ts';
 import {
   type ColorSpace,
   type ConvertedPixels,
@@ -25,6 +25,7 @@ import {
   resample,
   toRgb,
 } from './printImages/index.ts';
+import { readPicture } from './readPicture.ts';
 
 /** Reads a picture file's pixels as they are stored, whatever its EXIF orientation. */
 export type DecodePicture = (bytes: Uint8Array) => PicturePixels | Promise<PicturePixels>;

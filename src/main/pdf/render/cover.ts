@@ -1,9 +1,10 @@
 import { basename } from 'node:path';
 import { jpegOrientation } from '../../../shared/book/images/index.ts';
 import { openPicture } from '../conformance.ts';
-import { isReadyForPdf, readPicture } from '../pictures/pictureFile.ts';
+import { isReadyForPdf } from '../pictures/pictureFile.ts';
 import type { DecodePicture, EncodeJpeg } from '../pictures/picturePainter.ts';
 import { pngFile, toRgb } from '../pictures/printImages/index.ts';
+import { readPicture } from '../pictures/readPicture.ts';
 import type { Canvas } from './operations.ts';
 
 /** Fills the current page with the cover, its middle in the middle. One that cannot be drawn leaves the page empty. */
