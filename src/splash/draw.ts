@@ -1,4 +1,4 @@
-import { type Scene, SQUARE } from './storyboard.ts';
+import { mix, type Scene, SQUARE } from './storyboard.ts';
 
 type Point = readonly [x: number, y: number, z: number];
 type Pen = CanvasRenderingContext2D;
@@ -21,7 +21,6 @@ const HALF_PAGE = 47;
 const ORBIT = { radius: 54, tilt: Math.acos(20 / 54), turns: [0, 60, -60] };
 
 const radians = (degrees: number): number => (degrees * Math.PI) / 180;
-const mix = (from: number, to: number, part: number): number => from + (to - from) * part;
 const steps = (count: number): number[] => Array.from({ length: count + 1 }, (_, at) => at / count);
 
 function turnX([x, y, z]: Point, angle: number): Point {

@@ -13,7 +13,7 @@ const stretch = (time: number, start: number, end: number): number =>
   Math.min(Math.max((time - start) / (end - start), 0), 1);
 const easeOut = (part: number): number => 1 - (1 - part) ** 3;
 const easeInOut = (part: number): number => (part < 0.5 ? 4 * part ** 3 : 1 - (2 - 2 * part) ** 3 / 2);
-const mix = (from: number, to: number, part: number): number => from + (to - from) * part;
+export const mix = (from: number, to: number, part: number): number => from + (to - from) * part;
 
 /** What stands where at one moment. Angles are in degrees; where nothing else is said, values go from 0 to 1. */
 export interface Scene {

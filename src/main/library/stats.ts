@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { recordOf, textOf, toNumber } from '../../shared/book/values.ts';
+import { dayStamp } from '../../shared/dayStamp.ts';
 import { readWhole } from '../disk.ts';
 import { writeFileAtomic } from '../textFile/index.ts';
 import type { Library } from './index.ts';
@@ -22,11 +23,7 @@ const readStats = async (dir: string): Promise<Record<string, unknown>> => {
 const writeStats = (dir: string, stats: Record<string, unknown>): Promise<void> =>
   writeFileAtomic(join(dir, FILE), JSON.stringify(stats), { flush: false, tries: 1 }).catch(() => {});
 
-const today = (): string => {
-  const now = new Date();
-  const two = (number: number) => String(number).padStart(2, '0');
-  return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
-};
+const today = (): string => dayStamp(new Date());
 
 /** How many words a book has grown by since its first look today, and its chapter last opened. */
 export async function dayStats(dir: string, words: number): Promise<{ today: number; lastChapter: string }> {

@@ -1,4 +1,4 @@
-import { SERIES_NUMBER_RE } from '../../shared/book/series.ts';
+import { seriesNumberFault } from '../../shared/book/series.ts';
 import type { Manifest } from '../../shared/book/types.ts';
 import { isRecord, textOf } from '../../shared/book/values.ts';
 import type { OpenedBook } from '../../shared/library/types.ts';
@@ -34,9 +34,7 @@ export async function updateDetails(
   patch: Record<string, unknown>,
   options?: { base?: object },
 ): Promise<Manifest> {
-  const number = textOf(patch.seriesNumber).trim();
-  if (number && !SERIES_NUMBER_RE.test(number)) {
-    throw new LibraryError('BAD_SERIES', 'The number in the series must be a number, such as 2 or 2.5.');
-  }
+  const fault = seriesNumberFault(textOf(patch.seriesNumber).trim());
+  if (fault) throw new LibraryError('BAD_SERIES', fault);
   return library.updateMeta(id, patch, { base: isRecord(options?.base) ? options.base : null });
 }

@@ -28,6 +28,10 @@ export const SERIES_ORDERS = [
 /** A book's number in its series, trimmed: 2, or 2.5 for a novella between two books. */
 export const SERIES_NUMBER_RE = /^\d{1,4}(\.\d{1,2})?$/;
 
+/** Why a book cannot have a text as its number in its series. It can do without one. */
+export const seriesNumberFault = (number: string): string | undefined =>
+  number && !SERIES_NUMBER_RE.test(number) ? 'The number in the series must be a number, such as 2 or 2.5.' : undefined;
+
 /** What the writer reads before the books of a series start to share, which cannot be undone. */
 export const SHARE_WARNING = {
   characters:

@@ -15,8 +15,9 @@ import {
   same,
 } from '../../shared/book/bookDetails/index.ts';
 import { PCN_FORMAT_MESSAGE, pcnLastInvalid } from '../../shared/book/pcn.ts';
-import { SERIES_NUMBER_RE } from '../../shared/book/series.ts';
+import { seriesNumberFault } from '../../shared/book/series.ts';
 import type { Manifest } from '../../shared/book/types.ts';
+import { textOf } from '../../shared/book/values.ts';
 
 /** What the writer is doing with a book's details, while others may change the book's record. */
 export interface DetailsDialogState extends DetailsForms {
@@ -93,7 +94,6 @@ export const hasBadNumber = (form: BookDetailsForm, patch: Partial<FlatDetails>)
 export function saveFault(form: BookDetailsForm, patch: Partial<FlatDetails>): SaveFault | undefined {
   if (patch.title === '') return { message: 'The title cannot be empty.', tab: 'details' };
   if (hasBadNumber(form, patch)) return { message: PCN_FORMAT_MESSAGE, tab: 'copyright' };
-  if (patch.seriesNumber && !SERIES_NUMBER_RE.test(String(patch.seriesNumber)))
-    return { message: 'The number in the series must be a number, such as 2 or 2.5.', tab: 'details' };
-  return undefined;
+  const message = seriesNumberFault(textOf(patch.seriesNumber));
+  return message ? { message, tab: 'details' } : undefined;
 }

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
+import { dayStamp } from '../../shared/dayStamp.ts';
 import type { ReplacedBook } from '../../shared/import/types.ts';
 import type { BookSummary } from '../../shared/library/types.ts';
 import { useApp } from '../app/context.ts';
@@ -25,9 +26,6 @@ export interface ReplaceManuscriptDialogProps {
 
 const TITLE = 'Import and replace manuscript';
 const { BookDetailsDialog, ExportDialog } = screens;
-
-const dayStamp = (date: Date): string =>
-  [date.getFullYear(), date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0')).join('-');
 
 /** Leads a writer from a revised manuscript to the book that has it as its text. */
 export function ReplaceManuscriptDialog(props: ReplaceManuscriptDialogProps) {

@@ -1,4 +1,4 @@
-import { SERIES_NUMBER_RE } from '../../../shared/book/series.ts';
+import { seriesNumberFault } from '../../../shared/book/series.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import type { SeriesPlace } from '../../../shared/characters/answers.ts';
 import { nameKey } from '../../../shared/characters/entry.ts';
@@ -17,8 +17,8 @@ import { dropPrompts } from '../promptFiles.ts';
 /** A book's number in its series as it is stored; the empty text for a book without one. */
 function cleanNumber(value: unknown): string {
   const number = textOf(value).trim();
-  if (number && !SERIES_NUMBER_RE.test(number))
-    throw new LibraryError('BAD_NUMBER', 'The number in the series must be a number, such as 2 or 2.5.');
+  const fault = seriesNumberFault(number);
+  if (fault) throw new LibraryError('BAD_NUMBER', fault);
   return number;
 }
 

@@ -1,11 +1,9 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { SERIES_NUMBER_RE } from '../../../shared/book/series.ts';
+import { seriesNumberFault } from '../../../shared/book/series.ts';
 import type { SetBook } from '../../../shared/characters/answers.ts';
 import { Check } from '../../kit/Check.tsx';
 import { Field } from '../../kit/Field.tsx';
-
-const NO_NUMBER = 'The number in the series must be a number, such as 2 or 2.5.';
 
 interface SeriesNumberInputProps {
   book: SetBook;
@@ -36,7 +34,7 @@ export function SeriesNumberInput({ book, disabled = false, label, onSave }: Ser
   const leave = () => {
     const typed = text.trim();
     if (typed === number) putBack();
-    else void save(typed, typed && !SERIES_NUMBER_RE.test(typed) ? NO_NUMBER : undefined);
+    else void save(typed, seriesNumberFault(typed));
   };
   const turn = (isOn: boolean) => {
     if (isOn) {
