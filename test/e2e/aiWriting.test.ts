@@ -40,8 +40,6 @@ const dialog = (name: string) => program.page.getByRole('dialog', { name });
 const chapter = (name: string) =>
   program.page.getByRole('navigation', { name: 'Chapters' }).getByRole('button', { name }).first();
 const stored = (file: string) => readFile(join(program.bookshelf, 'Weir', file), 'utf8').catch(() => '');
-const invoke = (channel: string, ...args: unknown[]) =>
-  program.page.evaluate(`bookApi.invoke(${[channel, ...args].map((arg) => JSON.stringify(arg)).join()})`);
 async function eventually(holds: () => Promise<boolean>) {
   for (const late = performance.now() + 15_000; !(await holds()); await program.page.waitForTimeout(50))
     assert.ok(performance.now() < late, holds.toString());
@@ -67,7 +65,7 @@ async function reportPdf(paragraphs: readonly string[]): Promise<string> {
   return file;
 }
 
-await invoke('settings:save', {
+await program.invoke('settings:save', {
   encryptApiKeys: false,
   providers: { anthropic: { apiKey: keyOf('anthropic'), model: '' }, openai: { apiKey: keyOf('openai'), model: '' } },
   detectors: Object.fromEntries(
@@ -77,7 +75,7 @@ await invoke('settings:save', {
     ]),
   ),
 });
-await invoke('offline:set', 'normal'); // the window reads its settings anew
+await program.invoke('offline:set', 'normal'); // the window reads its settings anew
 
 test('a passage in other words keeps its note, citation and picture, and one undo brings the old file back', async () => {
   const { page } = program;
@@ -235,12 +233,12 @@ test('switching AI off takes all of it away, and the highlights come back with i
   await page.keyboard.press('Control+a');
   await button('Rephrase').click();
   await button('Replace').and(page.locator(':enabled')).waitFor();
-  await invoke('offline:set', 'noai');
+  await program.invoke('offline:set', 'noai');
   await page.locator('.ai-bar').first().waitFor({ state: 'detached' });
   assert.equal(await drawn(), false);
   assert.equal(await page.getByRole('tab', { name: 'AI Editor' }).count(), 0);
   const heard = services.requests.length;
-  await invoke('offline:set', 'normal');
+  await program.invoke('offline:set', 'normal');
   await page.locator('.ai-bar').first().waitFor();
   assert.equal(await drawn(), true);
   assert.equal(await dialog('Rephrase').count(), 0); // it would come up between the writer's keys

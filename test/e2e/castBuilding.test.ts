@@ -28,8 +28,6 @@ const bookFiles = async () =>
 const button = (name: string | RegExp) => program.page.getByRole('button', { name, exact: true });
 const dialog = (name: string | RegExp) => program.page.getByRole('dialog', { name });
 const notice = (words: string | RegExp) => program.page.getByText(words).first().waitFor();
-const invoke = (channel: string, ...args: unknown[]) =>
-  program.page.evaluate(`bookApi.invoke(${[channel, ...args].map((arg) => JSON.stringify(arg)).join()})`);
 
 /** What the AI was asked about, and how many of its next questions it answers; then it says nothing any more. */
 const asked: string[] = [];
@@ -68,8 +66,8 @@ async function killWhileAsking(questions: number) {
 
 test('a cast is read out of a novel, through two kills, and nothing is there that the writer has not chosen', async () => {
   const providers = Object.fromEntries(['openai', 'google', 'xai'].map((id) => [id, { apiKey: keyOf(id as never) }]));
-  await invoke('settings:save', { encryptApiKeys: false, providers });
-  await invoke('offline:set', 'normal'); // the window reads its settings anew
+  await program.invoke('settings:save', { encryptApiKeys: false, providers });
+  await program.invoke('offline:set', 'normal'); // the window reads its settings anew
   await openCast();
   await button('Close').last().click();
   const before = await bookFiles();
@@ -113,12 +111,12 @@ test('switching AI off ends a run, and the dialog says so', async () => {
   answers = 1;
   await button(/^Send about/).click();
   await notice(/Reading Two: Chapter 2 \(2 of 9\)/);
-  await invoke('offline:set', 'noai');
+  await program.invoke('offline:set', 'noai');
   await notice('Stopped. What was read and written so far is kept');
   silence.resolve();
   await button(/^Send about 48 words/).waitFor();
   assert.equal(asked.length, 2);
-  await invoke('offline:set', 'normal');
+  await program.invoke('offline:set', 'normal');
 });
 
 test('a chat AI gets a file and a prompt that names it, and its pasted reply is reviewed', async () => {

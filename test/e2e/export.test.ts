@@ -27,7 +27,7 @@ const open = async () => {
 
 beforeEach(async () => {
   const isLoaded = page.waitForEvent('load');
-  await page.evaluate('bookApi.invoke("app:reload")').catch(() => {}); // its answer may not outlive the page
+  await program.invoke('app:reload').catch(() => {}); // its answer may not outlive the page
   await isLoaded; // or the dialog would open on the page that is about to go
 });
 

@@ -64,11 +64,10 @@ test('a PDF becomes a book; of one with scans the writer first hears what would 
 });
 
 test('a scan is read by an AI service, outlives a killed program, and is imported when it is ready', async () => {
-  await program.page.evaluate(
-    `bookApi.invoke('settings:save', ${JSON.stringify({ encryptApiKeys: false, providers: { anthropic: { apiKey: keyOf('anthropic'), model: '' } } })})`,
-  );
+  const providers = { anthropic: { apiKey: keyOf('anthropic'), model: '' } };
+  await program.invoke('settings:save', { encryptApiKeys: false, providers });
   const isLoaded = program.page.waitForEvent('load');
-  await program.page.evaluate('bookApi.invoke("app:reload")').catch(() => {}); // its answer may not outlive the page
+  await program.invoke('app:reload').catch(() => {}); // its answer may not outlive the page
   await isLoaded;
   await importFile('Scan.pdf');
   await button('Convert with AI…').click();

@@ -47,9 +47,11 @@ const tableOf =
   (sector) =>
     sector * 4 + 4 <= bytes.length ? bytes.readUInt32LE(sector * 4) : FREE;
 
+export const isCompoundFile = (bytes: Buffer): boolean => bytes.subarray(0, SIGNATURE.length).equals(SIGNATURE);
+
 /** Opens a compound file; null when it is none. */
 export function readCfb(bytes: Buffer): CompoundFile | null {
-  if (!bytes.subarray(0, SIGNATURE.length).equals(SIGNATURE)) return null;
+  if (!isCompoundFile(bytes)) return null;
   const sectorSize = 2 ** bytes.readUInt16LE(0x1e);
   const miniSize = 2 ** bytes.readUInt16LE(0x20);
   if (sectorSize < 128 || sectorSize > 2 ** 20 || miniSize > sectorSize) throw new RangeError('Unknown sector size');

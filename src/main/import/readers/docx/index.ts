@@ -8,6 +8,7 @@ import {
   type ReaderResult,
 } from '../../../../shared/import/paragraphs.ts';
 import { openArchive } from '../archive.ts';
+import { isCompoundFile } from '../doc/compoundFile.ts';
 import { PackagePictures } from '../packagePictures.ts';
 import { propertyOf } from '../properties.ts';
 import { childOf, descendantsOf, elementsOf, type XmlNode, xmlText, xmlTree } from '../xmlTree.ts';
@@ -43,11 +44,9 @@ export async function readDocx(bytes: Buffer): Promise<ReaderResult & Required<P
   };
 }
 
-const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex');
-
 /** A document with a password, and one of an older Word that was only given a new name, are no packages. */
 function refuseCompoundFile(bytes: Buffer): void {
-  if (!bytes.subarray(0, COMPOUND_FILE.length).equals(COMPOUND_FILE)) return;
+  if (!isCompoundFile(bytes)) return;
   const isEncrypted = bytes.includes('EncryptedPackage', 0, 'utf16le');
   throw new Error(
     isEncrypted
