@@ -103,7 +103,7 @@ test('of a huge picture the page shows a smaller copy, and its tools tell the si
   await writeFile(join(program.bookshelf, 'Tide/images/map.png'), await map.png().toBuffer());
   await writeFile(file, `${md}\n![](images/map.png "wrap=none width=10")\n`);
   await page.waitForFunction(() =>
-    [...document.querySelectorAll('.prose img')].some((img) => (img as HTMLImageElement).naturalHeight === 4000),
+    [...document.querySelectorAll('.prose img')].some((img) => (img as HTMLImageElement).naturalHeight === 4096),
   );
   await text.locator('img').nth(1).click();
   await page.getByRole('toolbar', { name: 'Picture' }).getByText('300 × 5,000 px').waitFor();

@@ -110,7 +110,9 @@ export class Importing extends Viewed<ImportView> {
     this.#once(async () => {
       const { mode, newName, existingNewName } = this.getView().conflict!;
       if (mode === 'renameNew') await this.#checkFree(newName, 'Enter a new name for the imported book.');
-      if (mode === 'renameExisting') await this.#checkFree(existingNewName, 'Enter a new name for the existing book.');
+      // The book may have its new name already, from a try that failed at the very end.
+      if (mode === 'renameExisting' && (await isTitleTaken(this.#tools.request, this.getView().title)))
+        await this.#checkFree(existingNewName, 'Enter a new name for the existing book.');
       await this.#commit();
     });
 

@@ -9,11 +9,12 @@ import { analysis, section } from './manuscript.ts';
 async function dialog(result: AnalysisResult = { analysis: analysis([section('a')]) }, fault = '') {
   const told: string[] = [];
   const sent: ImportRequest[] = [];
+  const shelf = new Set(['Taken', 'Folder']);
   const answers: Record<string, (argument: never) => unknown> = {
     'import:pick': () => '/in/weir.docx',
     'library:nameStatus': (title: string) => ({
-      activeId: title === 'Taken' ? 'b1' : null,
-      folderTaken: ['Taken', 'Folder'].includes(title),
+      activeId: title !== 'Folder' && shelf.has(title) ? 'b1' : null,
+      folderTaken: shelf.has(title),
     }),
     'import:commit': (request: ImportRequest) => {
       sent.push(request);
@@ -29,7 +30,7 @@ async function dialog(result: AnalysisResult = { analysis: analysis([section('a'
     onImported: () => told.push('imported'),
   });
   await importing.open();
-  return { importing, told, sent };
+  return { importing, told, sent, shelf };
 }
 
 test('a manuscript becomes a book under the title that its writer gives it', async () => {
@@ -63,6 +64,17 @@ test('a taken title is settled before anything is sent', async () => {
   importing.settle({ existingNewName: 'Taken before' });
   await importing.runSettled();
   assert.partialDeepStrictEqual(sent[0]?.conflict, { mode: 'renameExisting', existingNewName: 'Taken before' });
+});
+
+test('a book that has its new name already, after a try that failed late, is not asked for another one', async () => {
+  const { importing, sent, shelf } = await dialog();
+  importing.edit({ title: 'Taken' });
+  await importing.run();
+  importing.settle({ mode: 'renameExisting' });
+  shelf.delete('Taken');
+  shelf.add('Taken (Old)');
+  await importing.runSettled();
+  assert.deepEqual([importing.getView().error, sent.length], ['', 1]);
 });
 
 test('a folder that is no book can only be kept clear of', async () => {

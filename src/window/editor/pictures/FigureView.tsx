@@ -10,8 +10,8 @@ import type { FigureContext } from './figure.ts';
 import { bookImageUrl, changedPictures } from './pictureFiles.ts';
 import { startResize } from './resizeFigure.ts';
 
-/** In pixels. A map of 80 megapixels would hold the page up for seconds whenever it comes into view. */
-const TALLEST = 4000;
+/** In pixels: photos of most phones are shown as they are, a map of 80 megapixels would hold the page up for seconds. */
+const TALLEST = 4096;
 
 interface FigureViewProps {
   figure: Figure;
