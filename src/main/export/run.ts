@@ -1,5 +1,6 @@
 import { basename, dirname, join } from 'node:path';
 import { DOC_PAGE_SIZES, docPage } from '../../shared/book/docPages.ts';
+import { allChapters } from '../../shared/book/structure/index.ts';
 import { textOf } from '../../shared/book/values.ts';
 import { backupName } from '../../shared/export/formats.ts';
 import {
@@ -15,7 +16,7 @@ import { isThere } from '../disk.ts';
 import { requireAllRead } from '../library/index.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import { logFailure } from '../log.ts';
-import { documentsDir } from '../settings/paths.ts';
+import { documentsDir, samePath } from '../settings/paths.ts';
 import { controlNumber, exportName, isSameNumber, type NumberedBook } from './controlNumber.ts';
 import { exportBook } from './exportBook.ts';
 import { PDF_CANCELED, type PdfBuilds } from './pdfBuilds.ts';
@@ -63,11 +64,7 @@ export async function runExport(
 
   const file = request.filePath || (await askForFile(program, book, format, request.backupDate));
   if (!file) return { canceled: true };
-  if (format === 'md' && (await holdsChapters(dirname(file))))
-    throw new LibraryError(
-      'AMONG_CHAPTERS',
-      'That folder holds the chapters of a book, and the exported file would become one of them. Choose another folder.',
-    );
+  if (format === 'md') await keepFromBooks(program, file);
   if (isManuscript(format) && typeof request.banner === 'boolean') program.settings.exportBanner = request.banner;
 
   const index = format === 'pdf' && pdfDefaults(manifest).index.enabled ? await library.readIndex(id) : undefined;
@@ -105,9 +102,21 @@ function takeChoices({ settings }: Program, format: ExportFormat, { sceneBreaks,
   if (hasPages && DOC_PAGE_SIZES.some((size) => size.id === page)) settings.exportDocPage = docPage(page).id;
 }
 
-/** Whether a Markdown file in that folder is a chapter of a book. */
-const holdsChapters = async (folder: string): Promise<boolean> =>
-  /^chapters$/i.test(basename(folder)) && isThere(join(folder, '../book.json'));
+/** Refuses a place where a Markdown file would become a chapter or a book, or replace a chapter. */
+async function keepFromBooks({ library, settings }: Program, file: string): Promise<void> {
+  const folder = dirname(file);
+  const refuse = (reason: string): never => {
+    throw new LibraryError('AMONG_CHAPTERS', `${reason} Choose another folder.`);
+  };
+  if (/^chapters$/i.test(basename(folder)) && (await isThere(join(folder, '../book.json'))))
+    refuse('That folder holds the chapters of a book, and the exported file would become one of them.');
+  if (await isThere(join(folder, 'book.json'))) {
+    const chapters = allChapters(await library.readManifest(folder));
+    if (chapters.some(({ chapter }) => samePath(join(folder, chapter.file), file)))
+      refuse(`"${basename(file)}" is a chapter of the book in that folder, so it was not replaced.`);
+  } else if (samePath(dirname(folder), settings.libraryPath))
+    refuse('That folder is on the bookshelf, and the exported file would make it a book of its own.');
+}
 
 async function askForFile(
   { desktop, settings }: Program,

@@ -6,7 +6,7 @@ import type { Manifest } from '../../../src/shared/book/types.ts';
 import type { ExportFormat, ExportPictures, ExportRequest, ExportResult } from '../../../src/shared/export/types.ts';
 import type { DialogRequest } from '../../../src/shell/dialogs.ts';
 import { CHAPTERS, PROOF_ID, PROOF_TITLE, proofBook } from '../../fixtures/proofBook.ts';
-import { putFiles } from '../library/shelf.ts';
+import { putFiles, snapshot } from '../library/shelf.ts';
 import { newProgram } from '../program.ts';
 
 /** A program with the proof book, a folder to export to, and a writer who answers each file dialog. */
@@ -91,14 +91,20 @@ test('what cannot be exported is refused before the writer is asked for a file',
   assert.equal(asked.length, 0);
 });
 
-test('an exported text never becomes a chapter of its own book', async (t) => {
+test('an exported text becomes no chapter and no book, and replaces no chapter', async (t) => {
   const { program, answers, run } = await exporting(t);
-  const chapters = join(program.settings.libraryPath, PROOF_TITLE, 'chapters');
-  const before = await readdir(chapters);
-  answers.push(join(chapters, 'Proof.md'));
-  const reply = await run('md');
-  assert.ok(!reply.ok && reply.error.code === 'AMONG_CHAPTERS');
-  assert.deepEqual(await readdir(chapters), before);
+  const bookshelf = program.settings.libraryPath;
+  const flat = { id: 'f000000001', title: 'Flat', body: [{ type: 'chapter', id: 'c1', title: 'One', file: 'One.md' }] };
+  await putFiles(bookshelf, { 'Flat/book.json': flat, 'Flat/One.md': 'Her only copy.', 'Out/a.txt': '' });
+  await program.library.listBooks();
+  const before = await snapshot(bookshelf);
+  const refused = [`${PROOF_TITLE}/chapters/Proof.md`, 'Flat/One.md', 'Out/Proof.md'];
+  for (const path of refused) {
+    answers.push(join(bookshelf, path));
+    const reply = await run('md');
+    assert.ok(!reply.ok && reply.error.code === 'AMONG_CHAPTERS', path);
+  }
+  assert.deepEqual(await snapshot(bookshelf), before);
 });
 
 test('a cancelled or failed export leaves no file and takes down nothing', async (t) => {
