@@ -172,6 +172,11 @@ test('of many comments the last ones are reached, and others that come do not di
   await page.locator('.side-body').evaluate((body) => body.scrollTo(0, body.scrollHeight));
   await box(90).click();
   assert.equal(await box(90).inputValue(), 'Remark 90');
+  await page.locator('[data-comment="n90"] .quote').click();
+  await page.waitForFunction(() => {
+    const passage = getSelection()!;
+    return String(passage) === 'Wave 90.' && passage.getRangeAt(0).getBoundingClientRect().bottom < innerHeight;
+  });
 });
 
 test('comments on two chapters that could not be saved are saved when the window closes', async () => {

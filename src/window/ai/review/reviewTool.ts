@@ -1,4 +1,3 @@
-import { TextSelection } from '@tiptap/pm/state';
 import type { Decoration } from '@tiptap/pm/view';
 import type { EditorRun, ProviderChoice } from '../../../shared/ai/types.ts';
 import { countWords } from '../../../shared/book/markdown/index.ts';
@@ -12,6 +11,7 @@ import {
   findingRange,
   liveFindingIds,
 } from '../../editor/marks/findings.ts';
+import { goToPassage } from '../../editor/marks/goToPassage.ts';
 import { pressable } from '../../editor/marks/pressable.ts';
 import type { TextLayers } from '../../editor/saving/savingTypes.ts';
 import { noticeCursor } from '../../editor/text/noticeCursor.ts';
@@ -229,10 +229,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     const range = findingRange(this.#chapter.editor.state, id);
     if (!range) return;
     this.#activate(id);
-    const { state, view } = this.#chapter.editor;
-    const [start, end] = [state.doc.resolve(range.from), state.doc.resolve(range.to)];
-    view.dispatch(state.tr.setSelection(TextSelection.between(start, end)).scrollIntoView());
-    view.focus();
+    goToPassage(this.#chapter.editor.view, range);
   }
 
   /** The writer pressed somewhere in the text. */

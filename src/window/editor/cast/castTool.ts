@@ -1,8 +1,9 @@
 import { Extension } from '@tiptap/core';
-import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { Plugin, type Transaction } from '@tiptap/pm/state';
 import { Viewed } from '../../kit/viewed.ts';
 import { whenIdle } from '../../kit/whenIdle.ts';
 import type { ChapterTool, ToolChapter, WorkingTool } from '../chapterTools.ts';
+import { goToPassage } from '../marks/goToPassage.ts';
 import type { BookCast } from './bookCast.ts';
 import { characterNames, characterNamesLayer, type NameHit, namesIn, recheckNames } from './characterNames.ts';
 import { NameCards } from './nameCards.ts';
@@ -60,9 +61,7 @@ export class ChapterCast extends Viewed<{ found: readonly NameHit[] }> implement
     const { state, view } = this.#chapter.editor;
     const mentions = namesIn(state).filter(({ ids }) => ids.includes(id));
     const next = mentions.find(({ from }) => from >= state.selection.to) ?? mentions[0];
-    if (!next) return;
-    view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, next.from, next.to)).scrollIntoView());
-    view.focus();
+    if (next) goToPassage(view, next);
   }
 
   close(): void {

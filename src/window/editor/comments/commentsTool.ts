@@ -9,6 +9,7 @@ import { whenIdle } from '../../kit/whenIdle.ts';
 import type { ChapterTool, ToolChapter, WorkingTool } from '../chapterTools.ts';
 import { anchorOf, findAnchors, mapRange, type Range } from '../marks/anchors.ts';
 import { changeLayer, highlightsOf } from '../marks/decorationLayer.ts';
+import { goToPassage } from '../marks/goToPassage.ts';
 import { pressable } from '../marks/pressable.ts';
 import type { TextLayers } from '../saving/savingTypes.ts';
 import { noticeCursor } from '../text/noticeCursor.ts';
@@ -218,10 +219,7 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
     const range = commentRanges(this.#editor.state).get(id);
     if (!range) return;
     this.#activate(id);
-    const { state, view } = this.#editor;
-    const [start, end] = [state.doc.resolve(range.from), state.doc.resolve(range.to)];
-    view.dispatch(state.tr.setSelection(TextSelection.between(start, end)).scrollIntoView());
-    view.focus();
+    goToPassage(this.#editor.view, range);
   }
 
   /** The writer pressed somewhere in the text. */

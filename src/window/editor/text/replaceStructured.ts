@@ -89,6 +89,7 @@ export function wordsOfRange(doc: PmNode, range: Range): Range {
 }
 
 function replace(editor: Editor, { from, to }: Range, change: (tr: Transaction) => unknown): void {
+  editor.view.focus(); // first: while the cursor is in another field, the editor scrolls nowhere
   const { tr, doc } = editor.state;
   const atoms = atomsInRange(doc, from, to);
   const pictures = picturesInRange(doc, from, to);
@@ -98,5 +99,4 @@ function replace(editor: Editor, { from, to }: Range, change: (tr: Transaction) 
   end = Math.min(end + atoms.reduce((size, { nodeSize }) => size + nodeSize, 0), tr.doc.content.size);
   if (pictures.length) tr.insert(outerEdge(tr.doc, end, 'after'), pictures);
   editor.view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(end))).scrollIntoView());
-  editor.view.focus();
 }
