@@ -143,9 +143,11 @@ export function CharactersScreen({ bookId, bookTitle, openId, onBack }: Characte
     <div className="cast-screen">
       <header className="book-bar">
         <BarButton icon="back" label={bookTitle || 'Bookshelf'} onClick={leave} />
-        <div className="book-name">
+        <div className="book-name" title={name}>
           <h1 className="cut">{name}: Characters</h1>
-          <p>{scope.kind === 'series' ? `Series of ${countOf(books.length, 'book')}` : 'This book only'}</p>
+          <p className="cut">
+            {scope.kind === 'series' ? `Series of ${countOf(books.length, 'book')}` : 'This book only'}
+          </p>
         </div>
         <BarButton icon="layers" label="Series" onClick={openSeries} />
         <BarButton icon="sparkle" label="Build with AI" onClick={() => setDialog('build')} />
