@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { EditorState } from '@tiptap/pm/state';
 import { anchorOf, findAnchor } from '../../../src/window/editor/marks/anchors.ts';
+import { findPassages } from '../../../src/window/editor/marks/changedPassages.ts';
 import {
   changeLayer,
   decorationLayerPlugin,
@@ -58,6 +59,25 @@ test('a passage that Enter has parted is found in the stored chapter, which has 
     const expected = { from: rangeOf(stored, first.trim()).from, to: rangeOf(stored, last.trim()).to };
     assert.deepEqual(findAnchor(stored, anchorOf(parted, range.from, range.to)), expected);
     assert.deepEqual(findAnchor(parted, anchorOf(parted, range.from, range.to)), range);
+  }
+});
+
+test('a passage whose own words another program changed is where they stand now, and nowhere once they are gone', () => {
+  const around = (text: string) => doc(p('The pilot came at dawn.'), p(text), p('At night the lamp went out.'));
+  const steps = 'They walked up the headland, and Orla counted the steps. Nobody spoke.';
+  const before = around(steps);
+  const cases: [quote: string, now: string, expected?: string][] = [
+    ['Orla counted the steps', steps.replace('Orla', 'Una'), 'Una counted the steps'],
+    ['Orla', steps.replace('Orla', 'Una Brand'), 'Una Brand'],
+    ['Nobody spoke.', steps.replace('Nobody spoke', 'No one said a word'), 'No one said a word.'],
+    ['and Orla counted the steps', 'They walked up the headland. Nobody spoke.'],
+    ['Orla counted the steps', 'It rained for a week, and the boats stayed in.'],
+  ];
+  for (const [quote, text, expected] of cases) {
+    const [range, pilot] = [rangeOf(before, quote), rangeOf(before, 'pilot')];
+    const now = around(text);
+    const anchors = [range, pilot].map(({ from, to }) => anchorOf(before, from, to));
+    assert.deepEqual(findPassages(now, anchors), [expected ? rangeOf(now, expected) : null, pilot], quote);
   }
 });
 

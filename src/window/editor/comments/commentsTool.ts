@@ -8,6 +8,7 @@ import { Viewed } from '../../kit/viewed.ts';
 import { whenIdle } from '../../kit/whenIdle.ts';
 import type { ChapterTool, ToolChapter, WorkingTool } from '../chapterTools.ts';
 import { anchorOf, findAnchors, mapRange, type Range } from '../marks/anchors.ts';
+import { findPassages } from '../marks/changedPassages.ts';
 import { changeLayer, highlightsOf } from '../marks/decorationLayer.ts';
 import { goToPassage } from '../marks/goToPassage.ts';
 import { pressable } from '../marks/pressable.ts';
@@ -118,7 +119,7 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
       const range = live.get(id);
       return !range || (isReloaded && anchorOf(state.doc, range.from, range.to).quote !== quote);
     });
-    const found = new Map(this.#find(lost).map((range, at) => [lost[at]!.id, range]));
+    const found = new Map(this.#find(lost, isReloaded).map((range, at) => [lost[at]!.id, range]));
     const decorations = list.flatMap((comment): Decoration[] => {
       const range = found.get(comment.id) ?? live.get(comment.id);
       return range ? [commentDecoration(range.from, range.to, comment, comment.id === activeId)] : [];
@@ -127,10 +128,11 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
     view.dispatch(changeLayer(state.tr, stickyNotes, { type: 'set', decorations }));
   }
 
-  #find(comments: readonly ChapterComment[]): (Range | null)[] {
-    if (this.getView().isLaid) return findAnchors(this.#editor.state.doc, comments);
+  /** Only in a text that comes from disk can other programs have changed the passages themselves. */
+  #find(comments: readonly ChapterComment[], isReloaded: boolean): (Range | null)[] {
+    if (this.getView().isLaid) return (isReloaded ? findPassages : findAnchors)(this.#editor.state.doc, comments);
     const { doc, changes } = this.#opened;
-    return findAnchors(doc, comments).map((range) => range && mapRange(range, changes));
+    return findPassages(doc, comments).map((range) => range && mapRange(range, changes));
   }
 
   /** After each pause of the writer's keys, so nothing is told before the order is another one. */
