@@ -6,8 +6,8 @@ import type { Bookshelf } from './bookshelf.ts';
 import { uniqueTarget } from './names.ts';
 import { pathInside } from './paths.ts';
 
-/** Holds what the recycle bin did not take. */
-const DELETED = '.deleted';
+/** Holds what the recycle bin did not take, and the chapters that AI agents take out of a book. */
+export const DELETED = '.deleted';
 
 /** Moves a file or folder to the system's recycle bin. What has left its place is there, whatever the system reports. */
 export async function recycle(shelf: Bookshelf, path: string, mayAsk = false): Promise<void> {

@@ -6,7 +6,7 @@ import type { Channel } from '../../../src/shared/channels/index.ts';
 import { adoptedNotice, convertedNotice, unsureNotice } from '../../../src/window/editor/bookNotices.ts';
 import { BookSession } from '../../../src/window/editor/bookSession.ts';
 import { chapterLeft } from '../../../src/window/editor/saving/lastSaves.ts';
-import { copiesIn } from '../../main/library/shelf.ts';
+import { copiesIn, type Files, putFiles } from '../../main/library/shelf.ts';
 import { openBook } from './openBook.ts';
 
 const keptIn = async (folder: string) => {
@@ -222,19 +222,28 @@ test('another program takes the open chapter out of the book: its edits are kept
 });
 
 test('the open chapter leaves the book: its text is kept, and told of when no file has it any more', async (t) => {
-  for (const isFileGone of [true, false]) {
+  const text = 'b, as it was.\n';
+  const changes: [isLost: boolean, files: Files][] = [
+    [true, {}],
+    [false, { 'chapters/b.md': text }],
+    [false, { '.deleted/b.md': text }],
+    [false, { 'chapters/a.md': `a, as it was.\n\n${text}` }],
+    [true, { 'chapters/a.md': `a and ${text}` }],
+  ];
+  for (const [isLost, files] of changes) {
     const book = await openBook(t, '| a b |', { at: 'b' });
     const file = join(book.folder, 'book.json');
     const record = JSON.parse(await readFile(file, 'utf8'));
-    if (isFileGone) await rm(join(book.folder, 'chapters/b.md'));
+    await rm(join(book.folder, 'chapters/b.md'));
+    await putFiles(book.folder, files);
     await writeFile(file, JSON.stringify({ ...record, body: record.body.slice(0, 1) }));
     await book.session.takeChange({ bookId: 'tide', type: 'manifest' });
     assert.equal(book.shows(), '| a |: a');
-    while (!(await keptIn(book.folder)).includes('b, as it was.\n')) await new Promise(setImmediate);
+    while (!(await keptIn(book.folder)).includes(text)) await new Promise(setImmediate);
     await chapterLeft('tide', 'b');
     const [, ...more] = book.told;
-    assert.equal(more.length, Number(isFileGone), more.join('\n'));
-    if (isFileGone) assert.match(more[0]!, /kept in the book folder: \.versions\/b--/);
+    assert.equal(more.length, Number(isLost), [...Object.keys(files), ...more].join('\n'));
+    if (isLost) assert.match(more[0]!, /kept in the book folder: \.versions\/b--/);
   }
 });
 

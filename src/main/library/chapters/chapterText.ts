@@ -13,6 +13,7 @@ import type {
 import { isMissing, makeFoldersTo, readIfThere, reasonOf, retry } from '../../disk.ts';
 import { codeOf, LibraryError } from '../../libraryError.ts';
 import { type DecodeOptions, decodeText, isPlainUtf8 } from '../../textFile/index.ts';
+import { chapterFilesIn } from '../adoptFolder.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { _readBook, type BookRecord, readBook } from '../locate.ts';
@@ -22,6 +23,7 @@ import type { QueueToken } from '../queue.ts';
 import { decodeOptions, readLastManifest } from '../record/manifest.ts';
 import { _mendRecord, chapterFilesOf, readMended } from '../record/mendRecord.ts';
 import { undisturbed, writeFileTracked } from '../trackedWrites.ts';
+import { DELETED } from '../trash.ts';
 import { keepChapterVersion, ownPlace } from './editorCopies.ts';
 import { dropsFormatting, keepOriginalBytes, keepVersion, originalLabel, SAVED, type TextOnDisk } from './versions.ts';
 
@@ -76,7 +78,7 @@ export async function _writeChapter(
     return { dir, file, original: await replaceChapterFile(shelf, token, dir, file, content, disk) };
   });
   const saved = await saving.catch(async (error) => {
-    // A program took the chapter off the record alone: there is nothing to save.
+    // A program took the chapter off the record, or joined it to another one: there is nothing to save.
     if (codeOf(error) === 'NOT_FOUND' && (await _isInSomeFile(shelf, token, id, content))) return null;
     throw error;
   });
@@ -99,9 +101,10 @@ export async function _writeChapter(
 
 async function _isInSomeFile(shelf: Bookshelf, token: QueueToken, id: string, content: string): Promise<boolean> {
   const { dir, m } = await _readBook(shelf, token, id, readLastManifest);
-  for (const file of await chapterFilesOf(dir)) {
+  const deleted = await chapterFilesIn(join(dir, DELETED)).catch(() => []);
+  for (const file of [...(await chapterFilesOf(dir)), ...deleted.map((name) => join(DELETED, name))]) {
     const disk = await readChapterFile(join(dir, file), decodeOptions(m));
-    if (disk && normalizeMd(disk.text) === content) return true;
+    if (disk && `\n${normalizeMd(disk.text)}`.includes(`\n${content}`)) return true;
   }
   return false;
 }
