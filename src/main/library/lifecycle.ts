@@ -84,7 +84,7 @@ export async function _createBook(
       await writeFileTracked(shelf, join(hidden, file), content);
     if (predecessor) {
       await _makeRoom(shelf, token, predecessor);
-      await freeFolder(shelf, token, title);
+      if (await isThere(dir)) throw nameTaken(title);
     }
     return m;
   });
