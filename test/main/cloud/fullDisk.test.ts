@@ -4,6 +4,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { syncBuiltinESMExports } from 'node:module';
 import { dirname, join } from 'node:path';
 import { after, type TestContext, test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { startGoogle } from '../../cloud/google.ts';
 import { copiesIn } from '../library/shelf.ts';
 import { type Computer, computer, ONE, PASSWORD, settle, TIDE, together, using } from './computers.ts';
@@ -11,12 +12,15 @@ import { type Computer, computer, ONE, PASSWORD, settle, TIDE, together, using }
 const google = await startGoogle();
 after(() => google[Symbol.asyncDispose]());
 
-/** Does work while a computer's disk takes in nothing more. */
-async function whileFull<Result>(t: TestContext, { data, root }: Computer, work: () => Promise<Result>) {
+/** Does work while a computer's disk takes in nothing more: from the start, or once it has taken in a certain file. */
+async function whileFull<Result>(t: TestContext, { data, root }: Computer, work: () => Promise<Result>, last?: RegExp) {
   const { writeFile } = fs.promises;
+  let isFull = !last;
   const { mock } = t.mock.method(fs.promises, 'writeFile', async (file: string, ...rest: [string]) => {
-    if (!file.startsWith(data) && !file.startsWith(root)) return writeFile(file, ...rest);
-    throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC', syscall: 'write' });
+    if (isFull && (file.startsWith(data) || file.startsWith(root)))
+      throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC', syscall: 'write' });
+    isFull ||= last!.test(file);
+    return writeFile(file, ...rest);
   });
   syncBuiltinESMExports();
   try {
@@ -53,6 +57,34 @@ test('a full disk is told as such, costs no text, and is caught up with once it 
   await settle(desk, lap);
   for (const each of [desk, lap]) assert.equal((await each.shelf())[ONE], `The sea of the ${asking.name}.\n`);
   assert.ok((await copiesIn((asking === lap ? desk : lap).at('Tide'))).length);
+  await desk.cloud.deleteCloudCopy();
+});
+
+test('the window hears of each text that has come, though the disk got full or the connection broke after it', async (t) => {
+  const desk = await computer(t, 'desk', using(google), TIDE);
+  const lap = await computer(t, 'lap', using(google));
+  await together(desk, lap);
+  /** The texts that the window has heard of. */
+  const told = async () => {
+    await sleep(50); // they are read for it
+    return lap.events.splice(0).flatMap(([, payload]) => (payload as { md?: string } | undefined)?.md ?? []);
+  };
+
+  await desk.put({ [ONE]: 'The wide sea.\n', 'Tide/chapters/two.md': 'The wide shore.\n' });
+  await desk.cloud.sync();
+  await told();
+  assert.equal((await whileFull(t, lap, () => lap.cloud.sync(), /chapters/)).error, 'The disk is full.');
+  assert.match((await told()).join(), /^The wide (sea|shore)\.\n$/);
+  await settle(lap, desk);
+
+  await desk.put({ [ONE]: 'The sea again.\n' });
+  await desk.cloud.sync();
+  await lap.put({ 'Tide/images/map.png': 'A map' });
+  await google.fail({ how: 'forbidden', on: 'create', times: Infinity });
+  await told();
+  await lap.cloud.sync();
+  await google.mend();
+  assert.deepEqual(await told(), ['The sea again.\n']);
   await desk.cloud.deleteCloudCopy();
 });
 

@@ -36,19 +36,37 @@ export interface Applied {
 }
 
 /**
- * Changes a folder in the library's queue, so that no save comes in between; but pictures take turns of their own, since
- * there can be hundreds. The lead says what the others mean: it comes last, and when it has changed here nothing is
- * touched. Null when the folder is no longer there.
+ * Changes a folder in the library's queue, and tells the window at once: uploads may follow for a long time, and the disk
+ * may get full halfway. Null when the folder is no longer there.
  */
 export async function applyLocally(
   engine: Engine,
   target: SyncTarget,
   scan: Scan,
+  changes: LocalChanges,
+): Promise<Applied | null> {
+  const done: Applied = { changed: [], skipped: new Set() };
+  try {
+    return await apply(engine, target, scan, changes, done);
+  } finally {
+    target.emit(done.changed);
+  }
+}
+
+/**
+ * Pictures, and the new text of chapters that are here, take turns of their own: there can be hundreds, and the writer's
+ * saves come in between. All else changes at once. The lead says what the others mean: it comes last, and when it has
+ * changed here they are not touched.
+ */
+async function apply(
+  engine: Engine,
+  target: SyncTarget,
+  scan: Scan,
   { renames, retitled, writes, deletions }: LocalChanges,
+  done: Applied,
 ): Promise<Applied | null> {
   const { library } = engine.deps;
   const { dir, lead, known, key } = target;
-  const done: Applied = { changed: [], skipped: new Set() };
   const isHere = () => isThere(join(dir, lead)).catch(() => false);
   const change = async (rel: string, work: (path: string, current: Buffer | null) => Promise<void>) => {
     const path = placeOf(dir, rel)!;
@@ -76,11 +94,12 @@ export async function applyLocally(
       }
     });
   const written = [...writes.keys()];
-  for (const rel of written.filter((rel) => !isText(rel)))
+  const standsAlone = (rel: string) => !isText(rel) || (isChapterFile(rel) && scan.files.has(rel) && !retitled.length);
+  for (const rel of written.filter(standsAlone))
     await library.serial(async () => {
       if (await isHere()) await write(rel);
     });
-  const texts = written.filter((rel) => isText(rel) && rel !== lead);
+  const texts = written.filter((rel) => !standsAlone(rel) && rel !== lead);
   return library.serial(async () => {
     if (!(await isHere())) return null;
     if (writes.has(lead) || deletions.includes(lead) || retitled.length) {

@@ -55,10 +55,7 @@ export async function syncFiles(
     noteArrived(engine, target, record, compared, { incoming, kept: new Set([...skipped, ...open]) });
   for (const rel of await sendChanges(engine, target, scan, compared, { merged, skipped, full })) skipped.add(rel);
 
-  const finish = (isDone: boolean): Outcome => {
-    target.emit(applied.changed);
-    return isDone && !skipped.size && !scan.unread.size ? undefined : 'deferred';
-  };
+  const finish = (isDone: boolean): Outcome => (isDone && !skipped.size && !scan.unread.size ? undefined : 'deferred');
   if (skipped.has(target.lead)) {
     engine.log(`${nameInLog(target)}: ${target.lead} changed during the sync; compared again next time`);
     return finish(false);
