@@ -1,4 +1,3 @@
-import { useLatest } from '../kit/useLatest.ts';
 import './export.css';
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { undescribedPictures } from '../../shared/book/epubOptions.ts';
@@ -12,6 +11,7 @@ import { Icon } from '../kit/Icon.tsx';
 import { Modal } from '../kit/Modal.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useToast } from '../kit/toast.ts';
+import { useLatest } from '../kit/useLatest.ts';
 import { ExportSummary } from './ExportSummary.tsx';
 import { Exporting, type ExportView } from './exporting.ts';
 import { FormatOptions } from './FormatOptions.tsx';
