@@ -129,7 +129,7 @@ function People({ source, onChange }: Pick<SourceFormProps, 'source' | 'onChange
     onChange(withPeople(source, people));
   };
   return (
-    <fieldset className="wide people">
+    <fieldset className="wide source-people">
       <legend className="label">People</legend>
       {rows.map((row, at) => (
         <Person
