@@ -56,5 +56,6 @@ function tooltipOf(shown: Shown, { email, lastSync, error }: CloudView, label: s
   if (shown !== 'ok') return error || label;
   const account = email ? ` (${email})` : '';
   const when = lastSync ? timeAgo(lastSync) : 'not yet';
+  if (error) return `Not everything is synced with Google Drive${account}: ${error}`;
   return `Your bookshelf is end-to-end encrypted and synced with Google Drive${account}. Last synced ${when}.`;
 }

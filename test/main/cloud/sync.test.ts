@@ -250,6 +250,7 @@ test('what cannot be read, and a book that gets another name, has lost nothing',
   const before = await lap.shelf();
   await truncate(desk.at('Tide/images/map.png'), 3 * 2 ** 30); // nobody can read so large a file whole
   await settle(desk, lap);
+  assert.match(desk.cloud.status().error, /^“images\/map\.png” of “Tide” cannot be read right now/);
   assert.deepEqual(await lap.shelf(), before);
   await desk.put({ 'Tide/images/map.png': 'A map' });
 

@@ -67,6 +67,10 @@ test('the settings say how the sync stands', () => {
   const lastSync = new Date().toISOString();
   assert.equal(statusLine(status()), 'Up to date');
   assert.equal(statusLine(status({ pending: 4, lastSync })), 'Changes waiting to sync · last synced just now');
+  assert.equal(
+    statusLine(status({ pending: 1, lastSync, error: 'The disk is full.' })),
+    'Not everything is synced · last synced just now. The disk is full.',
+  );
   assert.equal(statusLine(status({ state: 'signedOut' })), 'Sign in to Google Drive again.');
   assert.equal(
     statusLine(status({ state: 'error', error: 'Your Google Drive is full.' })),

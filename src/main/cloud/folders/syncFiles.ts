@@ -15,7 +15,7 @@ import { fetchFiles, type Incoming } from './incoming.ts';
 import { lastWriteOf, undoOf } from './lineage.ts';
 import { type Applied, applyLocally } from './localWrites.ts';
 import { type FolderNow, folderState, payloadOf } from './payload.ts';
-import { nameInLog, pathIn, type SyncTarget } from './target.ts';
+import { cannotRead, nameInLog, pathIn, type SyncTarget } from './target.ts';
 
 export interface PassKind {
   /** The program ends or the bookshelf is left: only what changed here goes up. */
@@ -67,6 +67,7 @@ export async function syncFiles(
   const undo = written && written !== record ? undoOf(engine.state.deviceId, next, record) : undefined;
   const isOpen = (rel: string) => open.has(rel) || !compared.takesPart(rel);
   if (written) await remember(engine, target, written, next, { before, incoming, isOpen, undo });
+  if (written && scan.unread.size) throw cannotRead(target, scan.unread);
   return finish(written !== null);
 }
 

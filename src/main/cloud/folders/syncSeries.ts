@@ -75,9 +75,11 @@ async function syncHere(
   }
   const before = series.get(id);
   if (kind.exit && before && before.recordVersion !== record.version) return 'deferred';
-  const outcome = await syncFiles(engine, target, record, kind);
-  await followName(engine, id, before?.name);
-  return outcome;
+  try {
+    return await syncFiles(engine, target, record, kind);
+  } finally {
+    await followName(engine, id, before?.name); // also when a file could not be read
+  }
 }
 
 /** Lets the folder follow a name that came from another computer. Until it could, the old name is what is known. */

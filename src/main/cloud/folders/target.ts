@@ -13,6 +13,7 @@ import { syncedPath } from '../files/paths.ts';
 import type { Scanned } from '../files/scan.ts';
 import type { BlobKind } from '../library/blobs.ts';
 import type { FolderState } from '../state/syncState.ts';
+import { SyncError } from '../syncError.ts';
 import { tellBookChanges, tellSeriesChanges } from './events.ts';
 
 /** One folder that syncs with its record: a book's or a series'. */
@@ -98,6 +99,13 @@ export function seriesTarget(engine: Engine, { dir, series: { id, name } }: Seri
       if (changed.length) tellSeriesChanges(engine.deps, id, changed);
     },
   };
+}
+
+/** Ends the sync of a folder whose other files are done: the writer has to know that some are in no cloud. */
+export function cannotRead({ label }: SyncTarget, rels: Iterable<string>): SyncError {
+  const [first, ...others] = rels;
+  const what = others.length ? `${others.length + 1} files of “${label}”` : `“${first}” of “${label}”`;
+  return new SyncError('UNREAD', `${what} cannot be read right now, and will sync once that is possible.`);
 }
 
 export const pathIn = ({ dir }: SyncTarget, rel: string): string => join(dir, rel);

@@ -9,7 +9,7 @@ import { bookMoved, fileMoved, showTitle } from '../pass/gauge.ts';
 import { saveBase } from '../state/mergeBases.ts';
 import { folderState, payloadOf } from './payload.ts';
 import type { Outcome } from './syncFiles.ts';
-import { pathIn, type SyncTarget } from './target.ts';
+import { cannotRead, pathIn, type SyncTarget } from './target.ts';
 
 /**
  * Sends a folder up whole, its record last: one that the cloud has no record of, or that is kept although another computer
@@ -57,5 +57,7 @@ export async function uploadAll(
   known.set(key, folderState(target, record, next, {}));
   bookMoved(engine, plan);
   const isWaiting = (rel: string) => now.files.has(rel) || now.unread.has(rel);
-  return scan.unread.size || [...unsent].some(isWaiting) ? 'deferred' : undefined;
+  const waiting = new Set([...scan.unread, ...[...unsent].filter(isWaiting)]);
+  if (waiting.size) throw cannotRead(target, waiting);
+  return undefined;
 }
