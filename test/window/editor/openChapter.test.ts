@@ -193,13 +193,13 @@ test('a picture that comes late neither tears nor replaces what the writer has g
     const { editor, addPictures } = open('One two.\n\nThree.\n');
     editor.commands.setTextSelection(9); // behind "two."
     const adding = addPictures([new File([subject.PNG], 'a', { type: 'image/png' })]);
-    editor.view.dispatch(editor.state.tr.insertText(' And on'));
+    editor.view.dispatch(editor.state.tr.insertText(' And on, and on'));
     editor.commands.setTextSelection({ from: 5, to: 8 });
     await adding;
     const { from, to } = editor.state.selection;
     return [subject.docToMarkdown(editor.state.doc), editor.state.doc.textBetween(from, to)];
   });
-  assert.deepEqual(written, ['One two. And on\n\n![](images/a "wrap=none width=60")\n\nThree.\n', 'two']);
+  assert.deepEqual(written, ['One two. And on, and on\n\n![](images/a "wrap=none width=60")\n\nThree.\n', 'two']);
 });
 
 test('a picture at the cursor takes the place of an empty paragraph, and never stands inside a quote', async () => {

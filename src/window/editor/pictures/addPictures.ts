@@ -55,7 +55,7 @@ export async function addPictures(
       const before = editor.state.doc;
       const figure = editor.schema.nodes.figure!.create({ ...figureDefaults(), src });
       if (place === undefined && !hasGoneOn) insertAtCursor(editor, figure);
-      else insertAt(editor, figure, place ?? cursor);
+      else insertAt(editor, figure, place ?? besideCursor(editor.state.doc, cursor));
       place = behindNewFigure(editor.state.doc, before);
     } catch (error) {
       toast(`Could not add ${file.name || 'the picture'}: ${messageOf(error)}`, { kind: 'error' });
@@ -75,6 +75,13 @@ function insertAtCursor(editor: Editor, figure: PmNode): void {
     goOnBehind(tr.replaceWith($from.before(), $from.after(), figure));
     editor.view.dispatch(tr.scrollIntoView());
   } else editor.commands.insertFigure(figure.attrs);
+}
+
+/** Behind the paragraph that the writer was in, however much they have written on in it; above it from its very start. */
+function besideCursor(doc: PmNode, cursor: number): number {
+  const $cursor = doc.resolve(cursor);
+  if (!$cursor.depth) return cursor;
+  return doc.textBetween($cursor.start(1), cursor) ? $cursor.after(1) : $cursor.before(1);
 }
 
 /** Between two paragraphs, never inside a sentence. */
