@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { menuPlace } from '../../src/window/kit/menuPlace.ts';
 import { Pause } from '../../src/window/kit/pause.ts';
 import { timeAgo } from '../../src/window/kit/timeAgo.ts';
-import { makeRoom } from '../../src/window/kit/toast.ts';
+import { withNotice } from '../../src/window/kit/toast.ts';
 
 test('a menu stays inside the window', () => {
   const screen = { width: 1000, height: 600 };
@@ -68,15 +68,14 @@ test('what waits for a pause happens once, so long after it was last asked for',
   assert.equal(done.length, 2);
 });
 
-test('a notice that waits for the writer gives way to no other', () => {
+test('a notice that waits for the writer gives way to no other, nor moves when one goes', () => {
   const after = (...notices: string[]) => {
     let shown: { message: string; isKept: boolean }[] = [];
-    for (const message of notices)
-      shown = [...makeRoom(shown, message), { message, isKept: message === message.toUpperCase() }];
+    for (const message of notices) shown = withNotice(shown, { message, isKept: message === message.toUpperCase() });
     return shown.map(({ message }) => message).join(' ');
   };
   assert.equal(after('a', 'b', 'c', 'd'), 'b c d');
   assert.equal(after('a', 'b', 'a', 'c'), 'b a c');
-  assert.equal(after('TEXT', 'b', 'c', 'd'), 'TEXT c d');
-  assert.equal(after('TEXT', 'b', 'OTHER', 'MORE', 'e', 'f'), 'TEXT OTHER MORE f');
+  assert.equal(after('TEXT', 'b', 'c', 'd'), 'c d TEXT');
+  assert.equal(after('TEXT', 'b', 'OTHER', 'MORE', 'e', 'f'), 'f TEXT OTHER MORE');
 });

@@ -1,7 +1,7 @@
 import { type ReactNode, useCallback, useState } from 'react';
 import { Icon } from './Icon.tsx';
 import type { IconName } from './icons.ts';
-import { makeRoom, type Toast, ToastContext, type ToastKind, type ToastOptions } from './toast.ts';
+import { type Toast, ToastContext, type ToastKind, type ToastOptions, withNotice } from './toast.ts';
 
 interface Notice extends Pick<ToastOptions, 'title' | 'action' | 'onDismiss'> {
   id: string;
@@ -23,7 +23,7 @@ export function ToastProvider({ children }: { children: ReactNode }) {
     (message, { kind = 'info', title, action, timeout = TIMEOUT[kind], until, onDismiss } = {}) => {
       const id = crypto.randomUUID();
       const notice = { id, message, kind, title, action, onDismiss, isKept: !timeout };
-      setNotices((shown) => [...makeRoom(shown, message), notice]);
+      setNotices((shown) => withNotice(shown, notice));
       until?.addEventListener('abort', () => dismiss(id));
       if (timeout) setTimeout(dismiss, timeout, id);
       return id;

@@ -20,18 +20,19 @@ export type Toast = (message: string, options?: ToastOptions) => string;
 const MOST = 3;
 
 /**
- * The notices that stay when another one comes: of those that go by themselves, only the newest have room, and none that
- * says the same.
+ * The notices once another one has come. Of those that go by themselves, only the newest have room, and none that says the
+ * same. Those that stay are at the bottom, where none that goes can move them under the pointer: one may have the only copy
+ * of a text.
  */
-export function makeRoom<Notice extends { message: string; isKept: boolean }>(
+export function withNotice<Notice extends { message: string; isKept: boolean }>(
   shown: readonly Notice[],
-  coming: string,
+  coming: Notice,
 ): Notice[] {
-  let room = MOST - 1 - shown.filter(({ isKept }) => isKept).length;
-  return shown
-    .toReversed()
-    .filter(({ isKept, message }) => isKept || (message !== coming && room-- > 0))
-    .reverse();
+  const kept = shown.filter(({ isKept }) => isKept);
+  const room = Math.max(0, MOST - 1 - kept.length);
+  const others = shown.filter(({ isKept, message }) => !isKept && message !== coming.message);
+  const passing = others.slice(others.length - Math.min(room, others.length));
+  return coming.isKept ? [...passing, ...kept, coming] : [...passing, coming, ...kept];
 }
 
 export const ToastContext = createContext<Toast | undefined>(undefined);

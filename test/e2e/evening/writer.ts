@@ -201,10 +201,11 @@ export class Writer {
       await this.openBook();
       return false;
     }
-    const notice = page.locator('.notice').first();
-    if ((await notice.count()) && this.#in.chance.of(0.3)) {
-      this.#in.words.takenOut('mine', wordsIn(await notice.innerText()), new Set()); // it may have the only copy
-      await notice.getByRole('button', { name: 'Dismiss' }).click();
+    const [notice] = await page.locator('.notice').elementHandles(); // a later one may soon have its place
+    if (notice && this.#in.chance.of(0.3)) {
+      const words = wordsIn(await notice.innerText());
+      await notice.waitForSelector('[aria-label="Dismiss"]').then((button) => button.click());
+      this.#in.words.takenOut('mine', words, new Set()); // it may have had the only copy
     }
     const choice = page.getByRole('button', { name: 'Keep my version' });
     if ((await choice.count()) && this.#in.chance.of(0.4)) await this.#settleConflict();
