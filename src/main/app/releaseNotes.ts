@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/book/values.ts';
+import { isRecord, stringOf } from '../../shared/book/values.ts';
 import { RELEASE_NOTES } from '../../shared/releaseNotes/index.ts';
 import type { ReleaseNote, ReleaseNotesResult } from '../../shared/update/types.ts';
 import { messageOf } from '../libraryError.ts';
@@ -24,17 +24,17 @@ export async function releaseNotes(base: string): Promise<ReleaseNotesResult> {
   }
 }
 
-const textOf = (value: unknown, length: number): string => (typeof value === 'string' ? value.slice(0, length) : '');
-
 /** What a server says is foreign: every text and list has an end. */
 function cleanNotes(data: unknown): ReleaseNote[] {
   const versions = isRecord(data) && Array.isArray(data.versions) ? data.versions.slice(0, MOST_VERSIONS) : [];
   return versions.filter(isRecord).flatMap(({ version, title, date, items }) => {
     const note = {
-      version: textOf(version, 40),
-      title: textOf(title, 300),
-      date: textOf(date, 40),
-      items: (Array.isArray(items) ? items.slice(0, MOST_ITEMS) : []).map((item) => textOf(item, 2000)).filter(Boolean),
+      version: stringOf(version).slice(0, 40),
+      title: stringOf(title).slice(0, 300),
+      date: stringOf(date).slice(0, 40),
+      items: (Array.isArray(items) ? items.slice(0, MOST_ITEMS) : [])
+        .map((item) => stringOf(item).slice(0, 2000))
+        .filter(Boolean),
     };
     return note.version ? [note] : [];
   });

@@ -1,5 +1,5 @@
 import { FAILSAFE_SCHEMA, load } from 'js-yaml';
-import { recordOf } from '../../shared/book/values.ts';
+import { recordOf, stringOf } from '../../shared/book/values.ts';
 import { fetchText } from './fetchText.ts';
 
 /** What a server offers. All of it is foreign and has been checked. */
@@ -32,30 +32,28 @@ function releaseIn(yaml: string, folder: string): Release | undefined {
   const { name, size: digits, sha512 } = recordOf(Array.isArray(files) ? files[0] : undefined);
   const size = Number(digits);
   const isSound =
-    /^\d{1,6}\.\d{1,6}\.\d{1,6}$/.test(textOf(version)) &&
-    /^\w[\w .()+-]{0,200}$/.test(textOf(name)) &&
-    /^[0-9a-f]{128}$/i.test(textOf(sha512)) &&
+    /^\d{1,6}\.\d{1,6}\.\d{1,6}$/.test(stringOf(version)) &&
+    /^\w[\w .()+-]{0,200}$/.test(stringOf(name)) &&
+    /^[0-9a-f]{128}$/i.test(stringOf(sha512)) &&
     Number.isInteger(size) &&
     size > 0 &&
     size <= LARGEST_INSTALLER;
   if (!isSound) throw new Error('latest.yml is damaged');
   return {
-    version: textOf(version),
-    releaseDate: textOf(releaseDate).slice(0, 40),
+    version: stringOf(version),
+    releaseDate: stringOf(releaseDate).slice(0, 40),
     notes: notesOf(notes),
-    url: `${folder}/${encodeURIComponent(textOf(name))}`,
+    url: `${folder}/${encodeURIComponent(stringOf(name))}`,
     size,
-    sha512: textOf(sha512).toLowerCase(),
+    sha512: stringOf(sha512).toLowerCase(),
   };
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 /** One text, or a list of those of several versions. */
 function notesOf(notes: unknown): string {
   const all = Array.isArray(notes) ? notes.slice(0, MOST_NOTES).map((entry) => recordOf(entry).note) : [notes];
   return all
-    .map((note) => textOf(note).slice(0, LONGEST_NOTE).trim())
+    .map((note) => stringOf(note).slice(0, LONGEST_NOTE).trim())
     .filter(Boolean)
     .join('\n\n');
 }

@@ -1,10 +1,8 @@
 import type { AiCheckPassage } from './types.ts';
-import { isRecord, isSet, textOf } from './values.ts';
+import { isRecord, isSet, stringOf, textOf } from './values.ts';
 
 const MAX_PASSAGES = 2000;
 const MAX_QUOTE = 100_000;
-
-const cut = (value: unknown, length: number): string => (typeof value === 'string' ? value.slice(0, length) : '');
 
 /** The passages of an AI check as they are stored. A passage without a usable quote could not be found again: it goes. */
 export const cleanPassages = (passages: unknown): AiCheckPassage[] =>
@@ -17,13 +15,13 @@ function cleanPassage(passage: unknown): AiCheckPassage[] {
   return [
     {
       quote,
-      prefix: cut(prefix, 200),
-      suffix: cut(suffix, 200),
-      label: cut(label, 60),
+      prefix: stringOf(prefix).slice(0, 200),
+      suffix: stringOf(suffix).slice(0, 200),
+      label: stringOf(label).slice(0, 60),
       ...(typeof score === 'number' && Number.isFinite(score) && { score }),
       ...(isSet(confidence) && { confidence: textOf(confidence).slice(0, 40) }),
       ...(isSet(humanized) && { humanized: true as const }),
-      ...(isSet(detector) && { detector: cut(detector, 60) }),
+      ...(isSet(detector) && { detector: stringOf(detector).slice(0, 60) }),
     },
   ];
 }

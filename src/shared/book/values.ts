@@ -41,6 +41,9 @@ export function textOf(value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value);
 }
 
+/** A value that is a text; the empty text for any other. */
+export const stringOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+
 /** A value as text when it is set, else the fallback. */
 export const setText = (value: unknown, fallback = ''): string => (isSet(value) ? textOf(value) : fallback);
 

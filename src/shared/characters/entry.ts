@@ -1,5 +1,5 @@
 import { normalizeMd } from '../book/markdown/index.ts';
-import { textOf } from '../book/values.ts';
+import { stringOf, textOf } from '../book/values.ts';
 import { headerEnd, headerLines, linesOf, parseHeader } from './header.ts';
 import type { CastSummary, CharacterEntry, EntrySection, HeaderValue, Importance, ProfileId } from './types.ts';
 
@@ -151,10 +151,10 @@ export function entrySummary({ header }: CharacterEntry, id: string): CastSummar
   const group = header.get('group');
   return {
     id,
-    name: typeof name === 'string' && name ? name : id,
+    name: stringOf(name) || id,
     aliases: Array.isArray(aliases) ? aliases : [],
     importance: IMPORTANCE.find((value) => value === header.get('importance')) ?? '',
-    group: typeof group === 'string' ? group : '',
+    group: stringOf(group),
     unnamed: header.get('unnamed') === 'true',
   };
 }

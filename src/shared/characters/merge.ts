@@ -1,5 +1,5 @@
 import { normalizeMd } from '../book/markdown/index.ts';
-import { memberOf } from '../book/values.ts';
+import { memberOf, stringOf } from '../book/values.ts';
 import { sortSections } from './edit.ts';
 import {
   CORE_SECTIONS,
@@ -84,10 +84,9 @@ function mergeBodies(heading: string, series: string, book: string, pick?: Secti
 
 function mergeHeaders(series: CharacterEntry['header'], book: CharacterEntry['header']): Map<string, HeaderValue> {
   const listOf = (value: HeaderValue | undefined) => (value ? [value].flat() : []);
-  const nameOf = (value: HeaderValue | undefined) => (typeof value === 'string' ? value : '');
-  const known = new Set([nameOf(series.get('name')), ...listOf(series.get('aliases'))].map(nameKey));
+  const known = new Set([stringOf(series.get('name')), ...listOf(series.get('aliases'))].map(nameKey));
   const aliases = [...listOf(series.get('aliases'))];
-  for (const alias of [nameOf(book.get('name')), ...listOf(book.get('aliases'))])
+  for (const alias of [stringOf(book.get('name')), ...listOf(book.get('aliases'))])
     if (alias && !known.has(nameKey(alias))) {
       known.add(nameKey(alias));
       aliases.push(alias);

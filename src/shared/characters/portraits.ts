@@ -1,4 +1,4 @@
-import { cutText } from '../book/values.ts';
+import { cutText, stringOf } from '../book/values.ts';
 import { bookOfHeading, isEstablished, PORTRAIT_STYLES, titleKey } from './entry.ts';
 import type { EntrySection, HeaderValue, PortraitStyle } from './types.ts';
 
@@ -56,7 +56,7 @@ export function styleFor(
   header: ReadonlyMap<string, HeaderValue> = new Map(),
 ): PersonStyle {
   const value = header.get(STYLE_KEY);
-  const chosen = typeof value === 'string' ? value.trim() : '';
+  const chosen = stringOf(value).trim();
   if (chosen)
     return Object.hasOwn(STYLE_TEXT, chosen)
       ? { preset: chosen, custom: '', own: true }

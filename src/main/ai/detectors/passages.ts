@@ -1,5 +1,5 @@
 import type { DetectorWindow } from '../../../shared/ai/types.ts';
-import { oneLine } from '../../../shared/book/values.ts';
+import { oneLine, stringOf } from '../../../shared/book/values.ts';
 import type { Json } from '../client/index.ts';
 
 /** Where a piece of text stands in the text that was sent. */
@@ -92,7 +92,7 @@ export function locateWindows(text: string, windows: Json[]): DetectorWindow[] {
   const place = ({ start_index, end_index, text: given }: Json): Partial<Place> => {
     const start = offsetOf(start_index);
     const end = offsetOf(end_index);
-    const words = typeof given === 'string' ? given.trim() : '';
+    const words = stringOf(given).trim();
     const isRight =
       start !== undefined &&
       end !== undefined &&

@@ -1,3 +1,4 @@
+import { stringOf } from '../../../shared/book/values.ts';
 import { parsedJson, unfenced, wholeObjects } from '../wholeObjects.ts';
 
 export interface EditorReply {
@@ -19,6 +20,5 @@ export function parseEditorJson(reply: string): EditorReply | null {
 
 function wholeReview(text: string): string {
   const [, string] = text.match(/"review"\s*:\s*("(?:[^"\\]|\\.)*")/s) ?? [];
-  const review = string && parsedJson(string);
-  return typeof review === 'string' ? review : '';
+  return stringOf(string && parsedJson(string));
 }

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { isTextFile } from '../../../shared/book/agentFiles.ts';
+import { stringOf } from '../../../shared/book/values.ts';
 import { CHARACTERS_DIR, NOTES_DIR, NOTES_PAGES } from '../../../shared/characters/set.ts';
 import { namesIn, readIfThere } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
@@ -7,7 +8,7 @@ import { decodeText } from '../../textFile/index.ts';
 
 /** A value that is safe as the name of a file in a set's folder; anything else is refused. */
 export function plainName(value: unknown): string {
-  const name = typeof value === 'string' ? value : '';
+  const name = stringOf(value);
   if (!name || name === '.' || name === '..' || /[/\\:\0]/.test(name))
     throw new LibraryError('BAD_ID', `"${name}" is not a character's file name.`);
   return name;

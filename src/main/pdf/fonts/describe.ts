@@ -1,5 +1,6 @@
 import { basename, extname } from 'node:path';
 import { type Font, openSync } from 'fontkit';
+import { stringOf } from '../../../shared/book/values.ts';
 import type { FontStyleKey } from '../../../shared/pdf/types.ts';
 
 /** One face found in a font file. */
@@ -47,11 +48,8 @@ export function describeFontFile(file: string): FaceInfo[] {
 }
 
 function describe(font: Font, file: string): FaceInfo {
-  const named = (key: string): string => {
-    // A font may have its names in some other language only, and then the reader finds none.
-    const name: unknown = font.getName(key, 'en');
-    return typeof name === 'string' ? name : '';
-  };
+  // A font may have its names in some other language only, and then the reader finds none.
+  const named = (key: string): string => stringOf(font.getName(key, 'en'));
   const sub = named('preferredSubfamily') || font.subfamilyName || '';
   const tables = font['OS/2'] as { fsSelection?: { italic?: boolean }; usWeightClass?: number } | undefined;
   const isItalic = tables?.fsSelection?.italic === true || font.italicAngle !== 0;

@@ -1,6 +1,6 @@
 import { type Digest, derivedId, isId } from '../ids.ts';
 import type { BodyEntry, ChapterEntry, PartEntry, Structure } from '../types.ts';
-import { asRead, copyRecord, objectsOf, setText, textOf } from '../values.ts';
+import { asRead, copyRecord, objectsOf, setText, stringOf, textOf } from '../values.ts';
 
 /**
  * The ids of a stored chapter tree, each with the entry that bears it. Where another program copied an entry with its
@@ -40,7 +40,7 @@ export function storedStructure(raw: Record<string, unknown>, sha1: Digest, made
       type: 'chapter',
       id: idOf(entry, (count) => `${setText(file)}#${count}`),
       title: asRead(title),
-      file: typeof file === 'string' ? file : '',
+      file: stringOf(file),
       ...(unnumbered === true && { unnumbered }),
       ...others,
     };

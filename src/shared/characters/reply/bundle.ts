@@ -1,4 +1,4 @@
-import { withLineFeeds } from '../../book/values.ts';
+import { stringOf, withLineFeeds } from '../../book/values.ts';
 import { parseEntry, slugFor } from '../entry.ts';
 import { NOTES_PAGES } from '../set.ts';
 
@@ -145,9 +145,7 @@ function splitEntries(text: string): ReplyFile[] {
 function idOf(text: string): string {
   const close = /\n[ \t]*---[ \t]*\n/.exec(text);
   const { header } = parseEntry(close ? text.slice(0, close.index + close[0].length) : text);
-  const id = header.get('id');
-  const name = header.get('name');
-  return typeof id === 'string' && id ? id : slugFor(typeof name === 'string' ? name : '');
+  return stringOf(header.get('id')) || slugFor(stringOf(header.get('name')));
 }
 
 export type NotesPage = (typeof NOTES_PAGES)[number]['id'];
