@@ -160,6 +160,32 @@ test('a file that a program writes in pieces is left alone until it is whole; it
   assert.equal(await read(`Tide/.versions/${copy}`), '# Storm\n\nIt came at night.\n');
 });
 
+test('a folder of Markdown files becomes a book whose chapters do not repeat their titles', async (t) => {
+  const texts = {
+    '1-the-keepers-daughter.md': '# The Keeper’s Daughter\r\n\r\nShe slept.\r\n',
+    '2-буря.md': '## Буря\n\nIt came.\n',
+    '3-ebb.md': '## Monday\n\nIt went.\n',
+  };
+  const put = Object.entries(texts).map(([name, text]) => [`Tide/chapters/${name}`, text]);
+  const { library, at, json, read } = await bookshelf(t, Object.fromEntries(put));
+  const [book] = (await library.listBooks()).active;
+  await library.openBook(book!.id);
+  const { body } = await json('Tide/book.json');
+  assert.deepEqual(
+    body.map(({ title }: { title: string }) => title),
+    ['The Keeper’s Daughter', 'Буря', 'Ebb'],
+  );
+  const now = () => Promise.all(Object.keys(texts).map((name) => read(`Tide/chapters/${name}`)));
+  assert.deepEqual(await now(), ['She slept.\n', 'It came.\n', texts['3-ebb.md']]);
+  const copies = await Promise.all((await copiesIn(at('Tide'))).map((name) => read(`Tide/.versions/${name}`)));
+  assert.deepEqual(copies.sort(), Object.values(texts).slice(0, 2).sort());
+
+  // What the writer puts above a text of their own stays.
+  await library.structureOp(book!.id, { type: 'update', id: body[2].id, title: 'Monday' });
+  await library.openBook(book!.id);
+  assert.equal((await library.readChapter(book!.id, body[2].id)).md, texts['3-ebb.md']);
+});
+
 test('a chapter whose renamed file the record does not know yet gets it back', async (t) => {
   const { library, json } = await withBook(t, [chapter('1234567890'), chapter('b1')], {
     'Tide/chapters/new-title--1234567890.md': '# A heading',

@@ -17,6 +17,7 @@ import { writeFileTracked } from '../trackedWrites.ts';
 import { readChapterFile } from './chapterText.ts';
 import { _clearCutOffWrites, FOLDERS } from './cutOffWrites.ts';
 import { _adoptOrphans } from './orphans.ts';
+import { _dropRepeatedTitles } from './repeatedTitles.ts';
 import { keepOriginalBytes, originalLabel } from './versions.ts';
 
 /** A file that was changed so lately may still be in the hands of the program that writes it. */
@@ -91,6 +92,7 @@ async function _openBook(shelf: Bookshelf, token: QueueToken, id: string): Promi
   await _clearCutOffWrites(shelf, token, id).catch(() => {});
   const { adopted, converted } = await _adoptOrphans(shelf, token, id).catch(() => ({ adopted: [], converted: [] }));
   const found = [...converted, ...(await _convertEncodings(shelf, token, id).catch(() => []))];
+  await _dropRepeatedTitles(shelf, token, id).catch(() => {});
   if (!found.length) return { adopted, converted: [], unsure: [] };
 
   const m = await readManifest((await _locate(shelf, token, id)).dir);

@@ -29,7 +29,7 @@ export interface AdoptedChapters {
 }
 
 /** A heading that opens a text: it becomes the chapter's title. */
-const HEADING = /^\s*#{1,3}[ \t]+(\S[^\n]*)\n*/;
+export const HEADING = /^\s*#{1,3}[ \t]+(\S[^\n]*)\n*/;
 
 interface Orphan {
   entry: ChapterEntry;
