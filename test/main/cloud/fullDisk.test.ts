@@ -88,6 +88,22 @@ test('the window hears of each text that has come, though the disk got full or t
   await desk.cloud.deleteCloudCopy();
 });
 
+test('a book that the disk has no room for is not fetched to find that out', async (t) => {
+  const desk = await computer(t, 'desk', using(google), TIDE);
+  const lap = await computer(t, 'lap', using(google));
+  const { mock } = t.mock.method(fs.promises, 'statfs', async () => ({ blocks: 1000, bavail: 900, bsize: 4096 }));
+  syncBuiltinESMExports();
+  await together(desk, lap);
+  const { error, pending } = lap.cloud.status();
+  mock.restore();
+  syncBuiltinESMExports();
+  assert.deepEqual([error, pending], ['The disk is too full for “Tide” (1 MB). It will come once there is room.', 1]);
+  assert.equal((await lap.shelf())[ONE], undefined);
+  await lap.cloud.sync();
+  assert.deepEqual(await lap.shelf(), await desk.shelf());
+  await desk.cloud.deleteCloudCopy();
+});
+
 test('a cloud library that cannot be made whole leaves nothing in the way of the next try', async (t) => {
   const desk = await computer(t, 'desk', using(google), TIDE);
   await desk.cloud.signIn();

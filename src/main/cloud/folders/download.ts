@@ -21,6 +21,7 @@ import { bookMoved, fileMoved, showTitle } from '../pass/gauge.ts';
 import { saveBase } from '../state/mergeBases.ts';
 import type { FolderState, KnownHash } from '../state/syncState.ts';
 import { tellSeriesChanges } from './events.ts';
+import { requireRoom } from './room.ts';
 import type { Outcome } from './syncFiles.ts';
 import { seriesKey } from './target.ts';
 
@@ -95,6 +96,8 @@ async function arrive(engine: Engine, record: ListedRecord, arrival: Arrival): P
   showTitle(engine, plan, label);
   await requireShelf(library); // it may have been moved since the pass began, and is not begun anew in its old place
   if (parent !== library.root()) await makeFolder(parent);
+  const sizes = [...filesOf(record).values()].map(({ s }) => s);
+  await requireRoom(parent, label, sizes);
   const hidden = hiddenBeside(join(parent, sha1(key).slice(0, 10)), 'download');
   await removeFolder(hidden);
   try {

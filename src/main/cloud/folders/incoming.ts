@@ -7,6 +7,7 @@ import { isText } from '../files/paths.ts';
 import type { Files } from '../files/scan.ts';
 import { getBlob, getBlobTo } from '../library/blobs.ts';
 import { mapToEnd } from '../mapToEnd.ts';
+import { requireRoom } from './room.ts';
 import type { SyncTarget } from './target.ts';
 
 /** A file that is to be written here. */
@@ -25,12 +26,17 @@ export const clearIncoming = (engine: Engine): Promise<void> =>
 /** Brings files here before any of them is written: texts to the memory, and pictures, of which there can be many, to the disk. */
 export async function fetchFiles(
   engine: Engine,
-  { blob, key }: SyncTarget,
+  { blob, key, dir, label }: SyncTarget,
   rels: string[],
   there: Files,
 ): Promise<Map<string, Incoming>> {
   const folder = folderOf(engine);
-  if (rels.some((rel) => !isText(rel))) await mkdir(folder, { recursive: true });
+  const pictures = rels.filter((rel) => !isText(rel));
+  if (pictures.length) {
+    await mkdir(folder, { recursive: true });
+    const sizes = pictures.map((rel) => there.get(rel)!.s);
+    for (const place of [folder, dir]) await requireRoom(place, label, sizes);
+  }
   const fetched = await mapToEnd(rels, 8, async (rel, place): Promise<[string, Incoming]> => {
     const { h: hash, s: size } = there.get(rel)!;
     if (isText(rel)) {
