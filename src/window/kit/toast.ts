@@ -31,7 +31,7 @@ export function withNotice<Notice extends { message: string; isKept: boolean }>(
   const kept = shown.filter(({ isKept }) => isKept);
   const room = Math.max(0, MOST - 1 - kept.length);
   const others = shown.filter(({ isKept, message }) => !isKept && message !== coming.message);
-  const passing = others.slice(others.length - Math.min(room, others.length));
+  const passing = others.slice(Math.max(0, others.length - room));
   return coming.isKept ? [...passing, ...kept, coming] : [...passing, coming, ...kept];
 }
 

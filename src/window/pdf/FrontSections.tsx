@@ -144,14 +144,7 @@ function TitlePageControls({ o, set, setIn, book }: TitlePagesProps) {
         onChange={({ target }) => put({ seriesLine: target.value })}
       />
       <div className="stack wide">
-        <Check
-          checked={t.showSubtitle && !!book.subtitle}
-          disabled={!book.subtitle}
-          title={book.subtitle ? undefined : 'This book has no subtitle (Book details)'}
-          onChange={(showSubtitle) => put({ showSubtitle })}
-        >
-          Subtitle
-        </Check>
+        <SubtitleCheck book={book} isShown={t.showSubtitle} onChange={(showSubtitle) => put({ showSubtitle })} />
         <PageLine
           name="Author"
           isShown={t.showAuthor}
@@ -200,6 +193,23 @@ const PageLine = ({ name, isShown, onShow, text, own, onText }: PageLineProps) =
   </div>
 );
 
+interface SubtitleCheckProps {
+  book: PreviewBook;
+  isShown: boolean;
+  onChange: (isShown: boolean) => void;
+}
+
+const SubtitleCheck = ({ book: { subtitle }, isShown, onChange }: SubtitleCheckProps) => (
+  <Check
+    checked={isShown && !!subtitle}
+    disabled={!subtitle}
+    title={subtitle ? undefined : 'This book has no subtitle (Book details)'}
+    onChange={onChange}
+  >
+    Subtitle
+  </Check>
+);
+
 function HalfTitleControls({ o, setIn, book }: TitlePagesProps) {
   const t = o.halfTitleOpts;
   return (
@@ -224,14 +234,11 @@ function HalfTitleControls({ o, setIn, book }: TitlePagesProps) {
         <Select value={t.titleCase} options={CASES} onChange={(titleCase) => setIn('halfTitleOpts', { titleCase })} />
       </Field>
       <div className="stack wide">
-        <Check
-          checked={t.showSubtitle && !!book.subtitle}
-          disabled={!book.subtitle}
-          title={book.subtitle ? undefined : 'This book has no subtitle (Book details)'}
+        <SubtitleCheck
+          book={book}
+          isShown={t.showSubtitle}
           onChange={(showSubtitle) => setIn('halfTitleOpts', { showSubtitle })}
-        >
-          Subtitle
-        </Check>
+        />
       </div>
     </>
   );
