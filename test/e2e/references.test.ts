@@ -187,7 +187,10 @@ test('what is typed on while a citation cannot be saved stands in the chapter on
       button.click();
       for (const key of ' so') button.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
     });
-    await page.locator('.notice').getByText('disk is full').last().waitFor();
+    const notices = page.locator('.notice').filter({ hasText: 'disk is full' });
+    await notices.first().waitFor();
+    // Or the second round would take this one for its own.
+    while (await notices.count()) await notices.first().getByLabel('Dismiss').click();
     rmSync(full);
     await answer.focus();
     await press('Enter');
