@@ -144,15 +144,23 @@ test('the resolved comments of each chapter are folded at first', async () => {
 test('of many comments the last ones are reached, and others that come do not disturb who writes in one', async () => {
   const id = '0123456789';
   const numbers = Array.from({ length: 90 }, (_, at) => at + 1);
-  const notes = numbers.map((n) => ({ id: `n${n}`, quote: `Wave ${n}.`, text: `Remark ${n}` }));
+  const notes = numbers.map((n) => ({
+    id: `n${n}`,
+    quote: `Wave ${n}.`,
+    text: `Remark ${n}${n % 4 ? '' : ' or not'.repeat(60)}`,
+  }));
   await using many = await startProgram({
     books: {
       'Tide/book.json': {
         id: '9876543210',
         title: 'Tide',
-        body: [{ type: 'chapter', id, title: 'One', file: 'one.md' }],
+        body: [
+          { type: 'chapter', id, title: 'One', file: 'one.md' },
+          { type: 'chapter', id: '1123456789', title: 'Two', file: 'two.md' },
+        ],
       },
       'Tide/one.md': numbers.map((n) => `Wave ${n}.\n`).join('\n'),
+      'Tide/two.md': 'The sea.\n',
       'Tide/.notes.json': { [id]: notes.slice(30) },
     },
   });
@@ -176,6 +184,21 @@ test('of many comments the last ones are reached, and others that come do not di
   await page.waitForFunction(() => {
     const passage = getSelection()!;
     return String(passage) === 'Wave 90.' && passage.getRangeAt(0).getBoundingClientRect().bottom < innerHeight;
+  });
+
+  for (const chapter of ['Two', 'One']) {
+    await page.getByRole('button', { name: chapter }).first().click();
+    await page
+      .getByText(chapter === 'Two' ? 'The sea.' : 'Wave 1.')
+      .first()
+      .waitFor();
+  }
+  await page.locator('.sn-hl', { hasText: 'Wave 1.' }).waitFor();
+  await page.locator('.prose p').nth(79).scrollIntoViewIfNeeded();
+  await page.locator('.sn-hl', { hasText: 'Wave 80.' }).click();
+  await page.waitForFunction(() => {
+    const { top, bottom } = document.querySelector('.remark.active')!.getBoundingClientRect();
+    return top > 0 && bottom <= innerHeight;
   });
 });
 

@@ -14,6 +14,17 @@ import { commentsTool, type OpenComments } from './commentsTool.ts';
 const SHOWN_TEXT = 120;
 const CARD_HEIGHT = 112;
 
+/**
+ * Cards far away rest, and the browser only guesses how high they are: it would scroll to where this one is not. So all are
+ * laid out for a frame, after which each keeps its height.
+ */
+function showCard(card: Element): void {
+  const list = card.closest('.side-body')!;
+  list.classList.add('laid-out');
+  card.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+  requestAnimationFrame(() => setTimeout(() => list.classList.remove('laid-out')));
+}
+
 /** The Comments tab: the open comments in the order of their passages, and the resolved ones behind them. */
 export function CommentsPanel() {
   const comments = useChapter().toolOf(commentsTool);
@@ -38,7 +49,7 @@ function Comments({ comments }: { comments: OpenComments }) {
 
   useEffect(() => {
     const card = pressed && document.querySelector(`[data-comment="${CSS.escape(pressed.id)}"]`);
-    card?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    if (card) showCard(card);
   }, [pressed]);
 
   const resolve = useCallback(
