@@ -79,6 +79,9 @@ test('a passage whose own words another program changed is where they stand now,
     const anchors = [range, pilot].map(({ from, to }) => anchorOf(before, from, to));
     assert.deepEqual(findPassages(now, anchors), [expected ? rangeOf(now, expected) : null, pilot], quote);
   }
+
+  const said = doc(p('“Is that Orla’s?” he ', schema.text('did', [schema.mark('italic')]), ' ask.'));
+  for (const quote of ['"Is that Orla\'s?" he', 'he *did*\nask']) assert.ok(findPassages(said, [{ quote }])[0], quote);
 });
 
 const stateOf = (node: PmNode) =>

@@ -41,6 +41,8 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
   /** How the comments were drawn over the text the last time. */
   #drawn = '';
   #focusId: string | undefined;
+  /** The comments whose passages were found here, or looked for. */
+  readonly #sought = new Set<string>();
   readonly #firstFrame: number;
   /** The text that the passages are looked for in, and what became of it since. */
   readonly #opened: { doc: PmNode; changes: Mapping };
@@ -111,6 +113,7 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
     const { state, view } = this.#editor;
     this.#drawn = drawnOf(list);
     const live = commentRanges(state);
+    for (const id of live.keys()) this.#sought.add(id);
     if (!list.length && !live.size) {
       this.show({ isLaid: true });
       return;
@@ -128,9 +131,11 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
     view.dispatch(changeLayer(state.tr, stickyNotes, { type: 'set', decorations }));
   }
 
-  /** Only in a text that comes from disk can other programs have changed the passages themselves. */
+  /** What comes from disk, a text or a comment, other programs may have changed: then passages need not agree to the letter. */
   #find(comments: readonly ChapterComment[], isReloaded: boolean): (Range | null)[] {
-    if (this.getView().isLaid) return (isReloaded ? findPassages : findAnchors)(this.#editor.state.doc, comments);
+    const isFromDisk = isReloaded || comments.some(({ id }) => !this.#sought.has(id));
+    for (const { id } of comments) this.#sought.add(id);
+    if (this.getView().isLaid) return (isFromDisk ? findPassages : findAnchors)(this.#editor.state.doc, comments);
     const { doc, changes } = this.#opened;
     return findPassages(doc, comments).map((range) => range && mapRange(range, changes));
   }

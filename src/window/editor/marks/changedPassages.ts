@@ -1,6 +1,6 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
 import type { TextAnchor } from '../../../shared/book/types.ts';
-import { docTextMap } from '../text/textMap.ts';
+import { docTextMap, withPlainQuotes } from '../text/textMap.ts';
 import { findAnchors, type Range } from './anchors.ts';
 
 /** Of a passage with the words around it, so much may have changed. */
@@ -9,14 +9,14 @@ const MOST_CHANGED = 1 / 3;
 const LONGEST = 1000;
 
 /**
- * Where passages stand, also those whose own words another program has changed: a name is corrected in the whole book, a
- * sentence is put better. Null for what is gone.
+ * Where passages stand, also those that another program has changed, or did not quote to the letter: a name is corrected
+ * in the whole book, a sentence is put better, a quote has straight quotation marks. Null for what is gone.
  */
 export function findPassages(doc: PmNode, anchors: readonly Partial<TextAnchor>[]): (Range | null)[] {
   const found = findAnchors(doc, anchors);
   if (!found.includes(null)) return found;
   const { text, toPos } = docTextMap(doc);
-  const places = [...text.matchAll(WORDS)];
+  const places = [...withPlainQuotes(text).matchAll(WORDS)];
   const numberOf = numbering();
   const words = places.map(([word]) => numberOf(word));
   const pairs = Map.groupBy(words.keys(), (at) => pairAt(words, at));
@@ -24,7 +24,7 @@ export function findPassages(doc: PmNode, anchors: readonly Partial<TextAnchor>[
     if (range) return range;
     const { quote = '', prefix = '', suffix = '' } = anchors[index]!;
     const [before, passage, after] = [prefix, quote, suffix].map((part) =>
-      Array.from(part.matchAll(WORDS), ([word]) => numberOf(word)),
+      Array.from(withPlainQuotes(part).matchAll(WORDS), ([word]) => numberOf(word)),
     ) as [number[], number[], number[]];
     const sought = [...before, ...passage, ...after];
     if (!passage.length || sought.length > LONGEST) return null;
@@ -38,8 +38,8 @@ export function findPassages(doc: PmNode, anchors: readonly Partial<TextAnchor>[
   });
 }
 
-/** Words, and signs by themselves: a full stop after a name is none of its letters. */
-const WORDS = /[\p{L}\p{N}\p{M}]+|[^\s\p{L}\p{N}\p{M}\uFFFC]/gu;
+/** Words, and signs by themselves: a full stop after a name is none of its letters. Those of Markdown do not count. */
+const WORDS = /[\p{L}\p{N}\p{M}]+|[^\s\p{L}\p{N}\p{M}\uFFFC*_~\\]/gu;
 
 /** Gives each word a number: many of them are compared with each other. */
 function numbering(): (word: string) => number {

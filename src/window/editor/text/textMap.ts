@@ -177,7 +177,8 @@ export function quoteFinder(doc: PmNode): (quote: string, near?: number) => { fr
   };
 }
 
-const withPlainQuotes = (text: string): string => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"');
+/** Each character stays in its place. */
+export const withPlainQuotes = (text: string): string => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"');
 
 /** `offset` says how far behind the place in question a character stands. Nothing behind the first one there is nearer. */
 function nearestOccurrence(text: string, form: string, offset: (at: number) => number): number {
