@@ -108,6 +108,7 @@ test('two computers, one bookshelf', async (t) => {
     await conflict.getByText('The sea was loud, and grey.').waitFor();
     await conflict.getByText('It came.').waitFor();
     await checkAccess(page, '.modal');
+    await page.waitForTimeout(700); // a window that opens by itself hears no key at first
     await press(page, 'Keep both');
     await conflict.waitFor({ state: 'detached' });
     assert.match(await here(), /until the evening came\n\nIt came\.\n$/);
