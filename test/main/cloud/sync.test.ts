@@ -330,7 +330,7 @@ for (const goesOn of [false, true])
     await lap.cloud.sync();
     assert.equal(lap.cloud.status().conflicts, 1);
     await lap.cloud.dispose();
-    await rm(lap.data, { recursive: true });
+    await rm(lap.data, { recursive: true, maxRetries: 10 }); // a note may still be on its way
     await rename(before, lap.data);
     if (goesOn) {
       await desk.put({ 'Tide/chapters/two.md': 'The shore of the desk.\n' });
