@@ -12,7 +12,6 @@ import { startProgram } from './program.ts';
 const program = await startProgram({ books: await proofBook() });
 after(() => program[Symbol.asyncDispose]());
 const { page } = program;
-page.setDefaultTimeout(15_000);
 const book = join(program.bookshelf, PROOF_TITLE);
 
 const dialog = page.getByRole('dialog', { name: 'Export book' });

@@ -41,7 +41,6 @@ const program = await startProgram({
 });
 after(() => program[Symbol.asyncDispose]());
 const { page, bookshelf } = program;
-page.setDefaultTimeout(15_000);
 
 const review = page.getByRole('dialog', { name: /^Import “/ });
 const conflict = page.getByRole('dialog', { name: 'A book with this name already exists' });

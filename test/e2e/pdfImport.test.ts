@@ -40,7 +40,6 @@ const dialog = (name: string | RegExp) => program.page.getByRole('dialog', { nam
 const button = (name: string) => program.page.getByRole('button', { name, exact: true });
 const line = (text: string | RegExp) => program.page.locator('.conversions').getByText(text);
 const importFile = async (name: string) => {
-  program.page.setDefaultTimeout(15_000);
   await program.answerDialog(join(program.documents, 'in', name));
   await button('Import manuscript').click();
 };

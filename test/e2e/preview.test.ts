@@ -15,7 +15,6 @@ const previews = async () => (await readdir(join(program.documents, '.userdata/p
 
 async function preview(): Promise<Page> {
   const { page } = program;
-  page.setDefaultTimeout(20_000);
   const opened = page.context().waitForEvent('page');
   await page.getByRole('button', { name: 'Preview', exact: true }).click();
   const window = await opened;
