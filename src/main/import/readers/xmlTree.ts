@@ -77,15 +77,20 @@ export const childOf = (node: XmlNode | undefined, name: string): XmlNode | unde
   node?.children.find((child): child is XmlNode => typeof child !== 'string' && child.name === name);
 
 /** The elements of a name anywhere below, in the order of the text, but none inside another. */
-export function* descendantsOf(node: XmlNode | undefined, name: string): Generator<XmlNode, undefined> {
-  for (const child of elementsOf(node)) {
-    if (child.name === name) yield child;
-    else yield* descendantsOf(child, name);
-  }
+export function descendantsOf(node: XmlNode | undefined, name: string): XmlNode[] {
+  const found: XmlNode[] = [];
+  const look = ({ children }: XmlNode) => {
+    for (const child of children)
+      if (typeof child === 'string') continue;
+      else if (child.name === name) found.push(child);
+      else look(child);
+  };
+  if (node) look(node);
+  return found;
 }
 
 export const descendantOf = (node: XmlNode | undefined, name: string): XmlNode | undefined =>
-  descendantsOf(node, name).next().value;
+  descendantsOf(node, name)[0];
 
 /** The child elements, without the text between them. */
 export const elementsOf = (node: XmlNode | undefined): XmlNode[] =>

@@ -32,7 +32,7 @@ export async function readDocx(bytes: Buffer): Promise<ReaderResult & Required<P
   const reader = new BodyReader(styleTable(styles ? xmlTree(styles) : undefined), targets);
   reader.readBlocks(body);
   reader.end();
-  const notes = ['w:footnoteReference', 'w:endnoteReference'].flatMap((name) => [...descendantsOf(body, name)]);
+  const notes = ['w:footnoteReference', 'w:endnoteReference'].flatMap((name) => descendantsOf(body, name));
   const core = await archive.read('docProps/core.xml');
   const properties = core ? xmlText(core) : '';
   return {

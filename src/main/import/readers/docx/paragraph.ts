@@ -71,7 +71,7 @@ export function readInline(
     }
   };
   const readGraphic = (node: XmlNode) => {
-    const boxes = [...descendantsOf(node, 'w:txbxContent')];
+    const boxes = descendantsOf(node, 'w:txbxContent');
     if (boxes.length) content.boxes.push(...boxes);
     else content.pictures.push(node);
   };

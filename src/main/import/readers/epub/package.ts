@@ -23,7 +23,7 @@ const FONT_SCRAMBLING = new Set(['http://www.idpf.org/2008/embedding', 'http://n
 
 export async function openPackage(archive: Archive): Promise<EpubPackage> {
   const encryption = await archive.read('META-INF/encryption.xml');
-  const methods = encryption ? [...descendantsOf(markupTree(encryption, true), 'encrypteddata')] : [];
+  const methods = encryption ? descendantsOf(markupTree(encryption, true), 'encrypteddata') : [];
   const isProtected = methods.some(
     (data) => !FONT_SCRAMBLING.has(childOf(data, 'encryptionmethod')?.attributes.algorithm ?? ''),
   );
@@ -74,10 +74,10 @@ async function readPackage(archive: Archive, path: string, tree: XmlNode): Promi
 /** What the navigation file says of other files. */
 async function landmarksIn(archive: Archive, path: string): Promise<[file: string, type: string][]> {
   const source = await archive.read(path);
-  const navs = source ? [...descendantsOf(markupTree(source), 'nav')] : [];
+  const navs = source ? descendantsOf(markupTree(source), 'nav') : [];
   return navs
     .filter(({ attributes }) => attributes.type === 'landmarks')
-    .flatMap((nav) => [...descendantsOf(nav, 'a')])
+    .flatMap((nav) => descendantsOf(nav, 'a'))
     .map(({ attributes }) => [pathFrom(path, attributes.href ?? ''), attributes.type ?? '']);
 }
 
