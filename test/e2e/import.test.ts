@@ -121,9 +121,14 @@ test('a revised manuscript takes the place of the old one, which the Archive kee
     await checkAccess(page, '.modal');
     await step(name).getByRole('button', { name: 'Continue' }).click();
   };
-  await page.locator('article[aria-label="Weir"]').getByTitle('Book actions').click();
   await program.answerDialog(join(program.documents, 'in/New.txt'));
-  await page.getByRole('menuitem', { name: 'Import and replace manuscript…' }).click();
+  const entry = page.getByRole('menuitem', { name: 'Import and replace manuscript…' });
+  // The bookshelf is listed anew after the last import, and a menu closes when its card moves.
+  for (let tries = 0; tries < 50 && !(await entry.isVisible()); tries++) {
+    await page.locator('article[aria-label="Weir"]').getByTitle('Book actions').click();
+    await page.waitForTimeout(300);
+  }
+  await entry.click();
   await step('Import and replace manuscript').getByText('A different title').waitFor();
   await next('Import and replace manuscript');
   await next(/^Check the chapters/);
