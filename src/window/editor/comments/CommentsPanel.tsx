@@ -83,10 +83,8 @@ function Comments({ comments }: { comments: OpenComments }) {
     );
 
   const ordered = inTextOrder(list, inText);
-  const [open, resolved] = [false, true].map((state) => ordered.filter(({ resolved }) => resolved === state)) as [
-    ChapterComment[],
-    ChapterComment[],
-  ];
+  const open = ordered.filter((comment) => !comment.resolved);
+  const resolved = ordered.filter((comment) => comment.resolved);
   const cards = (items: readonly ChapterComment[]) => (
     <LongList className="remarks" items={items} idOf={({ id }) => id} itemHeight={CARD_HEIGHT} activeId={activeId}>
       {(comment) => (
