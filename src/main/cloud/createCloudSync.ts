@@ -1,4 +1,3 @@
-import { same } from '../../shared/book/merge/index.ts';
 import { within } from '../within.ts';
 import * as account from './account.ts';
 import * as books from './books.ts';
@@ -7,7 +6,7 @@ import { EXIT_SYNC_MS } from './cloudSync.ts';
 import { conflicts, resolveConflict } from './conflicts.ts';
 import type { CloudSyncDeps } from './deps.ts';
 import { Engine } from './engine.ts';
-import { hashesOf, scanFolder } from './files/scan.ts';
+import { hasChanged } from './folders/past.ts';
 import { bookTarget, type SyncTarget, seriesTarget } from './folders/target.ts';
 import { sync } from './pass/sync.ts';
 import { markDirty, scheduleFullSyncs, stopTimers, syncUnasked } from './timers.ts';
@@ -29,13 +28,10 @@ export function createCloudSync(deps: CloudSyncDeps): CloudSync {
   };
 
   /** Marks a folder when it differs from what last synced. */
-  const noteChange = async (target: () => Promise<SyncTarget>) => {
+  const noteChange = async (of: () => Promise<SyncTarget>) => {
     if (!engine.settings.enabled || !engine.isLoaded) return;
-    const { plan, known, key, ...rest } = await target();
-    if (engine.dirty.has(plan)) return;
-    const before = known.get(key);
-    const scan = before && (await scanFolder(engine.scanner, rest));
-    if (!before || (scan && !same(hashesOf(scan.files), before.base))) markDirty(engine, plan);
+    const target = await of();
+    if (!engine.dirty.has(target.plan) && (await hasChanged(engine, target))) markDirty(engine, target.plan);
   };
 
   return {

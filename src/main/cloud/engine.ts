@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { CloudSettings, CloudState, CloudStatus } from '../../shared/cloud/types.ts';
 import { takingTurns } from '../../shared/inTurn.ts';
 import { within } from '../within.ts';
@@ -10,6 +11,7 @@ import { Gate } from './gate.ts';
 import { type AccessToken, createGoogleAuth, type GoogleAuth } from './googleAuth.ts';
 import { http } from './http.ts';
 import type { Gauge } from './pass/gauge.ts';
+import { SentWrites } from './state/sentWrites.ts';
 import { openLog, type SyncLog } from './state/syncLog.ts';
 import { loadState, resetState, type SyncState, saveState } from './state/syncState.ts';
 import { paused, SyncError } from './syncError.ts';
@@ -53,6 +55,7 @@ export class Engine {
   dataKey: Uint8Array | undefined;
   keys: FileKeys | undefined;
   #state: SyncState | undefined;
+  #sent: SentWrites | undefined;
 
   phase: Phase = 'off';
   lastError = '';
@@ -133,7 +136,21 @@ export class Engine {
   }
 
   async load({ again = false } = {}): Promise<void> {
-    if (again || !this.#state) this.#state = await loadState(this.stateDir);
+    if (!again && this.#state) return;
+    this.#sent = await SentWrites.load(this.stateDir);
+    this.#state = await loadState(this.stateDir);
+  }
+
+  get sent(): SentWrites {
+    return this.#sent!;
+  }
+
+  /** Is another computer from now on: others write under the id that this one had. */
+  async takeNewId(): Promise<void> {
+    this.state.deviceId = randomUUID();
+    this.#sent = new SentWrites(this.stateDir);
+    this.presenceId = undefined;
+    await this.save();
   }
 
   get scanner(): Scanner {

@@ -312,8 +312,12 @@ test('a write that another computer does not see costs neither of them anything'
   assert.equal(desk.cloud.status().conflicts + lap.cloud.status().conflicts, 0);
 });
 
-for (const goesOn of [false, true])
-  test(`killed while it syncs a text that two computers changed, the program still asks${goesOn ? ' when the other one has gone on' : ''}`, async (t) => {
+for (const [what, { isRestored = false, goesOn = false }] of Object.entries({
+  'killed while it syncs a text that two computers changed, the program still asks': {},
+  'killed while it syncs such a text, it still asks when the other one has gone on': { goesOn: true },
+  'restored to before it synced such a text, it still asks': { isRestored: true },
+}))
+  test(what, async (t) => {
     const { desk, lap, hooks } = await twoComputers(t);
     await desk.put({ 'Tide/chapters/one.md': 'The sea of the desk.\n', 'Tide/images/desk.png': 'Desk' });
     await lap.put({ 'Tide/chapters/one.md': 'The sea of the lap.\n', 'Tide/images/lap.png': 'Lap' });
@@ -330,6 +334,8 @@ for (const goesOn of [false, true])
     await lap.cloud.sync();
     assert.equal(lap.cloud.status().conflicts, 1);
     await lap.cloud.dispose();
+    const sent = 'bookshelves/one/cloud-sent.json'; // noted before the cloud hears of it
+    if (!isRestored) await cp(join(lap.data, sent), join(before, sent));
     await rm(lap.data, { recursive: true, maxRetries: 10 }); // a note may still be on its way
     await rename(before, lap.data);
     if (goesOn) {

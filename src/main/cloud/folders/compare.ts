@@ -7,6 +7,7 @@ import { ignoresCase, settleSpelling } from '../files/spelling.ts';
 import { filesOf, type ListedRecord } from '../library/records.ts';
 import type { Hashes } from '../state/syncState.ts';
 import { commonBase } from './lineage.ts';
+import { commonStill } from './past.ts';
 import { findRetitled, type Retitled } from './retitled.ts';
 import { nameInLog, pathIn, type SyncTarget } from './target.ts';
 
@@ -34,7 +35,8 @@ export async function compareFolder(
   const { dir, lead, synced, known, key } = target;
   const there = filesOf(record);
   // A record without its lead says nothing of the files that it lacks.
-  const base = there.has(lead) ? commonBase(known.get(key), record, engine.state.deviceId) : {};
+  const agreed = there.has(lead) ? commonBase(known.get(key), record, engine.state.deviceId) : {};
+  const base = { ...commonStill(agreed, known.get(key)?.times, scan.files) };
   const inPlace = (rel: string) => synced(rel) && placeOf(dir, rel) !== null && scan.isKnown(rel);
   const { renames, leftOut } = await spellingOf(target, base, scan, [...there.keys()].filter(inPlace));
   const rename = (files: Files, from: string, to: string, was = from) => {

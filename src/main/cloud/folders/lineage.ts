@@ -1,4 +1,6 @@
+import { randomInt } from 'node:crypto';
 import { recordOf } from '../../../shared/book/values.ts';
+import type { Engine } from '../engine.ts';
 import { hashesOf } from '../files/scan.ts';
 import { filesOf, type ListedRecord, writesOf } from '../library/records.ts';
 import type { FolderState, Hashes, Replaced } from '../state/syncState.ts';
@@ -18,6 +20,26 @@ export const goesOnFrom = (known: Known, record: ListedRecord): boolean =>
 function overlookedBy(record: ListedRecord, { writes: known }: Known): string[] {
   const writes = writesOf(record);
   return Object.keys(known).filter((device) => !(writes[device]! >= known[device]!));
+}
+
+/**
+ * Writes are counted in random steps, so that a number is the mark of one write. One below this step comes from an older
+ * version of the program, which counts one by one, and is no mark.
+ */
+const LEAST_STEP = 2 ** 20;
+const isMark = (number: number): boolean => number >= LEAST_STEP;
+
+/**
+ * Whether a record bears a write under this computer's id that this computer did not make: its disk was restored from a
+ * backup since, or another computer was set up as a copy of it.
+ */
+export function hasStrangeWrite(
+  { state: { deviceId }, sent }: Pick<Engine, 'state' | 'sent'>,
+  known: Known | undefined,
+  record: ListedRecord,
+): boolean {
+  const number = writesOf(record)[deviceId] ?? 0;
+  return isMark(number) && number > lastWriteOf(deviceId, known) && !sent.has(record.name, number);
 }
 
 /** The number of this computer's last write. None is given twice, also when another computer overlooked that write. */
@@ -40,10 +62,13 @@ export function commonBase(folder: FolderState | undefined, record: ListedRecord
   const last = lastWriteOf(deviceId, folder);
   if (count <= last) return { ...folder.base };
   // The answer to the last write got lost, or the program ended before it was noted; but the write came through.
-  const isAsLeft = record.payload.deviceId === deviceId && count === last + 1;
-  const agreed = isAsLeft ? hashesOf(filesOf(record)) : folder.base;
-  return withoutBlanks({ ...agreed, ...apartIn(record)[deviceId] });
+  const isAsLeft = record.payload.deviceId === deviceId && (isMark(count) || count === last + 1);
+  return exceptApart(isAsLeft ? hashesOf(filesOf(record)) : folder.base, record, deviceId);
 }
+
+/** What a folder and its record have in common, but for the versions that a computer had apart when it wrote last. */
+export const exceptApart = (base: Hashes, record: ListedRecord, deviceId: string): Hashes =>
+  withoutBlanks({ ...base, ...apartIn(record)[deviceId] });
 
 /**
  * By computer, the files that it had in another version than the record when it wrote last, with what both had come from;
@@ -83,6 +108,6 @@ export function nextWrites(
   const [here, there] = [known?.writes ?? {}, replaces ? writesOf(replaces) : {}];
   const devices = new Set([...Object.keys(here), ...Object.keys(there), deviceId]);
   const seen = [...devices].map((device) => [device, Math.max(here[device] ?? 0, there[device] ?? 0)]);
-  const next = Math.max(lastWriteOf(deviceId, known), there[deviceId] ?? 0) + 1;
+  const next = Math.max(lastWriteOf(deviceId, known), there[deviceId] ?? 0) + randomInt(LEAST_STEP, 2 ** 32);
   return { ...Object.fromEntries(seen), [deviceId]: next };
 }

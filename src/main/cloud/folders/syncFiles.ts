@@ -14,6 +14,7 @@ import { settleConflicts } from './conflicts.ts';
 import { fetchFiles, type Incoming } from './incoming.ts';
 import { lastWriteOf, undoOf } from './lineage.ts';
 import { type Applied, applyLocally } from './localWrites.ts';
+import { timesOf } from './past.ts';
 import { type FolderNow, folderState, payloadOf } from './payload.ts';
 import { cannotRead, nameInLog, pathIn, type SyncTarget } from './target.ts';
 
@@ -66,7 +67,7 @@ export async function syncFiles(
   const written = await updateRecord(engine, target, record, next);
   const undo = written && written !== record ? undoOf(engine.state.deviceId, next, record) : undefined;
   const isOpen = (rel: string) => open.has(rel) || !compared.takesPart(rel);
-  if (written) await remember(engine, target, written, next, { before, incoming, isOpen, undo });
+  if (written) await remember(engine, target, written, next, { before, incoming, isOpen, undo, scan });
   if (written && scan.unread.size) throw cannotRead(target, scan.unread);
   return finish(written !== null);
 }
@@ -215,7 +216,14 @@ async function remember(
     incoming,
     isOpen,
     undo,
-  }: { before?: FolderState; incoming: Map<string, Incoming>; isOpen(rel: string): boolean; undo?: Replaced },
+    scan,
+  }: {
+    before?: FolderState;
+    incoming: Map<string, Incoming>;
+    isOpen(rel: string): boolean;
+    undo?: Replaced;
+    scan: Scan;
+  },
 ): Promise<void> {
   const { state } = engine;
   const { key, owner, known } = target;
@@ -229,6 +237,7 @@ async function remember(
     if (bytes && sha256(bytes) === hash) await saveBase(engine.stateDir, key, rel, bytes);
   }
   const lastWrite = lastWriteOf(state.deviceId, known.get(key));
-  known.set(key, { ...folderState(target, record, next, Object.fromEntries(arrived)), lastWrite, undo });
+  const times = await timesOf(target.dir, next.base, scan.files);
+  known.set(key, { ...folderState(target, record, next, Object.fromEntries(arrived)), times, lastWrite, undo });
   state.conflicts = state.conflicts.filter((conflict) => conflict[owner] !== key || isOpen(conflict.rel));
 }

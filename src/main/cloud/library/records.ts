@@ -135,13 +135,15 @@ export async function writeRecord(
   kind: RecordKind,
   key: string,
   payload: Record<string, unknown>,
-  current?: Pick<CachedRecord, 'id' | 'version'>,
+  current?: CachedRecord,
 ): Promise<CachedRecord | null> {
-  const { drive, state } = engine;
+  const { drive, state, sent } = engine;
   const { ids, damaged, damagedBefore } = engine.listing!;
   const name = cloudName(engine.keys!, kind, key);
   const sealed = seal(engine.keys!, Buffer.from(JSON.stringify(payload)), name);
   const known = ids.get(name);
+  const numberOf = (record: Pick<CachedRecord, 'payload'>) => writesOf(record)[state.deviceId] ?? 0;
+  await sent.note(name, numberOf({ payload }), current ? numberOf(current) : 0);
   const write = async (): Promise<DriveFile | null> => {
     if (current) {
       const now = await drive.meta(current.id).catch((error) => {

@@ -5,6 +5,7 @@ import type { Engine } from '../engine.ts';
 import { scanFolder } from '../files/scan.ts';
 import { isDeletedHere } from '../folders/deletions.ts';
 import { clearIncoming } from '../folders/incoming.ts';
+import { exceptApart, hasStrangeWrite } from '../folders/lineage.ts';
 import { syncBook } from '../folders/syncBook.ts';
 import type { Outcome } from '../folders/syncFiles.ts';
 import { syncSeries } from '../folders/syncSeries.ts';
@@ -35,6 +36,7 @@ import type { SyncOptions } from './sync.ts';
 /** One run over the bookshelf, or over one book or series. Gives what to tell the writer; empty when all went well. */
 export async function runSync(engine: Engine, { only, exit = false }: SyncOptions): Promise<string> {
   const { state, deps } = engine;
+  if (state.deleted.length || state.deletedSeries.length) await noteTakenBack(engine);
   engine.transfers.recover();
   const isFull = only === undefined && !exit;
   // For one book, or in the last seconds of the program, what was there before is not listed again.
@@ -68,6 +70,7 @@ export async function runSync(engine: Engine, { only, exit = false }: SyncOption
     await dropBases(engine.stateDir);
     state.root = root;
   }
+  await settleWhoWrote(engine, records);
   const bookId = only?.startsWith(seriesKey('')) ? undefined : only;
   const shelf = (bookId !== undefined && (await lookAtBook(engine, bookId))) || (await lookAtShelf(engine));
   if (only === undefined) engine.brokenFolders = shelf.problem;
@@ -97,6 +100,38 @@ export async function runSync(engine: Engine, { only, exit = false }: SyncOption
   await engine.save();
   if (state.conflicts.length) deps.send('cloud:conflicts', state.conflicts.length);
   return problems.findLast(Boolean) ?? '';
+}
+
+/** What is here again is not deleted. Nobody needs a connection to see that, and weeks may pass without one. */
+async function noteTakenBack(engine: Engine): Promise<void> {
+  const { books, series, unreadable } = await lookAtShelf(engine);
+  const isAway = (id: string) => !books.has(id) && !series.has(id) && !unreadable.has(id);
+  engine.state.deleted = engine.state.deleted.filter(isAway);
+  engine.state.deletedSeries = engine.state.deletedSeries.filter(isAway);
+}
+
+/**
+ * Who finds writes under its own id that it did not make takes another id, and they count as another computer's. What was
+ * to be deleted may be older than they are, and a choice between two texts may still wait.
+ */
+async function settleWhoWrote(engine: Engine, { books, series }: Records): Promise<void> {
+  const { state } = engine;
+  const { deviceId } = state;
+  const settle = (records: Records['books'], known: typeof state.books, deleted: string[]): string[] => {
+    const strange = new Map([...records].filter(([id, record]) => hasStrangeWrite(engine, known.get(id), record)));
+    isStrange ||= strange.size > 0;
+    for (const [id, record] of strange) {
+      const folder = known.get(id);
+      if (folder) known.set(id, { ...folder, base: exceptApart(folder.base, record, deviceId) });
+    }
+    return deleted.filter((id) => !strange.has(id));
+  };
+  let isStrange = false;
+  state.deleted = settle(books, state.books, state.deleted);
+  state.deletedSeries = settle(series, state.series, state.deletedSeries);
+  if (!isStrange) return;
+  await engine.takeNewId();
+  engine.log('another computer has written in the name of this one, or its disk was restored: it has a new name');
 }
 
 /** A list may come late. A file that was there before counts as gone only when Drive says so itself. */

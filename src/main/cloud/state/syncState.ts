@@ -11,6 +11,9 @@ const STATE_FILE = 'cloud-sync.json';
 /** Content hashes by path. */
 export type Hashes = Record<string, string>;
 
+/** When files were written here, by path, in milliseconds since 1970. */
+export type Times = Record<string, number>;
+
 /** A record that this computer has replaced. */
 export interface Replaced {
   /** How often this computer had written it. */
@@ -25,6 +28,8 @@ export interface FolderState {
   base: Hashes;
   /** Texts that came from another computer, as they came: all others were saved here. */
   arrived: Hashes;
+  /** Of the texts in `base`. A state that an older version has saved lacks them. */
+  times?: Times;
   /** The folder's own name. */
   folder: string;
   recordId: string;

@@ -1,0 +1,159 @@
+import assert from 'node:assert/strict';
+import { cp, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { after, type TestContext, test } from 'node:test';
+import { allChapters } from '../../../src/shared/book/structure/index.ts';
+import { startGoogle } from '../../cloud/google.ts';
+import { type Computer, computer, ONE, settle, TIDE, together, using } from './computers.ts';
+
+// Disks are restored from backups, computers are set up as copies of others, and books come back from the recycle bin.
+
+const google = await startGoogle();
+after(() => google[Symbol.asyncDispose]());
+
+const TWO = 'Tide/chapters/two.md';
+const BOOK = 'b000000001';
+const listed = (...ids: string[]) => ({
+  ...TIDE['Tide/book.json'],
+  body: ids.map((id) => ({ type: 'chapter', id, title: `Part ${id}`, file: `chapters/${id}.md` })),
+});
+const TWO_CHAPTERS = { 'Tide/book.json': listed('one', 'two'), [ONE]: 'The sea.\n', [TWO]: 'The shore.\n' };
+
+async function twoComputers(t: TestContext) {
+  const desk = await computer(t, 'desk', using(google), TWO_CHAPTERS);
+  const lap = await computer(t, 'lap', using(google));
+  await together(desk, lap);
+  await settle(desk, lap);
+  t.after(() => desk.cloud.deleteCloudCopy());
+  return { desk, lap };
+}
+
+/** Keeps folders of a computer as they are now. What is given back restores them, as backup programs do. */
+async function backUp(
+  { root, data }: Computer,
+  what: 'all' | 'books' | 'data',
+): Promise<(on: Computer, then?: () => Promise<void>) => Promise<void>> {
+  const folders = { all: [root, data], books: [root], data: [data] }[what];
+  const copies = folders.map((folder) => `${folder} of ${Date.now()}`);
+  const copy = (from: string, to: string) => cp(from, to, { recursive: true, preserveTimestamps: true });
+  for (const [at, folder] of folders.entries()) await copy(folder, copies[at]!);
+  return async (on, then) => {
+    await on.cloud.dispose();
+    for (const [at, folder] of folders.entries()) {
+      await rm(folder, { recursive: true, maxRetries: 10 });
+      await copy(copies[at]!, folder);
+    }
+    await then?.();
+    await on.restart();
+  };
+}
+
+const areEqual = async (one: Computer, other: Computer) => assert.deepEqual(await one.shelf(), await other.shelf());
+const asked = async (...computers: Computer[]) =>
+  (await Promise.all(computers.map(({ cloud }) => cloud.conflicts())))
+    .flat()
+    .map(({ local, remote }) => [local.text, remote.text]);
+
+/** An evening of writing, after which the book's record is written once. */
+async function writeOnce({ put, cloud }: Computer): Promise<void> {
+  await put({
+    'Tide/book.json': listed('one', 'two', 'three'),
+    [ONE]: 'The wide sea.\n',
+    'Tide/chapters/three.md': 'The sky.\n',
+  });
+  await cloud.sync();
+}
+
+test('a disk restored from a backup gets what was written since', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const restore = await backUp(desk, 'all');
+  await writeOnce(desk);
+  const written = await desk.shelf();
+  await restore(desk);
+  await settle(desk, lap);
+  for (const each of [desk, lap]) assert.deepEqual(await each.shelf(), written);
+  assert.deepEqual(await asked(desk, lap), []);
+});
+
+test('of the texts in a bookshelf restored from a backup the writer chooses, and nothing new is deleted', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const restore = await backUp(desk, 'books');
+  await writeOnce(desk);
+  await restore(desk);
+  await settle(desk, lap);
+  const { [ONE]: one, ...others } = await lap.shelf();
+  assert.deepEqual([one, others['Tide/chapters/three.md']], ['The wide sea.\n', 'The sky.\n']);
+  assert.deepEqual(await asked(desk, lap), [['The sea.\n', 'The wide sea.\n']]);
+  const { [ONE]: _, ...here } = await desk.shelf();
+  assert.deepEqual(here, others);
+});
+
+test('a restored book is no edit either when the writer goes on in it before it can sync', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const restore = await backUp(desk, 'books');
+  await writeOnce(desk);
+  await google.fail({ how: 'cut before', times: Infinity });
+  await restore(desk);
+  await desk.cloud.beforeOpen(BOOK);
+  await desk.library.structureOp(BOOK, { type: 'update', id: 'two', title: 'Shore' });
+  await desk.library.writeChapter(BOOK, 'one', 'The sea, and more.\n');
+  await google.mend();
+  await settle(desk, lap);
+  assert.deepEqual(await asked(desk, lap), [['The sea, and more.\n', 'The wide sea.\n']]);
+  const titles = (await chaptersOf(lap)).map(([, title]) => title);
+  assert.deepEqual(titles, ['Part one', 'Shore', 'Part three']);
+});
+
+test('a chapter that is removed after a sync that was cut off stays removed', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const restore = await backUp(desk, 'data');
+  await writeOnce(desk);
+  const sent = join(desk.data, 'bookshelves/one/cloud-sent.json');
+  const noted = await readFile(sent);
+  await restore(desk, () => writeFile(sent, noted)); // as a kill leaves them
+  await desk.library.structureOp(BOOK, { type: 'remove', id: 'three' });
+  await settle(desk, lap);
+  await areEqual(desk, lap);
+  assert.equal((await chaptersOf(lap)).length, 2);
+});
+
+test('a computer that is set up as a copy of another one is another computer', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const copy = await computer(t, 'copy', using(google));
+  Object.assign(copy.settings, structuredClone(desk.settings), { libraryPath: copy.root });
+  for (const folder of ['root', 'data'] as const)
+    await cp(desk[folder], copy[folder], { recursive: true, preserveTimestamps: true });
+  const state = join(copy.data, 'bookshelves/one/cloud-sync.json');
+  await writeFile(state, (await readFile(state, 'utf8')).replaceAll(dirname(desk.root), dirname(copy.root))); // as if in one place
+  await desk.put({ [ONE]: 'The sea on Monday.\n', [TWO]: 'The shore on Monday.\n' });
+  await desk.cloud.sync();
+  await copy.put({ [ONE]: 'The sea on Tuesday.\n' });
+  await copy.restart();
+  await settle(copy, desk);
+  await settle(lap, desk);
+  assert.deepEqual(await asked(copy), [['The sea on Tuesday.\n', 'The sea on Monday.\n']]);
+  for (const each of [desk, lap, copy]) assert.equal((await each.shelf())[TWO], 'The shore on Monday.\n', each.name);
+  await areEqual(desk, lap);
+});
+
+test('a book taken back from the recycle bin is no deleted one', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  await desk.library.deleteBook(BOOK);
+  desk.settings.offlineMode = 'nocloud';
+  await desk.cloud.noteDeleted(BOOK);
+  const bin = join(dirname(desk.root), 'bin');
+  const [deleted] = await readdir(bin);
+  await rename(join(bin, deleted!), desk.at('Tide'));
+  desk.settings.offlineMode = 'normal';
+  await settle(desk, lap);
+  const before = await lap.shelf();
+  await mkdir(`${desk.root} away`);
+  await rename(desk.at('Tide'), join(`${desk.root} away`, 'Tide'));
+  await settle(desk, lap);
+  for (const each of [desk, lap]) assert.deepEqual(await each.shelf(), before);
+});
+
+const chaptersOf = async ({ library }: Computer) => {
+  const { manifest, texts } = await library.loadAllChapters(BOOK);
+  return allChapters(manifest).map(({ chapter: { id, title } }) => [id, title, texts[id]]);
+};
