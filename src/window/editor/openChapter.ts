@@ -1,6 +1,5 @@
 import { Editor, type JSONContent, type NodeViewRenderer } from '@tiptap/core';
-import type { Fragment, Node as PmNode } from '@tiptap/pm/model';
-import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { Selection } from '@tiptap/pm/state';
 import { Pause } from '../kit/pause.ts';
 import type { BookSession } from './bookSession.ts';
 import { type ChapterTool, ToolsAtWork } from './chapterTools.ts';
@@ -13,7 +12,7 @@ import { ChapterSaving } from './saving/chapterSaving.ts';
 import { leftChapter, releaseLeftChapter } from './saving/leftChapters.ts';
 import type { ChapterSavingOptions, LiveText } from './saving/savingTypes.ts';
 import { ChapterPanel } from './sidePanel/panelState.ts';
-import { blankLines, outerEdge } from './text/blankLines.ts';
+import { blankLines } from './text/blankLines.ts';
 import { editorKeys, typeLetter } from './text/editorKeys.ts';
 import { parseChapter } from './text/fromMarkdown.ts';
 import { noticeCursor } from './text/noticeCursor.ts';
@@ -22,6 +21,7 @@ import { chapterHtml } from './text/pastedHtml.ts';
 import { cutPlainly } from './text/plainCut.ts';
 import { sceneBreak } from './text/sceneBreak.ts';
 import { editorExtensions } from './text/schema.ts';
+import { takeIn } from './text/takeIn.ts';
 import { docToMarkdown } from './text/toMarkdown.ts';
 
 interface OpenChapterOptions extends Omit<ChapterSavingOptions, 'text' | 'layers' | 'left'> {
@@ -153,53 +153,11 @@ export function liveText(editor: Editor): LiveText {
     replaceWith(md) {
       const next = parseChapter(editor.schema, md);
       noticeCursor();
-      const { doc, selection } = editor.state;
-      const change = differenceOf(doc, next);
-      if (!change) return;
-      // Whole blocks: an edit undone later would take letters of the new text for those that the writer had typed.
-      const from = outerEdge(doc, change.from, 'before');
-      const slice = next.slice(from, outerEdge(next, change.newTo, 'after'));
-      let tr = exchange(externalChange(editor), from, outerEdge(doc, change.to, 'after'), slice.content);
-      if (!tr.doc.eq(next)) tr = exchange(externalChange(editor), 0, doc.content.size, next.content);
-      if (selection instanceof TextSelection) {
-        const place = (pos: number) => tr.doc.resolve(placeAfter(change, pos));
-        tr.setSelection(TextSelection.between(place(selection.anchor), place(selection.head)));
-      }
-      editor.view.dispatch(tr);
+      const tr = takeIn(() => externalChange(editor), next);
+      if (tr.docChanged) editor.view.dispatch(tr);
     },
   };
 }
-
-/**
- * Takes blocks out and puts others in their place, in steps of their own: for one step the new ones would be what the old
- * ones have become, and undoing how those came about would take the new ones away.
- */
-function exchange(tr: Transaction, from: number, to: number, blocks: Fragment): Transaction {
-  const rest = tr.doc.content.size - (to - from);
-  tr.delete(from, to);
-  const filler = tr.doc.content.size - rest; // an empty paragraph, where nothing else is left
-  tr.insert(from, blocks);
-  return filler ? tr.delete(from + blocks.size, from + blocks.size + filler) : tr;
-}
-
-interface Difference {
-  from: number;
-  to: number;
-  newTo: number;
-}
-
-/** The one stretch in which two documents differ. */
-function differenceOf(doc: PmNode, next: PmNode): Difference | undefined {
-  const from = doc.content.findDiffStart(next.content);
-  const end = doc.content.findDiffEnd(next.content);
-  if (from === null || !end) return undefined;
-  const overlap = Math.max(0, from - Math.min(end.a, end.b));
-  return { from, to: end.a + overlap, newTo: end.b + overlap };
-}
-
-/** Where a place of the text is after the change; one inside the stretch stays in it. */
-const placeAfter = ({ from, to, newTo }: Difference, pos: number): number =>
-  pos <= from ? pos : pos >= to ? pos + newTo - to : Math.min(pos, newTo);
 
 /** Counts a moment after the last edit or move of the cursor. Answers how to stop. */
 function keepCounting(editor: Editor, onCounts: (counts: EditorCounts) => void): () => void {

@@ -1,0 +1,198 @@
+import { Mark, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model';
+import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { insertPoint, ReplaceStep, StepMap, Transform } from '@tiptap/pm/transform';
+import {
+  type Change,
+  type Comparison,
+  compareTokens,
+  placeAfter,
+  startOf,
+  type Token,
+  WORDS,
+} from '../../kit/changes.ts';
+import { changedRanges } from '../marks/changedRanges.ts';
+import { outerEdge } from './blankLines.ts';
+import { withPlainQuotes } from './textMap.ts';
+
+/**
+ * Makes the document another one by what differs between them, word by word: all that stands unchanged keeps its place for
+ * whoever knows one, such as the cursor, a highlight or an open dialog. `begin` makes an empty transaction.
+ */
+export function takeIn(begin: () => Transaction, next: PmNode): Transaction {
+  const { doc, selection } = begin();
+  const goal = new Transform(next);
+  keepBlanks(doc, goal);
+  const cursor = selection instanceof TextSelection && selection.empty ? keepCursor(selection.$head, goal) : undefined;
+  const compared = compare(doc, goal.doc);
+
+  let tr = begin();
+  try {
+    for (const change of wholeChanges(compared)) {
+      const { from, to, newFrom, newTo } = inPositions(compared, change);
+      const at = from + tr.doc.content.size - doc.content.size;
+      tr.step(new ReplaceStep(at, at + to - from, goal.doc.slice(newFrom, newTo)));
+    }
+  } catch (error) {
+    console.error('A text from disk could not be taken in by its changes', error);
+  }
+  if (!tr.doc.eq(goal.doc)) tr = begin().step(new ReplaceStep(0, doc.content.size, new Slice(goal.doc.content, 0, 0)));
+  if (!tr.docChanged) return tr;
+
+  if (selection instanceof TextSelection) {
+    const { from, to, anchor, head } = selection;
+    const place = (pos: number) =>
+      tr.doc.resolve(cursor ?? placeAfter(compared, pos, pos === from && from < to ? 1 : -1));
+    tr.setSelection(TextSelection.between(place(anchor), place(head)));
+  }
+  return exchangedForUndo(tr);
+}
+
+/** A word, a sign, a note, an empty block, or the beginning or end of one that holds something. */
+interface DocToken extends Token {
+  /** As it reads, where the key leaves out what does not matter. */
+  text: string;
+  node: PmNode;
+  /** What is blank is in no file when it stands at an end. The marker of an empty list item is. */
+  kind: 'begin' | 'end' | 'blank' | 'other';
+  /** The kinds of blocks that are open behind it. */
+  inside: string;
+}
+
+/** No file keeps these at the ends of a paragraph. */
+const isBlank = (text: string): boolean => /^[ \t]*$/.test(text);
+
+const isEmpty = (node: PmNode): boolean =>
+  !node.isLeaf && node.children.every((child) => (child.isText ? isBlank(child.text!) : isEmpty(child)));
+
+function tokensOf(doc: PmNode): DocToken[] {
+  const tokens: DocToken[] = [];
+  const add = (token: Omit<DocToken, 'from' | 'to'>, size: number) => {
+    const from = tokens.at(-1)?.to ?? 0;
+    tokens.push({ ...token, from, to: from + size });
+  };
+  const read = (node: PmNode, around: string): void => {
+    const { name } = node.type;
+    const other = { node, text: '', kind: 'other', inside: around } as const;
+    if (node.isText)
+      for (const [text] of node.text!.matchAll(WORDS))
+        add({ ...other, text, key: withPlainQuotes(text), kind: isBlank(text) ? 'blank' : 'other' }, text.length);
+    else if (isEmpty(node))
+      add({ ...other, key: `empty ${name}`, kind: /list/i.test(String(node)) ? 'other' : 'blank' }, node.nodeSize);
+    else if (node.isLeaf) add({ ...other, key: `${name} ${JSON.stringify(node.attrs)}` }, node.nodeSize);
+    else {
+      const kind = node.isTextblock ? 'text' : name.replace(/^\w+List$/, 'list'); // what can become one another in its place
+      const inside = `${around} ${kind}`;
+      add({ ...other, key: `begin ${kind}`, kind: 'begin', inside }, 1);
+      for (const child of node.children) read(child, inside);
+      add({ ...other, key: `end ${kind}`, kind: 'end' }, 1);
+    }
+  };
+  for (const node of doc.children) read(node, '');
+  return tokens;
+}
+
+const compare = (doc: PmNode, next: PmNode): Comparison<DocToken> => compareTokens(tokensOf(doc), tokensOf(next));
+
+const inPositions = ({ before, after }: Comparison<DocToken>, { from, to, newFrom, newTo }: Change): Change => ({
+  from: startOf(before, from),
+  to: startOf(before, to),
+  newFrom: startOf(after, newFrom),
+  newTo: startOf(after, newTo),
+});
+
+/** Blanks at the ends of a paragraph and empty paragraphs at those of the chapter are in no file, so their lack is no news. */
+function keepBlanks(doc: PmNode, goal: Transform): void {
+  const compared = compare(doc, goal.doc);
+  const { before, changes } = compared;
+  for (const change of changes.toReversed()) {
+    const gone = before.slice(change.from, change.to);
+    const [previous, following] = [before[change.from - 1], before[change.to]];
+    const isAtEdge = !previous || !following || previous.kind === 'begin' || following.kind === 'end';
+    if (change.newFrom < change.newTo || !isAtEdge || gone.some(({ kind }) => kind !== 'blank')) continue;
+    const { from, to, newFrom } = inPositions(compared, change);
+    goal.step(new ReplaceStep(newFrom, newFrom, doc.slice(from, to)));
+  }
+}
+
+/**
+ * Answers where the writer goes on. The empty paragraph that the cursor stands in stays; so does the blank, lest what is typed
+ * next becomes part of another word.
+ */
+function keepCursor($cursor: ResolvedPos, goal: Transform): number {
+  const { doc, pos, parent } = $cursor;
+  const compared = compare(doc, goal.doc);
+  if (isEmpty(parent) && !isEmpty(doc)) {
+    let { depth } = $cursor;
+    while (isEmpty($cursor.node(depth - 1))) depth--;
+    const [start, block] = [$cursor.before(depth), $cursor.node(depth)];
+    const at = insertPoint(goal.doc, placeAfter(compared, start), block.type);
+    const there = at !== null && goal.doc.nodeAt(at);
+    if (there && isEmpty(there)) return at + Math.min(pos - start, there.nodeSize - 1);
+    if (at !== null) {
+      goal.insert(at, block);
+      return at + pos - start;
+    }
+  }
+  const at = Selection.near(goal.doc.resolve(placeAfter(compared, pos)), -1).head;
+  const keepBlank = (place: number) => goal.insert(place, doc.type.schema.text(' ', goal.doc.resolve(place).marks()));
+  if (!isWord(doc, pos) && isWord(goal.doc, at)) keepBlank(at);
+  if (isBlank(doc.textBetween(pos - 1, pos)) && isWord(goal.doc, at - 1)) {
+    keepBlank(at);
+    return at + 1;
+  }
+  return at;
+}
+
+/** Whether the character behind a place belongs to a word. */
+const isWord = (doc: PmNode, pos: number): boolean => /[\p{L}\p{N}\p{M}]/u.test(doc.textBetween(pos, pos + 1));
+
+/** What reads the same may still have another form: other quotation marks, bold letters, another kind of heading. */
+function isSame(one: DocToken, other: DocToken): boolean {
+  if (one.kind === 'end') return true;
+  if (one.kind === 'begin') return one.node.sameMarkup(other.node);
+  if (!one.node.isText) return one.node.eq(other.node);
+  return one.text === other.text && Mark.sameSet(one.node.marks, other.node.marks);
+}
+
+/** All changes, those of form included. Each ends where the same blocks are open on both sides, so that it is a step of its own. */
+function wholeChanges({ before, after, changes }: Comparison<DocToken>): Change[] {
+  const whole: Change[] = [];
+  let isWhole = true;
+  const add = (change: Change) => {
+    const last = whole.at(-1);
+    if (last && (!isWhole || last.to === change.from))
+      whole[whole.length - 1] = { ...change, from: last.from, newFrom: last.newFrom };
+    else whole.push(change);
+    isWhole = (before[change.to - 1]?.inside ?? '') === (after[change.newTo - 1]?.inside ?? '');
+  };
+  let [at, newAt] = [0, 0];
+  for (const change of [...changes, undefined]) {
+    for (; at < (change?.from ?? before.length); at++, newAt++)
+      if (!isSame(before[at]!, after[newAt]!)) add({ from: at, to: at + 1, newFrom: newAt, newTo: newAt + 1 });
+    if (change) {
+      add(change);
+      [at, newAt] = [change.to, change.newTo];
+    }
+  }
+  return whole;
+}
+
+/**
+ * Undo is told that whole blocks were exchanged: an edit undone later would take letters of the new text for those that the
+ * writer had typed. For everybody else both maps together change nothing.
+ */
+function exchangedForUndo(tr: Transaction): Transaction {
+  const blocks: number[] = [];
+  let end = 0;
+  for (const changed of changedRanges(tr)) {
+    const from = Math.max(end, outerEdge(tr.doc, changed.from, 'before'));
+    const to = outerEdge(tr.doc, changed.to, 'after');
+    if (to <= from) continue;
+    blocks.push(from, to - from, 0);
+    end = to;
+  }
+  const takenOut = new StepMap(blocks);
+  tr.mapping.appendMap(takenOut);
+  tr.mapping.appendMap(takenOut.invert(), tr.mapping.maps.length - 1);
+  return tr;
+}

@@ -1,0 +1,104 @@
+/** A stretch of a list, and the one that another list has in its place. Either may be empty. */
+export interface Change {
+  from: number;
+  to: number;
+  newFrom: number;
+  newTo: number;
+}
+
+/** Where more than so many items were taken out or added, to find out which would hold the page up. */
+const MOST = 2000;
+
+/** The fewest changes that make one list the other, in their order. What differs too much counts as one change. */
+export function changesBetween(before: readonly string[], after: readonly string[]): Change[] {
+  // Each round takes out or adds one item more. For each way to do so it knows how far into the old list that leads.
+  const rounds: Int32Array[] = [];
+  for (let round = 0; round <= MOST; round++) {
+    const reached = new Int32Array(2 * round + 1);
+    const last = rounds.at(-1);
+    for (let way = -round; way <= round; way += 2) {
+      let at = last ? Math.max(...stepsTo(last, round, way)) : 0;
+      while (at < before.length && before[at] === after[at - way]) at++;
+      reached[way + round] = at;
+      if (at >= before.length && at - way >= after.length) return changesOf(rounds, way);
+    }
+    rounds.push(reached);
+  }
+  const from = rounds[0]![0]!;
+  let [to, newTo] = [before.length, after.length];
+  while (to > from && newTo > from && before[to - 1] === after[newTo - 1]) [to, newTo] = [to - 1, newTo - 1];
+  return [{ from, to, newFrom: from, newTo }];
+}
+
+/** How far the round before leads when one item is taken out, and when one is added; -1 for what it has no way to. */
+const stepsTo = (last: Int32Array, round: number, way: number): [number, number] => [
+  way > -round ? last[way + round - 2]! + 1 : -1,
+  way < round ? last[way + round]! : -1,
+];
+
+/** Goes back from the end of the way that was found. */
+function changesOf(rounds: readonly Int32Array[], lastWay: number): Change[] {
+  const changes: Change[] = [];
+  let way = lastWay;
+  for (let round = rounds.length; round > 0; round--) {
+    const [taken, added] = stepsTo(rounds[round - 1]!, round, way);
+    const isTaken = taken >= added;
+    const to = Math.max(taken, added);
+    const newTo = to - way;
+    const [from, newFrom] = isTaken ? [to - 1, newTo] : [to, newTo - 1];
+    const next = changes.at(-1);
+    if (next?.from === to && next.newFrom === newTo) changes[changes.length - 1] = { ...next, from, newFrom };
+    else changes.push({ from, to, newFrom, newTo });
+    way += isTaken ? -1 : 1;
+  }
+  return changes.reverse();
+}
+
+/** A word, or something else that stands as one, and where it is. */
+export interface Token {
+  key: string;
+  from: number;
+  to: number;
+}
+
+/** Words, and each blank and sign by itself. */
+export const WORDS = /[\p{L}\p{N}\p{M}]+|./gsu;
+
+/** Two lists of tokens, each without gaps, and what differs between them. */
+export interface Comparison<Item extends Token> {
+  before: readonly Item[];
+  after: readonly Item[];
+  changes: readonly Change[];
+}
+
+export const compareTokens = <Item extends Token>(
+  before: readonly Item[],
+  after: readonly Item[],
+): Comparison<Item> => {
+  const keys = (tokens: readonly Item[]) => tokens.map(({ key }) => key);
+  return { before, after, changes: changesBetween(keys(before), keys(after)) };
+};
+
+/** Where the token of a number begins; after the last one, where that ends. */
+export const startOf = (tokens: readonly Token[], at: number): number => tokens[at]?.from ?? tokens.at(-1)?.to ?? 0;
+
+/**
+ * Where a place is after the changes. It stays with the token before it, or with a `side` of 1 with the one behind it; when
+ * that one is gone, it is as far into what has come instead, and never inside a word.
+ */
+export function placeAfter({ before, after, changes }: Comparison<Token>, place: number, side: -1 | 1 = -1): number {
+  const at = side < 0 ? before.findIndex(({ to }) => to >= place) : before.findLastIndex(({ from }) => from <= place);
+  const token = before[at];
+  if (!token || (side < 0 ? place <= token.from : place >= token.to))
+    return side < 0 ? 0 : startOf(after, after.length);
+  const change = changes.findLast(({ from }) => from <= at);
+  if (!change) return place;
+  const { from, to, newFrom, newTo } = change;
+  if (at >= to) return startOf(after, at - to + newTo) + place - token.from;
+  const share = (newTo - newFrom) / (to - from);
+  return startOf(after, newFrom + (side < 0 ? Math.ceil((at + 1 - from) * share) : Math.floor((at - from) * share)));
+}
+
+/** The words of a text that is not formatted. */
+export const tokensOfText = (text: string): Token[] =>
+  Array.from(text.matchAll(WORDS), ({ 0: key, index }) => ({ key, from: index, to: index + key.length }));

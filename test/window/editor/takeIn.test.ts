@@ -1,0 +1,51 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import { openSubject } from './page.ts';
+
+declare const subject: typeof import('./subject.ts');
+
+const page = await openSubject();
+after(() => page[Symbol.asyncDispose]());
+
+test('what is typed after another program changed the file stands where the writer was, and is whole', async () => {
+  /** The text with its cursor, what was typed and saved last, what the file became, what is typed next, and the outcome. */
+  const cases: [string, string, string, string, string][] = [
+    [
+      'The first line.\n\nShe opened| the door.\n\nThe last line.',
+      '',
+      'The very first line.\n\nShe opened the door.\n\nThe final line.\n',
+      ' slowly',
+      'The very first line.\n\nShe opened slowly the door.\n\nThe final line.\n',
+    ],
+    ['One.\n\nShe went|', ' ', 'One, two.\n\nShe went\n', 'home.', 'One, two.\n\nShe went home.\n'],
+    ['One.\n\nShe went|', ' ', 'One.\n\nShe went in. He left.\n', 'home', 'One.\n\nShe went home in. He left.\n'],
+    ['One.\n\nThe end.|', '\n', 'First.\n\nThe end.\n', 'New words', 'First.\n\nThe end.\n\nNew words\n'],
+    ['The end.|', '\n', 'The end.\n\nMore.\n', 'New words', 'The end.\n\nNew words\n\nMore.\n'],
+    ['- One\n- Two|', '\n', 'First.\n\n- One\n- Two\n', 'Three', 'First.\n\n- One\n- Two\n- Three\n'],
+    ['She “went” |home.', '', 'She "went" home, alone.\n', 'right ', 'She "went" right home, alone.\n'],
+    ['She went| home.', '', 'New.\n\n> She **went** home.\n', ' right', 'New.\n\n> She **went right** home.\n'],
+    ['Go on. She went| home. He left.', '', 'Go on. He left.\n', 'now', 'Go on. now He left.\n'],
+    ['She op|ened the door.', '', 'She shut the door.\n', 's', 'She shuts the door.\n'],
+    ['One.|', '', 'Two.\n\nOne.\n\nThree.\n', ' So.', 'Two.\n\nOne. So.\n\nThree.\n'],
+    ['|', '', 'Theirs.\n', '', 'Theirs.\n'],
+  ];
+  const written = await page.evaluate(
+    (cases) =>
+      cases.map(([text, before, file, next]) => {
+        const editor = subject.editorWith(text);
+        const type = (typed: string) =>
+          typed === '\n'
+            ? editor.commands.keyboardShortcut('Enter')
+            : editor.view.dispatch(editor.state.tr.insertText(typed));
+        if (before) type(before);
+        // Twice, as programs do: what was kept for the writer has to outlive the second time, too.
+        subject.liveText(editor).replaceWith(file);
+        subject.liveText(editor).replaceWith(`${file}\nAnd on.\n`);
+        subject.liveText(editor).replaceWith(file);
+        if (next) type(next);
+        return subject.docToMarkdown(editor.state.doc);
+      }),
+    cases,
+  );
+  for (const [at, [text, , , , wanted]] of cases.entries()) assert.equal(written[at], wanted, text);
+});
