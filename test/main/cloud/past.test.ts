@@ -157,3 +157,31 @@ const chaptersOf = async ({ library }: Computer) => {
   const { manifest, texts } = await library.loadAllChapters(BOOK);
   return allChapters(manifest).map(({ chapter: { id, title } }) => [id, title, texts[id]]);
 };
+for (const isFirst of [true, false])
+  test(`a chapter removed on one computer and changed on the other is whole or gone, whichever syncs ${isFirst ? 'first' : 'last'}`, async (t) => {
+    const { desk, lap } = await twoComputers(t);
+    const [one, two] = listed('one', 'two').body;
+    const changes: Record<string, () => Promise<unknown>> = {
+      written: () => lap.put({ [ONE]: 'The wide sea.\n' }),
+      unnumbered: () => lap.library.structureOp(BOOK, { type: 'update', id: 'one', unnumbered: true }),
+      moved: () =>
+        lap.put({
+          'Tide/book.json': {
+            ...listed(),
+            body: [{ type: 'part', id: 'part', title: 'Part', chapters: [one] }, two],
+          },
+        }),
+    };
+    for (const [what, change] of Object.entries(changes)) {
+      await desk.put(TWO_CHAPTERS);
+      await settle(desk, lap);
+      await desk.library.structureOp(BOOK, { type: 'remove', id: 'one' });
+      await change();
+      await (isFirst ? settle(desk, lap) : settle(lap, desk));
+      await areEqual(desk, lap);
+      const { adopted } = await desk.library.adoptOrphans(BOOK);
+      const chapters = await chaptersOf(desk);
+      assert.deepEqual([adopted, chapters.filter(([, , text]) => !text)], [[], []], what);
+      if (what === 'written') assert.deepEqual(chapters[0], ['one', 'Part one', 'The wide sea.\n']);
+    }
+  });

@@ -1,18 +1,20 @@
 import { randomUUID } from 'node:crypto';
+import type { FilePlan } from '../../../shared/book/merge/index.ts';
 import { MANIFEST } from '../../../shared/book/record.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import { readWhole } from '../../disk.ts';
+import { listedName } from '../../library/paths.ts';
 import { sha256 } from '../crypto/index.ts';
 import type { Engine } from '../engine.ts';
-import { isMarkdown, MERGED } from '../files/paths.ts';
-import type { Scan } from '../files/scan.ts';
+import { isChapterFile, isMarkdown, MERGED } from '../files/paths.ts';
+import type { Files, Scan } from '../files/scan.ts';
 import { getBlob } from '../library/blobs.ts';
 import type { ListedRecord } from '../library/records.ts';
 import type { Comparison } from './compare.ts';
 import type { Incoming } from './incoming.ts';
 import { lastCommon } from './lastCommon.ts';
 import { type Json, mergeFile, recordIn } from './mergeFile.ts';
-import { type Retitled, withTitlesOf } from './retitled.ts';
+import { entriesOf, type Retitled, withTitlesOf } from './retitled.ts';
 import { nameInLog, pathIn, type SyncTarget } from './target.ts';
 
 /** What becomes of the files that changed on both sides. */
@@ -33,6 +35,9 @@ export async function settleConflicts(
   { plan, base, there, retitled }: Comparison,
 ): Promise<Settled> {
   const settled: Settled = { merged: new Map(), skipped: new Set(), open: new Set() };
+  /** Whether one side has removed a chapter's text, and the other has written in it. */
+  const stays = (rel: string) => rel in plan.merged && scan.files.has(rel) !== there.has(rel);
+  if (Object.keys(base).some((rel) => isChapterFile(rel) && stays(rel))) mergeLead(target, plan);
   for (const rel of plan.conflicts) {
     const [mine, theirs] = [scan.files.get(rel)!, there.get(rel)!];
     const takeMine = () => {
@@ -59,7 +64,8 @@ export async function settleConflicts(
           rel === MANIFEST
             ? [withTitlesOf(local, remote, titledBy('there')), withTitlesOf(remote, local, titledBy('here'))]
             : [local, remote];
-        const bytes = mergeFile(rel, before, ...versions);
+        const bytes = mergeFile(rel, before, ...versions, stays);
+        if (rel === MANIFEST) keepListed(recordIn(bytes)!, plan, scan.files, there);
         const hash = sha256(bytes);
         settled.merged.set(rel, { hash, size: bytes.length, bytes: async () => bytes });
         plan.merged[rel] = hash;
@@ -71,6 +77,29 @@ export async function settleConflicts(
     }
   }
   return settled;
+}
+
+/** Has a book's record merged though only one side has changed it: only so does it list what the other has written in. */
+function mergeLead({ lead }: SyncTarget, plan: FilePlan): void {
+  if (lead !== MANIFEST) return;
+  for (const list of [plan.upload, plan.download])
+    if (list.includes(lead)) {
+      list.splice(list.indexOf(lead), 1);
+      plan.conflicts.push(lead);
+    }
+}
+
+/** A chapter that the merged record lists keeps its text, though one side has deleted that. */
+function keepListed(m: Json, plan: FilePlan, here: Files, there: Files): void {
+  const listed = new Set(entriesOf(m).map(({ file }) => listedName(textOf(file))));
+  const keep = (deleted: string[], from: Files, list: string[]): string[] => {
+    const kept = deleted.filter((rel) => isChapterFile(rel) && listed.has(listedName(rel)));
+    for (const rel of kept) plan.merged[rel] = from.get(rel)!.h;
+    list.push(...kept);
+    return deleted.filter((rel) => !kept.includes(rel));
+  };
+  plan.deleteLocal = keep(plan.deleteLocal, here, plan.upload);
+  plan.deleteRemote = keep(plan.deleteRemote, there, plan.download);
 }
 
 /** Notes that two computers changed a text. The writer is asked once for each version from elsewhere. */

@@ -8,7 +8,7 @@ import { SIDE_FILES } from '../../library/paths.ts';
 import { decodeText } from '../../textFile/index.ts';
 
 export type Json = Record<string, unknown>;
-type Merge = (base: Json | undefined, local: Json, remote: Json) => object;
+type Merge = (base: Json | undefined, local: Json, remote: Json, stays?: (file: string) => boolean) => object;
 
 /** How each data file is merged, and the blanks by which it is indented. */
 const MERGES = new Map<string, [merge: Merge, indent: 1 | 2]>([
@@ -40,8 +40,8 @@ export function recordIn(bytes: Uint8Array | undefined): Json | undefined {
   }
 }
 
-/** Merges two versions of a data file since the one that both had. */
-export function mergeFile(rel: string, base: Json | undefined, local: Json, remote: Json): Buffer {
+/** Merges two versions of a data file since the one that both had. A book's record keeps the chapters whose text `stays`. */
+export function mergeFile(rel: string, ...versions: Parameters<Merge>): Buffer {
   const [merge, indent] = MERGES.get(rel)!;
-  return Buffer.from(JSON.stringify(merge(base, local, remote), null, indent) + (indent === 2 ? '\n' : ''));
+  return Buffer.from(JSON.stringify(merge(...versions), null, indent) + (indent === 2 ? '\n' : ''));
 }

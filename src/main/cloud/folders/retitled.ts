@@ -96,7 +96,7 @@ export function withTitlesOf(m: Json, leading: Json, ids: ReadonlySet<string>): 
 }
 
 /** The entries of a record that nothing has cleaned yet, those in parts included. */
-const entriesOf = ({ front, body, back }: Json): Json[] =>
+export const entriesOf = ({ front, body, back }: Json): Json[] =>
   [front, body, back]
     .flatMap(listOf)
     .filter(isRecord)

@@ -2,7 +2,7 @@ import { canon, same } from '../json.ts';
 import { PCN_HISTORY } from '../pcn.ts';
 import { listOf, recordsOf, textOf } from '../values.ts';
 import { type Fields, mergeFields, timeOf } from './threeWay.ts';
-import { chaptersMissing, mergeStructure, treeOf } from './tree.ts';
+import { chaptersMissing, mergeStructure, treeOf, withStaying } from './tree.ts';
 
 /** The control numbers that either side issued, oldest first. None is ever lost to a merge but for its age. */
 function mergeHistory(local: unknown, remote: unknown): Fields[] {
@@ -21,8 +21,16 @@ function joinRecords(newer: Fields, older: Fields): Fields {
   return { ...copy, body: [...listOf(copy.body), ...missing] };
 }
 
-/** Merges two versions of a book's record, as their files hold them. */
-export function mergeManifest<M extends object>(base: M | null | undefined, local: M, remote: M): M {
+/**
+ * Merges two versions of a book's record, as their files hold them. `stays` tells of the files of chapters that one side has
+ * removed, and the other has written in: an edit beats a deletion.
+ */
+export function mergeManifest<M extends object>(
+  base: M | null | undefined,
+  local: M,
+  remote: M,
+  stays: (file: string) => boolean = () => false,
+): M {
   if (same(local, remote)) return local;
   const [was, here, there] = [base, local, remote] as [Fields | null | undefined, Fields, Fields];
   const remoteNewer = timeOf(there.modified) > timeOf(here.modified);
@@ -36,7 +44,7 @@ export function mergeManifest<M extends object>(base: M | null | undefined, loca
       : mergeStructure(wasTree, hereTree, thereTree, remoteNewer);
   return {
     ...mergeFields(was, here, there, remoteNewer, ['front', 'body', 'back', 'modified', 'pcnHistory']),
-    ...tree,
+    ...withStaying(withStaying(tree, hereTree, stays), thereTree, stays),
     pcnHistory: mergeHistory(here.pcnHistory, there.pcnHistory),
     modified: (remoteNewer ? there : here).modified,
   } as Fields as M;

@@ -1,6 +1,6 @@
 import { isId } from '../ids.ts';
 import { canon, same } from '../json.ts';
-import { recordsOf } from '../values.ts';
+import { recordsOf, textOf } from '../values.ts';
 import { type Fields, insertBeside, remoteLeads } from './threeWay.ts';
 
 const SECTIONS = ['front', 'body', 'back'] as const;
@@ -85,6 +85,14 @@ export function mergeStructure(base: Tree, local: Tree, remote: Tree, remoteNewe
   }
 
   addNew(result, other, was);
+  return result;
+}
+
+/** A tree with those chapters of another one that it lacks and whose text stays, each at its place. */
+export function withStaying(tree: Tree, other: Tree, stays: (file: string) => boolean): Tree {
+  const result = structuredClone(tree);
+  const isLeftOut = ({ entry }: FlatEntry) => isPart(entry) || !stays(textOf(entry.file));
+  addNew(result, other, new Map(flat(other).flatMap((place) => (isLeftOut(place) ? [[place.key, place]] : []))));
   return result;
 }
 
