@@ -12,18 +12,6 @@ export const PROVIDER_IDS = Object.keys(PROVIDERS) as ProviderId[];
 export const DETECTOR_IDS = Object.keys(DETECTORS) as DetectorId[];
 export const EDITOR_CHECK_IDS = EDITOR_CHECKS.map(({ id }) => id);
 
-/** The settings that stay with this computer, whichever bookshelf is open. */
-export const COMPUTER_KEYS = [
-  'window',
-  'updates',
-  'updateFrequency',
-  'updateServer',
-  'updateFallback',
-  'privacyNotice',
-  'showSplash',
-  'offlineMode',
-] as const satisfies (keyof ComputerChoices)[];
-
 const defaultWindow = (): WindowPlace => ({ width: 1440, height: 920, x: null, y: null, maximized: false });
 
 export const noUpdates = (): UpdateState => ({
@@ -62,6 +50,9 @@ const defaultChoices = (): ComputerChoices => ({
   showSplash: true,
   offlineMode: 'normal',
 });
+
+/** The settings that stay with this computer, whichever bookshelf is open. */
+export const COMPUTER_KEYS = Object.keys(defaultChoices()) as (keyof ComputerChoices)[];
 
 /** A record of its own at every call, down to the last part. */
 export const defaultSettings = (): Settings => ({

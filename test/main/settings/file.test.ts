@@ -15,26 +15,103 @@ const read = (text: string, guard = guardOf('me')) => parseSettings(text, guard)
 /** A settings file with some elements only. */
 const file = (elements: string) => `<TallowmarkSettings version="2">${elements}</TallowmarkSettings>`;
 
-test('settings come back from their file as they were', () => {
-  const settings: Settings = {
-    ...defaultSettings(),
-    autosaveSeconds: 2.5,
-    lastExportDir: 'C:\\Büch & <Co> "2"',
-    colorScheme: 'custom',
-    customColors: { bg: '#000000', panel: '#111111', text: '#EEEEEE', accent: '#ff8800' },
-    editorChecks: ['characters', 'spelling'],
-    exportBanner: false,
-    customFonts: [{ id: 'custom:a', label: 'A "font"', files: { R: { file: 'a/R.ttf', postscript: '' } } }],
-  };
-  settings.providers.openai = { apiKey: 'sk-1 & more', model: 'gpt' };
-  settings.detectors.copyleaks = { apiKey: 'c', model: '', email: 'a@b.c', sandbox: true };
-  settings.cloud = { ...settings.cloud, enabled: true, deviceName: 'Desk', dataKey: 'QUJD' };
-  const text = write(settings);
-  assert.doesNotMatch(text, /sk-1/);
-  const back = read(text);
-  for (const id of ['pangram', 'originality', 'gptzero'] as const)
-    settings.detectors[id] = { model: '', email: '', sandbox: false, ...settings.detectors[id] };
-  assert.deepEqual(back, settings);
+/**
+ * A value for every setting, each unlike its default: one that is forgotten here does not compile, and one that is forgotten
+ * in the reading or writing of the file comes back as its default.
+ */
+const ALL: Settings = {
+  window: { width: 1000, height: 700, x: 40, y: -20, maximized: true },
+  updates: {
+    lastServer: 'eu',
+    firstRun: '2026-01-01T00:00:00.000Z',
+    lastSuccess: '2026-01-02T00:00:00.000Z',
+    lastStaleNotice: '2026-01-03T00:00:00.000Z',
+    lastCheck: '2026-01-04T00:00:00.000Z',
+    lastResult: 'current',
+    lastRunVersion: '1.2.3',
+  },
+  updateFrequency: 'weekly',
+  updateServer: 'us',
+  updateFallback: 'never',
+  privacyNotice: '2026-02-03',
+  showSplash: true, // stands in the computer's own file alone
+  offlineMode: 'noai',
+  libraryPath: 'C:\\Books',
+  autosaveSeconds: 2.5,
+  smartQuotes: false,
+  paragraphStyle: 'spaced',
+  editorFontSize: 21,
+  editorWidth: 800,
+  encryptApiKeys: false,
+  apiTimeoutSeconds: 120,
+  lastExportDir: 'C:\\Büch & <Co> "2"',
+  lastExportFormat: 'epub',
+  defaultProvider: 'openai',
+  rephraseProvider: 'openai',
+  rephraseTone: 'formal',
+  indentFirstParagraph: true,
+  indentAfterBreak: true,
+  spellAsYouType: false,
+  hideAiEditor: true,
+  hideAiDetection: true,
+  hideRephrase: true,
+  hideAiToolsBar: true,
+  hideAiDetectionBar: true,
+  colorScheme: 'custom',
+  customColors: { bg: '#000000', panel: '#111111', text: '#EEEEEE', accent: '#ff8800' },
+  providers: {
+    anthropic: { apiKey: 'a', model: 'm-a' },
+    openai: { apiKey: 'sk-1 & more', model: 'm-o' },
+    google: { apiKey: 'g', model: 'm-g' },
+    xai: { apiKey: 'x', model: 'm-x' },
+    openrouter: { apiKey: 'r', model: 'm-r' },
+    deepseek: { apiKey: 'd', model: 'm-d' },
+  },
+  detectors: {
+    pangram: { apiKey: 'p', model: 'm-p', email: 'p@b.c', sandbox: true },
+    originality: { apiKey: 'o', model: 'm-o', email: 'o@b.c', sandbox: true },
+    gptzero: { apiKey: 'z', model: 'm-z', email: 'z@b.c', sandbox: true },
+    copyleaks: { apiKey: 'c', model: 'm-c', email: 'a@b.c', sandbox: true },
+  },
+  aiDetector: 'copyleaks',
+  aiDetectScope: 'selection',
+  editorChecks: ['characters', 'spelling'],
+  editorScope: 'selection',
+  pdfRevealAfterExport: 'always',
+  exportSceneBreaks: 'escaped',
+  exportBanner: false,
+  exportDocPage: 'a4',
+  customFonts: [
+    {
+      id: 'custom:a',
+      label: 'A "font"',
+      files: {
+        R: { file: 'a/R.ttf', postscript: 'A-R' },
+        B: { file: 'a/B.ttf', postscript: 'A-B' },
+        I: { file: 'a/I.ttf', postscript: 'A-I' },
+        BI: { file: 'a/BI.ttf', postscript: 'A-BI' },
+      },
+    },
+  ],
+  cloud: {
+    enabled: true,
+    email: 'her@example.org',
+    keyMode: 'ask',
+    deviceName: 'Desk',
+    token: 'VE9L',
+    dataKey: 'QUJD',
+    libraryId: 'ab-12',
+  },
+  lockedKeys: { 'provider.xai': ['c2VhbGVk'] },
+};
+
+test('every setting comes back from the file as it was', () => {
+  const defaults: Partial<Settings> = defaultSettings();
+  for (const [name, value] of Object.entries(ALL))
+    if (name !== 'showSplash')
+      assert.notDeepEqual(value, defaults[name as keyof Settings], `${name} is like its default`);
+  assert.deepEqual(read(write(ALL)), ALL);
+  assert.doesNotMatch(write({ ...ALL, encryptApiKeys: true }), /sk-1/);
 });
 
 test('a bookshelf is told nothing about the computer', () => {

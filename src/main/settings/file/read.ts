@@ -7,14 +7,7 @@ import type { CustomFont } from '../../../shared/pdf/types.ts';
 import type { Settings } from '../../../shared/settings/types.ts';
 import { parseXml, type XmlElement } from '../../xml.ts';
 import { type KeyGuard, readKeys } from '../keys.ts';
-import {
-  DETECTOR_IDS,
-  defaultDetectors,
-  defaultSettings,
-  EDITOR_CHECK_IDS,
-  noUpdates,
-  PROVIDER_IDS,
-} from '../record.ts';
+import { DETECTOR_IDS, defaultDetectors, defaultSettings, EDITOR_CHECK_IDS, PROVIDER_IDS } from '../record.ts';
 import { FACES, ROOT } from './format.ts';
 
 // The file can be edited by hand, so that no value of it is trusted.
@@ -168,7 +161,6 @@ function readComputer(s: Settings, root: XmlElement): void {
   if (updates) {
     const time = (value = '') => (Number.isNaN(Date.parse(value)) ? '' : value);
     s.updates = {
-      ...noUpdates(),
       firstRun: time(updates.firstRun),
       lastSuccess: time(updates.lastSuccess),
       lastStaleNotice: time(updates.lastStaleNotice),
