@@ -48,19 +48,23 @@ export const EPUB_SCENE_BREAKS = [
   { id: 'space', label: 'Blank space', text: null },
 ] as const;
 
+/** The options that are no switches: each has values of its own to be held to. */
+type EpubChoices = {
+  [key in keyof EpubOptions as EpubOptions[key] extends boolean | null ? never : key]: EpubOptions[key];
+};
+
 /** The complete options from any stored value; what is invalid takes its default. */
 export function mergeEpubOptions(saved: unknown): EpubOptions {
   const stored = recordOf(saved);
   const switches = Object.entries(stored).filter(
     ([key, value]) => typeof value === 'boolean' && Object.hasOwn(DEFAULT_EPUB, key),
   );
-  return {
-    ...DEFAULT_EPUB,
-    ...Object.fromEntries(switches),
+  const choices: EpubChoices = {
     pictures: idIn(EPUB_PICTURE_SIZES, stored.pictures, DEFAULT_EPUB.pictures),
     opening: idIn(CHAPTER_OPENINGS, stored.opening, DEFAULT_EPUB.opening),
     sceneBreak: idIn(EPUB_SCENE_BREAKS, stored.sceneBreak, DEFAULT_EPUB.sceneBreak),
   };
+  return { ...DEFAULT_EPUB, ...Object.fromEntries(switches), ...choices };
 }
 
 const DESCRIPTION_MAX = 1000;

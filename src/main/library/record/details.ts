@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import {
+  type BookDetailsForm,
   type FlatDetails,
   mergeDetails,
   nestDetails,
@@ -41,7 +42,8 @@ const rows =
   (value) =>
     Array.isArray(value) ? value.filter(isRecord).map(clean).filter(isKept) : undefined;
 
-const DETAILS: { [key in keyof Manifest]?: Clean } = {
+/** What a save can change besides the title. A field of the dialog that is missing here does not compile. */
+const DETAILS: Record<Exclude<keyof BookDetailsForm, 'title'> | 'epub' | 'pdf' | 'pictureDescriptions', Clean> = {
   subtitle: text,
   author: text,
   publisher: text,

@@ -1,9 +1,53 @@
-import type { ReferenceSettings } from '../types.ts';
+import type { CaptionStyle, ContributorEntry, IsbnEntry, ReferenceSettings, Statement } from '../types.ts';
 
-type ReferenceKey = `references.${keyof ReferenceSettings}`;
+/** What the Book details dialog edits. A statement shows its standard wording while the record holds none. */
+export interface BookDetailsForm {
+  title: string;
+  subtitle: string;
+  author: string;
+  publisher: string;
+  series: string;
+  seriesNumber: string;
+  language: string;
+  chapterNumberStyle: string;
+  partNumberStyle: string;
+  copyrightShowTitle: boolean;
+  copyrightShowSubtitle: boolean;
+  copyrightShowEdition: boolean;
+  copyrightShowLine: boolean;
+  copyrightHolder: string;
+  copyrightHolderCustom: string;
+  copyrightYear: string;
+  rightsStatement: Statement;
+  fictionStatement: Statement;
+  edition: string;
+  lccn: string;
+  contributors: ContributorEntry[];
+  isbns: IsbnEntry[];
+  copyrightMisc: string;
+  marrowleafStatement: boolean;
+  pcnEnabled: boolean;
+  pcnMode: string;
+  pcnLast: string;
+  pcnPrefix: string;
+  pcnNext: number;
+  pcnPad: number;
+  pcnFixed: string;
+  pcnReuse: boolean;
+  captionStyle: CaptionStyle;
+  references: ReferenceSettings;
+}
+
+/** The fields of the form whose parts are details of their own. */
+type Nested = CaptionStyle | ReferenceSettings | Statement;
 
 /** A detail of a book. A key with a point names one part of a field of the form. */
-export type DetailKey = (typeof OWN_FIELDS)[number]['key'] | ReferenceKey;
+export type DetailKey = {
+  [Field in keyof BookDetailsForm]: BookDetailsForm[Field] extends Nested
+    ? `${Field}.${keyof BookDetailsForm[Field] & string}`
+    : Field;
+}[keyof BookDetailsForm];
+type ReferenceKey = Extract<DetailKey, `references.${string}`>;
 
 /** The tab of the Book details dialog that edits a detail. */
 export type DetailTab = 'details' | 'copyright' | 'pictures' | 'references';
@@ -14,46 +58,46 @@ export interface DetailField {
   readonly tab: DetailTab;
 }
 
-const OWN_FIELDS = [
-  { key: 'title', label: 'Title', tab: 'details' },
-  { key: 'subtitle', label: 'Subtitle', tab: 'details' },
-  { key: 'author', label: 'Author name', tab: 'details' },
-  { key: 'publisher', label: 'Publisher', tab: 'details' },
-  { key: 'series', label: 'Series', tab: 'details' },
-  { key: 'seriesNumber', label: 'Number in the series', tab: 'details' },
-  { key: 'language', label: 'Language', tab: 'details' },
-  { key: 'chapterNumberStyle', label: 'Chapter numbering', tab: 'details' },
-  { key: 'partNumberStyle', label: 'Part numbering', tab: 'details' },
-  { key: 'copyrightShowTitle', label: 'Show the book title', tab: 'copyright' },
-  { key: 'copyrightShowSubtitle', label: 'Show the subtitle', tab: 'copyright' },
-  { key: 'copyrightShowLine', label: 'Show the copyright line', tab: 'copyright' },
-  { key: 'copyrightHolder', label: 'Copyright holder', tab: 'copyright' },
-  { key: 'copyrightYear', label: 'Copyright year', tab: 'copyright' },
-  { key: 'copyrightHolderCustom', label: 'Copyright holder name', tab: 'copyright' },
-  { key: 'rightsStatement.enabled', label: 'Rights statement (on/off)', tab: 'copyright' },
-  { key: 'rightsStatement.text', label: 'Rights statement text', tab: 'copyright' },
-  { key: 'edition', label: 'Edition', tab: 'copyright' },
-  { key: 'lccn', label: 'LCCN', tab: 'copyright' },
-  { key: 'copyrightShowEdition', label: 'Show the edition', tab: 'copyright' },
-  { key: 'contributors', label: 'Co-authors and contributors', tab: 'copyright' },
-  { key: 'isbns', label: 'ISBNs', tab: 'copyright' },
-  { key: 'fictionStatement.enabled', label: '“Work of fiction” statement (on/off)', tab: 'copyright' },
-  { key: 'fictionStatement.text', label: '“Work of fiction” statement text', tab: 'copyright' },
-  { key: 'copyrightMisc', label: 'Additional copyright-page text', tab: 'copyright' },
-  { key: 'marrowleafStatement', label: 'Marrowleaf line', tab: 'copyright' },
-  { key: 'pcnEnabled', label: 'Publisher Control Number (on/off)', tab: 'copyright' },
-  { key: 'pcnMode', label: 'Control number format', tab: 'copyright' },
-  { key: 'pcnLast', label: 'Last issued control number', tab: 'copyright' },
-  { key: 'pcnPrefix', label: 'Control number prefix', tab: 'copyright' },
-  { key: 'pcnNext', label: 'Next control number', tab: 'copyright' },
-  { key: 'pcnPad', label: 'Minimum digits', tab: 'copyright' },
-  { key: 'pcnFixed', label: 'Control number', tab: 'copyright' },
-  { key: 'pcnReuse', label: 'Keep the same control number', tab: 'copyright' },
-  { key: 'captionStyle.font', label: 'Caption font', tab: 'pictures' },
-  { key: 'captionStyle.size', label: 'Caption size', tab: 'pictures' },
-  { key: 'captionStyle.style', label: 'Caption style', tab: 'pictures' },
-  { key: 'captionStyle.align', label: 'Caption alignment', tab: 'pictures' },
-] as const satisfies { key: string; label: string; tab: DetailTab }[];
+const OWN_FIELDS: Record<Exclude<DetailKey, ReferenceKey>, Omit<DetailField, 'key'>> = {
+  title: { label: 'Title', tab: 'details' },
+  subtitle: { label: 'Subtitle', tab: 'details' },
+  author: { label: 'Author name', tab: 'details' },
+  publisher: { label: 'Publisher', tab: 'details' },
+  series: { label: 'Series', tab: 'details' },
+  seriesNumber: { label: 'Number in the series', tab: 'details' },
+  language: { label: 'Language', tab: 'details' },
+  chapterNumberStyle: { label: 'Chapter numbering', tab: 'details' },
+  partNumberStyle: { label: 'Part numbering', tab: 'details' },
+  copyrightShowTitle: { label: 'Show the book title', tab: 'copyright' },
+  copyrightShowSubtitle: { label: 'Show the subtitle', tab: 'copyright' },
+  copyrightShowLine: { label: 'Show the copyright line', tab: 'copyright' },
+  copyrightHolder: { label: 'Copyright holder', tab: 'copyright' },
+  copyrightYear: { label: 'Copyright year', tab: 'copyright' },
+  copyrightHolderCustom: { label: 'Copyright holder name', tab: 'copyright' },
+  'rightsStatement.enabled': { label: 'Rights statement (on/off)', tab: 'copyright' },
+  'rightsStatement.text': { label: 'Rights statement text', tab: 'copyright' },
+  edition: { label: 'Edition', tab: 'copyright' },
+  lccn: { label: 'LCCN', tab: 'copyright' },
+  copyrightShowEdition: { label: 'Show the edition', tab: 'copyright' },
+  contributors: { label: 'Co-authors and contributors', tab: 'copyright' },
+  isbns: { label: 'ISBNs', tab: 'copyright' },
+  'fictionStatement.enabled': { label: '“Work of fiction” statement (on/off)', tab: 'copyright' },
+  'fictionStatement.text': { label: '“Work of fiction” statement text', tab: 'copyright' },
+  copyrightMisc: { label: 'Additional copyright-page text', tab: 'copyright' },
+  marrowleafStatement: { label: 'Marrowleaf line', tab: 'copyright' },
+  pcnEnabled: { label: 'Publisher Control Number (on/off)', tab: 'copyright' },
+  pcnMode: { label: 'Control number format', tab: 'copyright' },
+  pcnLast: { label: 'Last issued control number', tab: 'copyright' },
+  pcnPrefix: { label: 'Control number prefix', tab: 'copyright' },
+  pcnNext: { label: 'Next control number', tab: 'copyright' },
+  pcnPad: { label: 'Minimum digits', tab: 'copyright' },
+  pcnFixed: { label: 'Control number', tab: 'copyright' },
+  pcnReuse: { label: 'Keep the same control number', tab: 'copyright' },
+  'captionStyle.font': { label: 'Caption font', tab: 'pictures' },
+  'captionStyle.size': { label: 'Caption size', tab: 'pictures' },
+  'captionStyle.style': { label: 'Caption style', tab: 'pictures' },
+  'captionStyle.align': { label: 'Caption alignment', tab: 'pictures' },
+};
 
 const REFERENCE_LABELS: Record<keyof ReferenceSettings, string> = {
   format: 'Reference format',
@@ -73,7 +117,7 @@ const REFERENCE_LABELS: Record<keyof ReferenceSettings, string> = {
 
 /** Every detail that the Book details dialog edits. Whatever goes through the details does so in this order. */
 export const FIELDS: readonly DetailField[] = [
-  ...OWN_FIELDS,
+  ...Object.entries(OWN_FIELDS).map(([key, field]): DetailField => ({ key: key as DetailKey, ...field })),
   ...Object.entries(REFERENCE_LABELS).map(
     ([key, label]): DetailField => ({ key: `references.${key}` as ReferenceKey, label, tab: 'references' }),
   ),

@@ -9,47 +9,9 @@ import {
 import { bookLanguage } from '../languages.ts';
 import { PCN_MODES } from '../pcn.ts';
 import { cleanReferences } from '../references/index.ts';
-import type { CaptionStyle, ContributorEntry, IsbnEntry, Manifest, ReferenceSettings, Statement } from '../types.ts';
+import type { ContributorEntry, IsbnEntry, Manifest } from '../types.ts';
 import { clamp, idIn, isRecord, isSet, numberOr, setText, textOf, withLineFeeds } from '../values.ts';
-import type { DetailKey, FlatDetails } from './fields.ts';
-
-/** What the Book details dialog edits. A statement shows its standard wording while the record holds none. */
-export interface BookDetailsForm {
-  title: string;
-  subtitle: string;
-  author: string;
-  publisher: string;
-  series: string;
-  seriesNumber: string;
-  language: string;
-  chapterNumberStyle: string;
-  partNumberStyle: string;
-  copyrightShowTitle: boolean;
-  copyrightShowSubtitle: boolean;
-  copyrightShowEdition: boolean;
-  copyrightShowLine: boolean;
-  copyrightHolder: string;
-  copyrightHolderCustom: string;
-  copyrightYear: string;
-  rightsStatement: Statement;
-  fictionStatement: Statement;
-  edition: string;
-  lccn: string;
-  contributors: ContributorEntry[];
-  isbns: IsbnEntry[];
-  copyrightMisc: string;
-  marrowleafStatement: boolean;
-  pcnEnabled: boolean;
-  pcnMode: string;
-  pcnLast: string;
-  pcnPrefix: string;
-  pcnNext: number;
-  pcnPad: number;
-  pcnFixed: string;
-  pcnReuse: boolean;
-  captionStyle: CaptionStyle;
-  references: ReferenceSettings;
-}
+import type { BookDetailsForm, DetailKey, FlatDetails } from './fields.ts';
 
 /** The form for a book as its record is now. */
 export function formFromManifest(m: Manifest): BookDetailsForm {

@@ -2,9 +2,16 @@
 export { canon, same } from '../json.ts';
 export * from './choices.ts';
 export { describeDetail, detailNames } from './describe.ts';
-export { type DetailField, type DetailKey, type DetailTab, FIELDS, type FlatDetails, KEYS } from './fields.ts';
 export {
   type BookDetailsForm,
+  type DetailField,
+  type DetailKey,
+  type DetailTab,
+  FIELDS,
+  type FlatDetails,
+  KEYS,
+} from './fields.ts';
+export {
   detailOf,
   detailsFromForm,
   formFromManifest,

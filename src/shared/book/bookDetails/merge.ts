@@ -1,7 +1,7 @@
 import { same } from '../json.ts';
 import type { Manifest } from '../types.ts';
-import { type DetailKey, type FlatDetails, KEYS } from './fields.ts';
-import { type BookDetailsForm, detailOf, detailsFromForm, formFromManifest, withDetail } from './form.ts';
+import { type BookDetailsForm, type DetailKey, type FlatDetails, KEYS } from './fields.ts';
+import { detailOf, detailsFromForm, formFromManifest, withDetail } from './form.ts';
 
 /** What a save sends: the details that the writer changed, and what each was when the dialog showed it. */
 export interface DetailsDiff {
