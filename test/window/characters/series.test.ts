@@ -105,8 +105,11 @@ test('books with characters of their own are reviewed one after the other, and n
   assert.deepEqual(merges(), ['three']);
   await desk.addBook('four');
   assert.deepEqual(merges(), ['three', 'four']);
-  await desk.cancelMerges();
-  assert.deepEqual([merges(), books()], [[], [['Ebb', 'One', 'Two', 'Three']]]);
+  const slow = desk.setNumbering({ word: 'Volume' });
+  desk.cancelMerges();
+  desk.merge('three'); // a change that takes its time swallows no press
+  await slow;
+  assert.deepEqual([merges(), books()], [['three'], [['Ebb', 'One', 'Two', 'Three']]]);
 });
 
 test('the writer reads what a series shares before it is deleted, or left by a book', () => {

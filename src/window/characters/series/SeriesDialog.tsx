@@ -41,8 +41,8 @@ export function SeriesDialog({ bookId, onClose, onChanged }: SeriesDialogProps) 
       }),
   );
   const view = useSyncExternalStore(desk.subscribe, desk.getView);
-  const { isLoaded, isBusy, merges, series, faults, selectedId } = view;
-  const controls = useKeptFocus(isBusy);
+  const { isLoaded, merges, series, faults, selectedId } = view;
+  const controls = useKeptFocus();
 
   useEffect(() => {
     desk.load().catch((error) => {
@@ -85,7 +85,7 @@ export function SeriesDialog({ bookId, onClose, onChanged }: SeriesDialogProps) 
             <button
               type="button"
               className="btn danger quiet"
-              disabled={isBusy || selected.books.length > 0}
+              disabled={selected.books.length > 0}
               title={
                 selected.books.length
                   ? 'Take every book out of the series first: only a series with no books can be deleted.'
@@ -103,7 +103,7 @@ export function SeriesDialog({ bookId, onClose, onChanged }: SeriesDialogProps) 
         </>
       }
     >
-      <fieldset className="flow" disabled={isBusy} ref={controls}>
+      <div className="flow" ref={controls}>
         {bookId && <BookPlace bookId={bookId} desk={desk} view={view} />}
         {faults.map((fault) => (
           <div key={fault} className="banner warn" role="status">
@@ -142,14 +142,14 @@ export function SeriesDialog({ bookId, onClose, onChanged }: SeriesDialogProps) 
             <SeriesSettings key={`settings ${selectedId}`} desk={desk} selected={selected} />
           </>
         )}
-      </fieldset>
+      </div>
     </Modal>
   );
 }
 
-/** A control that is disabled for a while, or moves, loses the focus: it gets that back. */
-function useKeptFocus(isBusy: boolean) {
-  const controls = useRef<HTMLFieldSetElement>(null);
+/** A control that moves loses the focus: it gets that back. */
+function useKeptFocus() {
+  const controls = useRef<HTMLDivElement>(null);
   const last = useRef<HTMLElement>(null);
   useEffect(() => {
     const noteFocus = ({ target }: FocusEvent) => {
@@ -159,7 +159,7 @@ function useKeptFocus(isBusy: boolean) {
     return () => document.removeEventListener('focusin', noteFocus);
   }, []);
   useEffect(() => {
-    if (!isBusy && document.activeElement === document.body) last.current?.focus({ preventScroll: true });
+    if (document.activeElement === document.body) last.current?.focus({ preventScroll: true });
   });
   return controls;
 }

@@ -27,8 +27,6 @@ export interface SeriesView {
   selectedId: string;
   /** Reviewed one after the other. */
   merges: readonly Merge[];
-  /** A change takes long enough to be seen. */
-  isBusy: boolean;
 }
 
 /** Where the writer wants a book to be. */
@@ -47,9 +45,6 @@ interface SeriesTools {
   onChanged: () => Promise<unknown>;
 }
 
-/** A change that is done before has nobody wait, nor the controls flicker. */
-const BUSY_AFTER_MS = 300;
-
 /** The series of the bookshelf, as the writer forms them. */
 export class SeriesDesk extends Viewed<SeriesView> {
   readonly #tools: SeriesTools;
@@ -65,7 +60,6 @@ export class SeriesDesk extends Viewed<SeriesView> {
       books: [],
       selectedId: '',
       merges: [],
-      isBusy: false,
     });
     this.#tools = tools;
   }
@@ -93,10 +87,12 @@ export class SeriesDesk extends Viewed<SeriesView> {
     return series;
   }
 
-  /** Answers whether it went well. A failure is said, and may have come in the middle: what holds now is shown. */
+  /**
+   * Answers whether it went well. A failure is said, and may have come in the middle: what holds now is shown. Nothing is
+   * disabled meanwhile: a press or a letter that comes while another change takes its time would be lost.
+   */
   #change(step: () => Promise<unknown>): Promise<boolean> {
     const change = this.#last.then(async () => {
-      const slow = setTimeout(() => this.show({ isBusy: true }), BUSY_AFTER_MS);
       try {
         await step();
         return true;
@@ -105,13 +101,20 @@ export class SeriesDesk extends Viewed<SeriesView> {
         await this.#refresh().catch(() => {});
         return false;
       } finally {
-        clearTimeout(slow);
-        if (this.getView().isBusy) this.show({ isBusy: false });
         if (this.#last === change) this.#last = Promise.resolve(true);
       }
     });
     this.#last = change;
     return change;
+  }
+
+  /** Changes the series that is selected now, as it is when its turn comes. */
+  #changeSelected(step: (selected: Series) => Promise<unknown>): Promise<boolean> {
+    const { selectedId } = this.getView();
+    return this.#change(async () => {
+      const selected = this.getView().series.find(({ id }) => id === selectedId);
+      if (selected) await step(selected);
+    });
   }
 
   /** Waits for what is under way; answers whether that went well. */
@@ -199,21 +202,18 @@ export class SeriesDesk extends Viewed<SeriesView> {
   }
 
   readonly addBook = (bookId: string) =>
-    this.#change(async () => {
-      if (await this.#add(bookId, this.getView().selectedId)) await this.#refresh();
+    this.#changeSelected(async ({ id }) => {
+      if (await this.#add(bookId, id)) await this.#refresh();
     });
 
   readonly takeOut = (book: SetBook) =>
-    this.#change(async () => {
-      const { selected } = this;
-      if (selected && (await this.#takeOut(book, selected))) await this.#refresh();
+    this.#changeSelected(async (selected) => {
+      if (await this.#takeOut(book, selected)) await this.#refresh();
     });
 
   /** Puts a book one place up or down. */
   readonly move = (bookId: string, by: -1 | 1) =>
-    this.#change(async () => {
-      const { selected } = this;
-      if (!selected) return;
+    this.#changeSelected(async (selected) => {
       const { books } = selected;
       const from = books.findIndex((book) => book.id === bookId);
       const [book, neighbour] = [books[from], books[from + by]];
@@ -256,10 +256,8 @@ export class SeriesDesk extends Viewed<SeriesView> {
     });
 
   readonly rename = () =>
-    this.#change(async () => {
+    this.#changeSelected(async (selected) => {
       const { dialogs, request, toast } = this.#tools;
-      const { selected } = this;
-      if (!selected) return;
       const question = { title: 'Rename series', label: 'Series name', confirmLabel: 'Rename' };
       const name = await dialogs.prompt({ ...question, value: selected.name });
       if (!name || name === selected.name) return;
@@ -270,9 +268,7 @@ export class SeriesDesk extends Viewed<SeriesView> {
     });
 
   readonly delete = () =>
-    this.#change(async () => {
-      const { selected } = this;
-      if (!selected) return;
+    this.#changeSelected(async (selected) => {
       const shared = sharedContentText(selected);
       const isSure = await this.#tools.dialogs.confirm({
         title: `Delete the series ${selected.name}?`,
@@ -289,18 +285,14 @@ export class SeriesDesk extends Viewed<SeriesView> {
     });
 
   readonly setNumbering = (numbering: Partial<SeriesNumbering>) =>
-    this.#change(async () => {
-      const { selected } = this;
-      if (!selected) return;
+    this.#changeSelected(async (selected) => {
       this.#expect({ numbering: { ...selected.numbering, ...numbering } });
       await this.#tools.request('series:numbering', selected.id, numbering);
       await this.#refresh();
     });
 
   readonly share = (what: 'characters' | 'dictionary') =>
-    this.#change(async () => {
-      const { selected } = this;
-      if (!selected) return;
+    this.#changeSelected(async (selected) => {
       const isCast = what === 'characters';
       const isSure = await this.#tools.dialogs.confirm({
         title: isCast ? `Share characters across ${selected.name}?` : `Share one dictionary across ${selected.name}?`,
@@ -316,9 +308,7 @@ export class SeriesDesk extends Viewed<SeriesView> {
 
   /** Settings of the cast that the selected series shares. */
   readonly changeSettings = (patch: CastSettingsPatch) =>
-    this.#change(async () => {
-      const { selected } = this;
-      if (!selected) return;
+    this.#changeSelected(async (selected) => {
       this.#expect({
         profiles: { ...selected.profiles, ...patch.profiles },
         portraitStyle: { ...selected.portraitStyle, ...patch.portraitStyle },
@@ -335,16 +325,11 @@ export class SeriesDesk extends Viewed<SeriesView> {
     this.show({ merges: [...merges, { bookId, seriesId: selectedId }] });
   };
 
-  readonly finishMerge = () =>
-    this.#change(async () => {
-      this.show({ merges: this.getView().merges.slice(1) });
-      await this.#refresh();
-    });
+  readonly finishMerge = () => {
+    this.show({ merges: this.getView().merges.slice(1) });
+    return this.#change(() => this.#refresh());
+  };
 
   /** The others are not reviewed either. */
-  readonly cancelMerges = () =>
-    this.#change(async () => {
-      this.show({ merges: [] });
-      await this.#refresh().catch(() => {}); // nothing has changed
-    });
+  readonly cancelMerges = (): void => this.show({ merges: [] });
 }
