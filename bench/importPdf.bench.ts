@@ -1,4 +1,4 @@
-import { PDFDocument, StandardFonts } from 'pdf-lib';
+import { PDFDocument, StandardFonts } from '@cantoo/pdf-lib';
 import { pdfToParas } from '../src/shared/import/pdf/index.ts';
 import { type PdfReader, readPdfPages } from '../src/window/import/readPdfPages.ts';
 import { novel } from '../test/fixtures/novel.ts';

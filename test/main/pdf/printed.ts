@@ -1,5 +1,13 @@
+import {
+  decodePDFRawStream,
+  type PDFDict,
+  PDFDocument,
+  PDFName,
+  type PDFObject,
+  PDFRawStream,
+  PDFRef,
+} from '@cantoo/pdf-lib';
 import type { Canvas } from '@napi-rs/canvas';
-import { decodePDFRawStream, type PDFDict, PDFDocument, PDFName, type PDFObject, PDFRawStream, PDFRef } from 'pdf-lib';
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
 
 /** A line of text on a printed page, in points from the page's top left corner to the start of its baseline. */

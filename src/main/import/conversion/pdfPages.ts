@@ -1,4 +1,4 @@
-import { PDFDocument, PDFName } from 'pdf-lib';
+import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { readWhole } from '../../disk.ts';
 import { messageOf } from '../../libraryError.ts';
 import { answerJobs } from '../../threads/answerJobs.ts';
