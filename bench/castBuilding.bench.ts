@@ -75,9 +75,9 @@ async function readNovel() {
       },
       send({ phase, message }) {
         if (phase === 'error') throw new Error(message);
-        if (phase === 'write') {
-          took ||= performance.now() - start;
-          runs.stop();
+        if (phase === 'write' && !took) {
+          took = performance.now() - start;
+          runs.stop(); // which is reported as well
         }
         if (phase === 'stopped') resolve();
       },
