@@ -1,7 +1,7 @@
 import { normalizeCaptionStyle } from '../../../shared/book/captions.ts';
 import { copyrightSize } from '../../../shared/book/pdfOptions/index.ts';
 import type { CaptionStyle, PdfOptions, StickyNote } from '../../../shared/book/types.ts';
-import { clamp, numberOr } from '../../../shared/book/values.ts';
+import { clamp, numberOr, positiveOr } from '../../../shared/book/values.ts';
 import type { BookReferences } from '../../../shared/references/bookReferences.ts';
 import type {
   DrawOp,
@@ -32,12 +32,6 @@ export interface LayoutOptions {
   /** The markers of notes that are numbered again on each page. */
   markerOf?: ((noteId: string) => string | undefined) | undefined;
 }
-
-/** A positive option; anything else would leave no line on a page. */
-const positive = (value: unknown, fallback: number): number => {
-  const number = numberOr(value, fallback);
-  return number > 0 ? number : fallback;
-};
 
 /**
  * The pages of a layout and their baseline grid. Every line of body text takes one slot of the grid, so the lines of
@@ -96,8 +90,8 @@ export class PageGrid {
     this.refs = refs ?? undefined;
     this.markerOf = markerOf;
 
-    const leading = positive(o.leading, 1.4);
-    this.size = positive(o.fontSize, 11.5);
+    const leading = positiveOr(o.leading, 1.4);
+    this.size = positiveOr(o.fontSize, 11.5);
     this.lh = this.size * leading;
     this.indent = numberOr(o.indent, 0) * PT;
     this.bw = geom.W - geom.inside - geom.outside;

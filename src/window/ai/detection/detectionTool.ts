@@ -15,7 +15,7 @@ import {
 } from '../../editor/marks/detections.ts';
 import { docTextMap } from '../../editor/text/textMap.ts';
 import { answered } from '../failure.ts';
-import { leftChapter } from '../leftChapter.ts';
+import { nameOfLeftChapter } from '../nameOfLeftChapter.ts';
 import { editorRuns } from '../review/editorRuns.ts';
 import type { DetectorChoice } from '../useAi.ts';
 import { CheckHighlights, type NewCheck } from './checkHighlights.ts';
@@ -99,7 +99,7 @@ export class ChapterDetection extends CheckHighlights {
     this.show({ status: 'idle' });
     if (kind === 'cancelled') return;
     const why = kind === 'quota' ? `${name}: out of credits` : `${name} check failed`;
-    const left = this.isClosed && leftChapter(this.chapter);
+    const left = this.isClosed && nameOfLeftChapter(this.chapter);
     this.chapter.toast(message, { kind: 'error', title: left ? `${name} check failed (${left})` : why });
   }
 
@@ -118,7 +118,7 @@ export class ChapterDetection extends CheckHighlights {
   async #keepFor(sent: Sent, answer: Detection): Promise<void> {
     const { all } = placeIn(sent.state, sent, answer, sent.range);
     await this.recordFor(sent.state, all, checkOf(sent, answer));
-    const left = leftChapter(this.chapter);
+    const left = nameOfLeftChapter(this.chapter);
     if (!left) return;
     const { aiPercent, humanPercent } = answer.summary;
     const more = all.length ? ' Open the chapter to see the highlighted passages.' : '';

@@ -20,7 +20,7 @@ import { docTextMap, quoteFinder } from '../../editor/text/textMap.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { whenIdle } from '../../kit/whenIdle.ts';
 import { answered, tellFailure } from '../failure.ts';
-import { leftChapter } from '../leftChapter.ts';
+import { nameOfLeftChapter } from '../nameOfLeftChapter.ts';
 import { changedWords } from './changedWords.ts';
 import { type ChapterRun, type DoneRun, editorRuns, type Finding, type LoadingRun } from './editorRuns.ts';
 
@@ -179,7 +179,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
       request('ai:editor', { provider: provider.id, model, text, checks: about.checks, bookId }),
     );
     if (editorRuns.getEditorRun(bookId, chapterId) !== loading) return;
-    const left = this.#isClosed && leftChapter(this.#chapter);
+    const left = this.#isClosed && nameOfLeftChapter(this.#chapter);
     if (!answer.ok) {
       editorRuns.takeBack(bookId, chapterId, loading);
       tellFailure(toast, answer, 'AI Editor failed', left ? ` (${left})` : '');
