@@ -7,6 +7,7 @@ import type { CloudSync } from '../../../src/main/cloud/cloudSync.ts';
 import { createCloudSync } from '../../../src/main/cloud/createCloudSync.ts';
 import type { CloudSyncDeps } from '../../../src/main/cloud/deps.ts';
 import { Library } from '../../../src/main/library/index.ts';
+import { knownRecords } from '../../../src/main/library/record/knownRecords.ts';
 import { defaultSettings } from '../../../src/main/settings/record.ts';
 import type { Settings } from '../../../src/shared/settings/types.ts';
 import type { Google } from '../../cloud/google.ts';
@@ -26,6 +27,8 @@ export const TIDE = {
 
 export interface Computer {
   name: string;
+  /** Holds all of its folders. */
+  base: string;
   root: string;
   data: string;
   library: Library;
@@ -37,8 +40,8 @@ export interface Computer {
   at(path: string): string;
   /** The shelf's files that sync, with their texts. */
   shelf(): Promise<Record<string, string>>;
-  /** Ends the program and starts it again. */
-  restart(): Promise<void>;
+  /** Ends the program and starts it again. `meanwhile` runs while there is none. */
+  restart(meanwhile?: () => unknown): Promise<void>;
 }
 
 /** What a program works with: the folders of its computer, and what it has saved. */
@@ -55,6 +58,7 @@ export function startSync({ name, base, settings, events, google }: Start): Pick
   const [root, data] = [join(base, 'Books'), join(base, 'data')];
   const library = new Library({
     getRoot: () => root,
+    userData: () => data,
     moveToTrash: (path) => rename(path, join(base, 'bin', `${Date.now()}-${Math.random()} ${basename(path)}`)),
   });
   const cloud = createCloudSync({
@@ -95,6 +99,7 @@ export async function computer(
   const start = () => startSync({ name, base, settings, events, google });
   const made: Computer = {
     name,
+    base,
     root,
     data: join(base, 'data'),
     settings,
@@ -109,8 +114,10 @@ export async function computer(
         /^\.[^/]+\.download-|(^|\/)(\.versions|\.deleted|prompts)\/|(^|\/)_contents\.md$|^(README|AGENTS|CLAUDE)\.md$/;
       return Object.fromEntries(all.filter(([path]) => !isLocal.test(path)));
     },
-    async restart() {
+    async restart(meanwhile) {
       await made.cloud.dispose();
+      await meanwhile?.();
+      for (const record of [...knownRecords.keys()]) if (record.startsWith(root)) knownRecords.delete(record);
       Object.assign(made, start());
       await made.cloud.start();
     },
