@@ -38,7 +38,7 @@ test('a reply becomes its data or an error with the four fields of the failure',
 test('the page finds its place again by its address; without one it begins on the bookshelf', () => {
   for (const view of [
     { name: 'book', id: '0123456789', chapterId: 'c7', tick: 0 },
-    { name: 'characters', id: 'b1', title: 'Ebb & Flood = 100 % #1', open: undefined },
+    { name: 'characters', id: 'b1', title: 'Ebb & Flood = 100 % #1', open: undefined, chapterId: 'c1' },
     { name: 'shelf' },
   ] as const)
     assert.deepEqual(viewAt(addressOf(view)), view);

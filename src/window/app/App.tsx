@@ -71,7 +71,10 @@ export function App() {
         goShelf();
         setImportedFile(file);
       },
-      openCharacters: (id, { title = '', open } = {}) => setView({ name: 'characters', id, title, open }),
+      openCharacters(id, { title = '', open } = {}) {
+        const from = viewAt(location.hash); // the address has the chapter that is open, whoever opened it
+        setView({ name: 'characters', id, title, open, chapterId: from.name === 'book' ? from.chapterId : undefined });
+      },
     } satisfies Partial<AppContext>;
   }, []);
 
@@ -114,7 +117,7 @@ export function App() {
           bookId={view.id}
           bookTitle={view.title}
           openId={view.open}
-          onBack={() => (view.title ? actions.openBook(view.id) : actions.goShelf())}
+          onBack={() => (view.title ? actions.openBook(view.id, view) : actions.goShelf())}
         />
       )}
       {view.name === 'book' && (

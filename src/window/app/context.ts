@@ -5,7 +5,8 @@ import type { SettingsBundle, SettingsChange, WindowSettings } from '../../share
 export type AppView =
   | { name: 'shelf' }
   | { name: 'book'; id: string; chapterId?: string | undefined; tick: number }
-  | { name: 'characters'; id: string; title: string; open?: string | undefined };
+  /** From a book, it knows the chapter that the writer comes from. */
+  | { name: 'characters'; id: string; title: string; open?: string | undefined; chapterId?: string | undefined };
 
 /** What every screen reads of the app root. None of the moves between screens saves anything: save before. */
 export interface AppContext {

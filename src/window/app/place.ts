@@ -12,7 +12,7 @@ export function addressOf(view: AppView): string {
 export function viewAt(address: string): AppView {
   const { name, id, chapterId, title = '', open } = Object.fromEntries(new URLSearchParams(address.slice(1)));
   if (name === 'book' && id) return { name, id, chapterId, tick: 0 };
-  if (name === 'characters' && id) return { name, id, title, open };
+  if (name === 'characters' && id) return { name, id, title, open, chapterId };
   return { name: 'shelf' };
 }
 

@@ -1,8 +1,8 @@
 import { useCallback, useState } from 'react';
-import type { CastList, CastMember, EntryFault, ReadEntry } from '../../shared/characters/answers.ts';
+import type { CastList, CastMember, ReadEntry } from '../../shared/characters/answers.ts';
 import { entrySummary, parseEntry, serializeEntry } from '../../shared/characters/entry.ts';
 import { STYLE_KEY } from '../../shared/characters/portraits.ts';
-import type { CharacterEntry, HeaderValue } from '../../shared/characters/types.ts';
+import type { CharacterEntry, HeaderValue, SetScope } from '../../shared/characters/types.ts';
 import { later } from '../app/later.ts';
 import { IpcError, ipcInvoke } from '../app/request.ts';
 import { useShowError } from '../app/useShowError.ts';
@@ -13,6 +13,7 @@ import { useLatest } from '../kit/useLatest.ts';
 import { capitalised } from './counts.ts';
 import { EntryFields, EntrySections } from './EntryForm.tsx';
 import { textField, withField } from './entryEdits.ts';
+import { leftPage } from './leftPages.ts';
 import { EntryFaults, ReadFailure, SaveBanners, SaveState } from './pageParts.tsx';
 import { initialsOf, portraitFor, portraitUrl } from './portraitUrl.ts';
 import { usePageRead } from './usePageRead.ts';
@@ -33,10 +34,19 @@ interface EntryPageProps {
 
 const PortraitsDialog = later(async () => (await import('./portraits/PortraitsDialog.tsx')).PortraitsDialog);
 
+type ShownEntry = Pick<ReadEntry, 'text' | 'errors' | 'warnings'>;
+
+const fileName = (scope: SetScope, id: string) => `${scope.kind} ${scope.id} characters/${id}`;
+
 /** One person of the cast, as a form or as the text of the file. */
 export function EntryPage(props: EntryPageProps) {
   const { scope } = props.cast;
-  const { read, failure } = usePageRead(() => ipcInvoke('characters:read', scope, props.id));
+  const { read, failure } = usePageRead(async (): Promise<ShownEntry> => {
+    const left = leftPage(fileName(scope, props.id));
+    return left
+      ? { text: left.getView().text, errors: [], warnings: [] }
+      : ipcInvoke('characters:read', scope, props.id);
+  });
   if (failure) return <ReadFailure message={failure} />;
   return read ? <EntryEditor {...props} read={read} /> : <Spinner size={22} />;
 }
@@ -51,12 +61,12 @@ interface Shown {
   version: number;
 }
 
-function EntryEditor({ read, ...props }: EntryPageProps & { read: ReadEntry }) {
+function EntryEditor({ read, ...props }: EntryPageProps & { read: ShownEntry }) {
   const { bookId, id, cast, shownBook, revision, onSaved, onDeleted, onPortraits } = props;
   const { scope } = cast;
   const dialogs = useDialogs();
   const showError = useShowError();
-  const [faults, setFaults] = useState<{ errors: EntryFault[]; warnings: EntryFault[] }>(read);
+  const [faults, setFaults] = useState<Omit<ShownEntry, 'text'>>(read);
   const [{ entry, isText, version }, setShown] = useState<Shown>(() => {
     const entry = parseEntry(read.text);
     return { entry, isText: !isReadable(entry), version: 0 };
@@ -76,6 +86,7 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ReadEntry }) {
     bookId,
     id,
     text: read.text,
+    file: fileName(scope, id),
     revision,
     label: () => `the entry of ${textField(entry, 'name') || id}`,
     write: (typed, options) => ipcInvoke('characters:write', scope, id, typed, options),

@@ -2,6 +2,7 @@ import { NOTES_PAGES } from '../../shared/characters/set.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { Spinner } from '../kit/Spinner.tsx';
+import { leftPage } from './leftPages.ts';
 import { ReadFailure, SaveBanners, SaveState } from './pageParts.tsx';
 import { usePageRead } from './usePageRead.ts';
 import { usePageSaving } from './usePageSaving.ts';
@@ -20,10 +21,14 @@ interface NotesPageProps {
   revision: number;
 }
 
+const fileName = (scope: SetScope, id: string) => `${scope.kind} ${scope.id} notes/${id}`;
+
 /** One of the pages with notes on the whole cast. */
 export function NotesPage(props: NotesPageProps) {
   const { scope, id } = props;
-  const { read, failure } = usePageRead(() => ipcInvoke('characters:notesRead', scope, id));
+  const { read, failure } = usePageRead(
+    async () => leftPage(fileName(scope, id))?.getView().text ?? ipcInvoke('characters:notesRead', scope, id),
+  );
   if (failure) return <ReadFailure message={failure} />;
   return read === undefined ? <Spinner size={22} /> : <NotesEditor {...props} text={read} />;
 }
@@ -34,6 +39,7 @@ function NotesEditor({ bookId, scope, id, revision, text }: NotesPageProps & { t
     bookId,
     id,
     text,
+    file: fileName(scope, id),
     revision,
     label: () => `the ${label} page`,
     write: (typed, options) => ipcInvoke('characters:notesWrite', scope, id, typed, options),

@@ -30,12 +30,18 @@ interface PageOptions<Answer> extends Omit<KeepingTools, 'chapterId' | 'chapterL
   onSaved?: (answer: Answer, text: string) => void;
 }
 
+const keepingTools = <Answer>(options: PageOptions<Answer>): KeepingTools => ({
+  ...options,
+  chapterId: options.id,
+  chapterLabel: options.label,
+});
+
 /**
  * Brings the text of one open page of the cast to disk, and never over a text that it has not read. What could not be
  * saved when the page is left is kept elsewhere, and the writer is told where.
  */
 export class PageSaving<Answer = unknown> extends Viewed<PageView> {
-  readonly #options: PageOptions<Answer>;
+  #options: PageOptions<Answer>;
   readonly #unsaved: UnsavedText;
   /** The text last read from disk or saved. */
   #base: string;
@@ -50,7 +56,14 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
     super({ text: options.text, status: 'saved', problem: '', conflict: undefined });
     this.#options = options;
     this.#base = options.text;
-    this.#unsaved = new UnsavedText({ ...options, chapterId: options.id, chapterLabel: options.label });
+    this.#unsaved = new UnsavedText(keepingTools(options));
+  }
+
+  /** The page is shown again, with all that was typed in it. */
+  goOn(options: PageOptions<Answer>): this {
+    this.#options = options;
+    this.#unsaved.goOn(keepingTools(options));
+    return this;
   }
 
   /** The writer typed. */
@@ -76,15 +89,14 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
   }
 
   async #send(text: string, overwrite: boolean): Promise<void> {
-    const { write, onSaved } = this.#options;
     this.show({ status: 'saving' });
     try {
-      const answer = await trackSave(write(text, { base: this.#base, ...(overwrite && { overwrite }) }));
+      const answer = await trackSave(this.#options.write(text, { base: this.#base, ...(overwrite && { overwrite }) }));
       this.#base = text;
       this.#unsaved.saved();
       const status = this.getView().text === text ? 'saved' : 'dirty';
       this.show({ status, problem: '', conflict: undefined });
-      onSaved?.(answer, text);
+      this.#options.onSaved?.(answer, text);
       if (status === 'dirty') this.setText(this.getView().text); // nothing was to be saved while a conflict was open
     } catch (error) {
       if (error instanceof IpcError && error.code === 'CHANGED_ON_DISK') {
@@ -141,9 +153,14 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
   readonly flush = async (): Promise<Unsaved[]> => {
     // A disk may never answer. The text is kept elsewhere then.
     await settlesInTime(this.save({ isLast: true }));
+    return this.keepUnsaved();
+  };
+
+  /** Keeps elsewhere what could not be saved, and answers it. */
+  async keepUnsaved(): Promise<Unsaved[]> {
     const { text, conflict } = this.getView();
     if (this.#isGone || text === this.#base) return [];
     await this.#unsaved.keepUnsavedText(text, conflict ? 'conflict' : 'failed');
     return [this.#unsaved.report(text)];
-  };
+  }
 }

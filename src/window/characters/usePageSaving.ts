@@ -1,14 +1,17 @@
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
-import { registerFlush, trackSave } from '../app/flush.ts';
+import { registerFlush } from '../app/flush.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { useToast } from '../kit/toast.ts';
 import { useLatest } from '../kit/useLatest.ts';
 import { keepPlace } from './keepPlace.ts';
+import { leavePage, leftPage, releaseLeftPage } from './leftPages.ts';
 import { PageSaving } from './pageSaving.ts';
 
 type PageOptions<Answer> = ConstructorParameters<typeof PageSaving<Answer>>[0];
 
 interface Options<Answer> extends Omit<PageOptions<Answer>, 'request' | 'toast' | 'copyText'> {
+  /** Names the file among those of all casts. */
+  file: string;
   /** Counts how often another program may have changed the file. */
   revision: number;
   read: () => Promise<string>;
@@ -20,26 +23,30 @@ interface Options<Answer> extends Omit<PageOptions<Answer>, 'request' | 'toast' 
 export function usePageSaving<Answer>(options: Options<Answer>): PageSaving<Answer> {
   const toast = useToast();
   const latest = useLatest(options);
-  const [page] = useState(
-    () =>
-      new PageSaving<Answer>({
-        ...options,
-        label: () => latest.current.label(),
-        onSaved: (answer, text) => latest.current.onSaved?.(answer, text),
-        request: ipcInvoke,
-        toast,
-        copyText: (text) => navigator.clipboard.writeText(text),
-      }),
-  );
+  const { file } = options;
+  const [page] = useState(() => {
+    const tools = {
+      ...options,
+      label: () => latest.current.label(),
+      onSaved: (answer: Answer, text: string) => latest.current.onSaved?.(answer, text),
+      request: ipcInvoke,
+      toast,
+      copyText: (text: string) => navigator.clipboard.writeText(text),
+    };
+    const left = leftPage(file) as PageSaving<Answer> | undefined;
+    return left?.goOn(tools) ?? new PageSaving<Answer>(tools);
+  });
   useSyncExternalStore(page.subscribe, page.getView);
 
   useEffect(() => {
     const stopFlushing = registerFlush(page.flush);
+    releaseLeftPage(file);
+    void page.save(); // it may have been left because that failed
     return () => {
       stopFlushing();
-      void trackSave(page.flush());
+      leavePage(file, page);
     };
-  }, [page]);
+  }, [page, file]);
 
   const readAgain = useEffectEvent(async () => {
     if (!page.isClean) return; // the next save meets the file as it is
