@@ -8,6 +8,7 @@ import { IpcError, ipcInvoke } from '../app/request.ts';
 import { useShowError } from '../app/useShowError.ts';
 import { Modal } from '../kit/Modal.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
+import { useWhileShown } from '../kit/useWhileShown.ts';
 import { refreshCloudStatus } from './cloudStatus.ts';
 
 /** What "Keep both" does. */
@@ -29,9 +30,10 @@ export function SyncConflictDialog({ onClose, unasked = false }: SyncConflictDia
   const [waiting, setWaiting] = useState<SyncConflictDetails[]>();
   const [isBusy, setBusy] = useState(false);
 
+  const close = useWhileShown(onClose);
   const finish = async () => {
     await refreshCloudStatus().catch(() => {});
-    onClose();
+    close();
   };
   const look = async () => {
     const found = await ipcInvoke('cloud:conflicts');
@@ -47,7 +49,7 @@ export function SyncConflictDialog({ onClose, unasked = false }: SyncConflictDia
       await look();
     } catch (error) {
       showError(error);
-      onClose();
+      close();
     }
   });
   useEffect(() => void load(), []);

@@ -1,5 +1,6 @@
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import { messageOf } from '../app/request.ts';
+import { useWhileShown } from '../kit/useWhileShown.ts';
 
 interface Submit {
   isBusy: boolean;
@@ -15,20 +16,13 @@ interface Submit {
 export function useSubmit<Answer>(send: () => Promise<Answer>, onDone: (answer: Answer) => void): Submit {
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState('');
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
+  const finish = useWhileShown(onDone);
 
   const run = async () => {
     setBusy(true);
     setError('');
     try {
-      const answer = await send();
-      if (isShown.current) onDone(answer);
+      finish(await send());
     } catch (failure) {
       setError(messageOf(failure));
     }

@@ -9,6 +9,7 @@ import { Icon } from '../kit/Icon.tsx';
 import { Modal } from '../kit/Modal.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useToast } from '../kit/toast.ts';
+import { useWhileShown } from '../kit/useWhileShown.ts';
 import { usePdfAiConversion } from './usePdfAiConversion.ts';
 
 interface PdfConvertDialogProps {
@@ -32,6 +33,7 @@ export function PdfConvertDialog({ file, pages, onClose, onStarted }: PdfConvert
   const name = provider?.name ?? 'AI';
   const model = provider ? provider.model || bundle.providers[provider.id].fallbackModel : '';
 
+  const finish = useWhileShown(onStarted);
   const start = async () => {
     if (!provider) return;
     setStarting(true);
@@ -42,7 +44,7 @@ export function PdfConvertDialog({ file, pages, onClose, onStarted }: PdfConvert
         `Converting “${fileNameOf(file)}” with ${name} in the background. Marrowleaf will tell you when it’s ready.`,
         { timeout: NOTICE_MS },
       );
-      onStarted();
+      finish();
     } catch (failure) {
       setError(messageOf(failure));
       setStarting(false);

@@ -16,6 +16,7 @@ import { Modal } from '../kit/Modal.tsx';
 import { onModalChange } from '../kit/modals.ts';
 import { Spinner } from '../kit/Spinner.tsx';
 import { useToast } from '../kit/toast.ts';
+import { useWhileShown } from '../kit/useWhileShown.ts';
 import { KeyTests } from './keyTests.ts';
 import { SettingsContextValue } from './settingsContext.ts';
 import { SettingsCopy } from './settingsCopy.ts';
@@ -64,8 +65,9 @@ export function SettingsDialog({ initialTab, onClose }: SettingsDialogProps) {
     }),
     [copy, tests, areKeysShown, saved, onClose],
   );
+  const finish = useWhileShown(onClose);
   const save = async () => {
-    if (await copy.save()) onClose();
+    if (await copy.save()) finish();
   };
 
   const Body = tabBodies[tab as SettingsTabId];

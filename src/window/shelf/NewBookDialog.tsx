@@ -4,6 +4,7 @@ import { type IpcError, ipcInvoke } from '../app/request.ts';
 import { TextField } from '../kit/Field.tsx';
 import { FormButtons } from '../kit/FormButtons.tsx';
 import { Modal } from '../kit/Modal.tsx';
+import { useWhileShown } from '../kit/useWhileShown.ts';
 import { titleFault } from './bookTitle.ts';
 
 interface NewBookDialogProps {
@@ -20,6 +21,7 @@ export function NewBookDialog({ onClose, onCreated, defaultAuthor = '' }: NewBoo
   const [error, setError] = useState('');
   const [busy, setBusy] = useState(false);
 
+  const finish = useWhileShown(onCreated);
   const create = async (event: FormEvent) => {
     event.preventDefault();
     if (busy) return;
@@ -28,7 +30,7 @@ export function NewBookDialog({ onClose, onCreated, defaultAuthor = '' }: NewBoo
     if (fault) return setError(fault);
     setBusy(true);
     try {
-      onCreated(await ipcInvoke('book:create', book)); // stays busy: the caller closes the dialog
+      finish(await ipcInvoke('book:create', book)); // stays busy: the caller closes the dialog
     } catch (failure) {
       setError((failure as IpcError).message);
       setBusy(false);

@@ -14,6 +14,7 @@ import { ipcInvoke, messageOf } from '../../app/request.ts';
 import { Icon } from '../../kit/Icon.tsx';
 import { Modal } from '../../kit/Modal.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
+import { useWhileShown } from '../../kit/useWhileShown.ts';
 import { loadPdfTextItems } from './loadPdfTextItems.ts';
 
 interface PangramImportDialogProps {
@@ -31,6 +32,8 @@ export function PangramImportDialog({ chapterLabel, getText, onImport, onClose }
   const [isCopied, setIsCopied] = useState(false);
   const [isWorking, setIsWorking] = useState(false);
   const [error, setError] = useState<ReactNode>();
+
+  const finish = useWhileShown(onClose);
 
   const copy = () =>
     navigator.clipboard.writeText(text).then(
@@ -54,7 +57,7 @@ export function PangramImportDialog({ chapterLabel, getText, onImport, onClose }
     if (!report.ok) return report.error;
     const answer = onImport(report);
     if (!answer.ok) return <Mismatch {...answer} />;
-    onClose();
+    finish();
     return undefined;
   };
   const choose = async () => {

@@ -264,7 +264,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
   /** The entry says it now. */
   finishEntryUpdate({ id, character = '' }: Finding): void {
     const { editor, session, toast } = this.#chapter;
-    this.stopUpdating();
+    if (this.getView().updating?.id === id) this.stopUpdating();
     editor.view.dispatch(changeLayer(editor.state.tr, editorNotes, { type: 'remove', ids: [id] }));
     this.#change(id, { dismissed: true, entryUpdated: true });
     const name = session.cast.getView().cast?.byId.get(character)?.name ?? 'The';

@@ -112,7 +112,13 @@ export function PortraitsDialog(props: PortraitsDialogProps) {
     </button>
   );
   return (
-    <Modal title={`${name}: portraits`} width={780} onClose={busy ? undefined : onClose} footer={footer}>
+    <Modal
+      title={`${name}: portraits`}
+      width={780}
+      onClose={busy ? undefined : onClose}
+      footer={footer}
+      {...(shown && { dirty: true })}
+    >
       <div className="portraits">
         <PortraitFrame desk={desk} scope={scope} name={name} stored={stored} />
         <div className="flow">

@@ -10,6 +10,7 @@ import { Icon } from '../../kit/Icon.tsx';
 import { Modal } from '../../kit/Modal.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { useToast } from '../../kit/toast.ts';
+import { useWhileShown } from '../../kit/useWhileShown.ts';
 import { BookPlace } from './BookPlace.tsx';
 import { MergeReviewDialog } from './MergeReviewDialog.tsx';
 import { SeriesBooks } from './SeriesBooks.tsx';
@@ -44,16 +45,17 @@ export function SeriesDialog({ bookId, onClose, onChanged }: SeriesDialogProps) 
   const { isLoaded, merges, series, faults, selectedId } = view;
   const controls = useKeptFocus();
 
+  const finish = useWhileShown(onClose);
   useEffect(() => {
     desk.load().catch((error) => {
       showError(error);
-      onClose();
+      finish();
     });
   }, [desk]);
 
   const close = async () => {
     (document.activeElement as HTMLElement | null)?.blur(); // what was typed last is saved when its field is left
-    if (await desk.settled()) onClose();
+    if (await desk.settled()) finish();
   };
 
   const [merge] = merges;

@@ -4,6 +4,7 @@ import { useDialogs } from '../../kit/dialogService.ts';
 import { Modal } from '../../kit/Modal.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { useToast } from '../../kit/toast.ts';
+import { useWhileShown } from '../../kit/useWhileShown.ts';
 import { FixUp, type FixUpProps } from './fixUp.ts';
 
 interface FixUpDialogProps<Found> extends FixUpProps {
@@ -17,7 +18,8 @@ interface FixUpDialogProps<Found> extends FixUpProps {
 export function FixUpDialog<Found>({ title, width, scan, children, ...props }: FixUpDialogProps<Found>) {
   const dialogs = useDialogs();
   const toast = useToast();
-  const [fixUp] = useState(() => new FixUp(scan, { ...props, dialogs, toast }));
+  const onClose = useWhileShown(props.onClose);
+  const [fixUp] = useState(() => new FixUp(scan, { ...props, onClose, dialogs, toast }));
   const { found, isBusy } = useSyncExternalStore(fixUp.subscribe, fixUp.getView);
   useEffect(() => void fixUp.search(), [fixUp]);
   return (

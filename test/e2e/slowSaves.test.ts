@@ -1,0 +1,56 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import { person } from '../main/characters/cast.ts';
+import { startProgram } from './program.ts';
+
+const program = await startProgram({
+  env: { NODE_OPTIONS: '--import=./test/e2e/slowDisk.ts', SLOW_FILES: 'characters|notes|settings', SLOW_MS: '1500' },
+  books: {
+    'Weir/One.md': 'The first one.\n',
+    'Weir/Two.md': 'The second one.\n',
+    'Weir/characters/emil.md': person('emil', 'Emil', { Quirks: 'Hums.' }),
+    'Weir/characters/cleo.md': person('cleo', 'Cleo'),
+  },
+});
+after(() => program[Symbol.asyncDispose]());
+const { page } = program;
+const button = (name: string | RegExp) => page.getByRole('button', { name }).first();
+const text = (name: string) => page.getByRole('textbox', { name, exact: true });
+
+test('who turns away from a page of the cast while it is saved comes back to all that they typed', async () => {
+  await button('Continue writing').click();
+  await page.getByText('The first one.').waitFor();
+  await page.locator('.rail').getByText('Two', { exact: true }).click();
+  await page.getByText('The second one.').waitFor();
+  await button('Characters').click();
+  for (const [name, field, typed] of [
+    [/^Emil/, 'Quirks', ' Whistles.'],
+    ['Rulings', 'Rulings', ' No magic.'],
+  ] as const) {
+    await button(name).click();
+    await text(field).press('Control+End');
+    await page.keyboard.type(typed);
+    await button(/^Cleo/).click();
+    await page.getByRole('heading', { name: 'Cleo', level: 1 }).waitFor();
+    await button(name).click();
+    await text(field).press('Control+End');
+    await page.keyboard.type(' And on.');
+    assert.match(await text(field).inputValue(), new RegExp(`${typed} And on.$`));
+    await page.getByRole('status').getByText('Saved', { exact: true }).waitFor();
+    assert.match(await text(field).inputValue(), new RegExp(`${typed} And on.$`));
+  }
+  await button('Weir').click();
+  await page.getByText('The second one.').waitFor(); // the chapter that they came from
+});
+
+test('a save closes its own dialog, and none that was opened since', async () => {
+  const autosave = page.getByLabel('Autosave after (seconds)');
+  await page.keyboard.press('Control+,');
+  await autosave.fill('7');
+  await button('Save settings').click();
+  await button('Cancel').click();
+  await page.keyboard.press('Control+,');
+  await autosave.fill('8');
+  await page.getByText('Settings saved.').waitFor();
+  assert.equal(await autosave.inputValue(), '8');
+});
