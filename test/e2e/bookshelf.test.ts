@@ -147,6 +147,28 @@ test('a book that is put into the folder, and one that is taken away, show on th
   await card('Ebb').waitFor({ state: 'detached' });
 });
 
+test('a dialog stays while the bookshelf cannot be reached; what is asked for meanwhile is answered', async () => {
+  const away = `${program.bookshelf} away`;
+  await choose('Lamps', 'Book details…');
+  await page.getByLabel('Subtitle').fill('Wicks');
+  await rename(program.bookshelf, away);
+  await page.getByText('Your bookshelf cannot be reached').waitFor();
+  await page.keyboard.type('!');
+  await rename(away, program.bookshelf);
+  await card('Lamps').waitFor();
+  await button('Save details').click();
+  await notice('Book details saved.').waitFor();
+  assert.match(await readFile(join(program.bookshelf, 'Lamps/book.json'), 'utf8'), /Wicks!/);
+
+  await rename(program.bookshelf, away);
+  await page.getByText('Your bookshelf cannot be reached').waitFor();
+  await button('Import manuscript').click();
+  await notice('Your bookshelf cannot be reached. Connect its drive or network folder first.').waitFor();
+  await rename(away, program.bookshelf);
+  await card('Lamps').waitFor();
+  assert.equal(await page.getByRole('dialog').count(), 0);
+});
+
 test('Escape closes the newest layer and the focus goes back to where it was', async () => {
   const focused = () => page.evaluate('document.activeElement.title || document.activeElement.textContent');
   await card('Lamps').getByTitle('Book actions').focus();

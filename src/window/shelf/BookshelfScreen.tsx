@@ -8,6 +8,7 @@ import { useShowError } from '../app/useShowError.ts';
 import { Icon } from '../kit/Icon.tsx';
 import { Loading } from '../kit/Spinner.tsx';
 import { TabPanel, Tabs } from '../kit/Tabs.tsx';
+import { useToast } from '../kit/toast.ts';
 import { BookCard } from './BookCard.tsx';
 import { BookshelfSwitcher } from './BookshelfSwitcher.tsx';
 import { HeroCard } from './HeroCard.tsx';
@@ -40,6 +41,12 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
   const [tab, setTab] = useState<ShelfTab>('active');
   const [filter, setFilter] = useState('');
   const [dialog, setDialog] = useState<ShelfDialog>();
+  const toast = useToast();
+  const open = (dialog: ShelfDialog) => {
+    if (isAway)
+      toast('Your bookshelf cannot be reached. Connect its drive or network folder first.', { kind: 'error' });
+    else setDialog(dialog);
+  };
   const actions = useShelfActions(refresh, setDialog);
   const veil = useRef<HTMLDivElement>(null);
   useScrollVeil(veil);
@@ -49,7 +56,7 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
 
   const takeUp = useEffectEvent((request: ShelfRequest) => {
     onAsked();
-    if (!isAway) setDialog({ name: request.kind });
+    open({ name: request.kind });
   });
   const isLoaded = !!list || isAway;
   useEffect(() => {
@@ -65,12 +72,12 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
           type="button"
           className="btn quiet"
           title="The series on this bookshelf: their books, numbers and what they share"
-          onClick={() => setDialog({ name: 'series' })}
+          onClick={() => open({ name: 'series' })}
         >
           <Icon name="layers" />
           Series
         </button>
-        <button type="button" className="btn quiet" onClick={() => setDialog({ name: 'import' })}>
+        <button type="button" className="btn quiet" onClick={() => open({ name: 'import' })}>
           <Icon name="upload" />
           Import manuscript
         </button>
@@ -125,9 +132,7 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
         )}
       </main>
       <div ref={veil} className="veil" />
-      {list && dialog && (
-        <ShelfDialogs dialog={dialog} list={list} refresh={refresh} onClose={() => setDialog(undefined)} />
-      )}
+      {dialog && <ShelfDialogs dialog={dialog} list={list} refresh={refresh} onClose={() => setDialog(undefined)} />}
     </div>
   );
 }

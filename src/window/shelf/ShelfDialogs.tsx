@@ -13,7 +13,8 @@ export type ShelfDialog =
 
 interface ShelfDialogsProps {
   dialog: ShelfDialog;
-  list: BookList;
+  /** None while the bookshelf cannot be reached: a dialog stays with all that was typed in it. */
+  list: BookList | undefined;
   refresh: () => Promise<void>;
   onClose: () => void;
 }
@@ -29,7 +30,7 @@ export function ShelfDialogs({ dialog, list, refresh, onClose }: ShelfDialogsPro
     case 'newBook':
       return (
         <NewBookDialog
-          defaultAuthor={latestAuthor(list)}
+          defaultAuthor={list && latestAuthor(list)}
           onClose={onClose}
           onCreated={({ id }) => {
             onClose();
