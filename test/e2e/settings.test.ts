@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
+import { readFileSync, renameSync } from 'node:fs';
 import { after, before, test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
+import type { SettingsBundle } from '../../src/shared/settings/types.ts';
 import { checkAccess, checkBothSchemes } from './axe.ts';
 import { type Program, startProgram } from './program.ts';
 
@@ -21,6 +23,7 @@ const open = async () => {
 };
 const isGone = () => dialog().waitFor({ state: 'detached' });
 const ground = () => page.evaluate('document.documentElement.style.getPropertyValue("--bg")');
+const settingsInForce = async () => ((await program.invoke('settings:get')) as { data: SettingsBundle }).data.settings;
 const stored = () => readFileSync(`${program.bookshelf}.config/settings.xml`, 'utf8');
 
 test('a colour scheme shows at once, goes with Cancel and stays when it is saved', async () => {
@@ -81,4 +84,24 @@ test('the About box leads to what is to be read, and everybody can read it', asy
     await text.waitFor({ state: 'detached' });
   }
   await page.keyboard.press('Escape');
+});
+
+test('a drive that comes back while the writer is in Settings waits for them, and gets what they typed', async () => {
+  const away = `${program.bookshelf} away`;
+  await program.close();
+  renameSync(program.bookshelf, away);
+  await program.start();
+  ({ page } = program);
+  await page.getByText('Your bookshelf cannot be reached').waitFor();
+  await open();
+  const seconds = dialog().getByLabel('Autosave after (seconds)');
+  await seconds.fill('1');
+  renameSync(away, program.bookshelf);
+  while ((await settingsInForce()).colorScheme !== 'midnight') await sleep(100); // the bookshelf's own
+  await seconds.press('End');
+  await page.keyboard.type('2');
+  await button('Save settings').click();
+  await page.getByText('Your books are in').waitFor();
+  const { colorScheme, autosaveSeconds } = await settingsInForce();
+  assert.deepEqual([colorScheme, autosaveSeconds], ['midnight', 12]);
 });

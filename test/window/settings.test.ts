@@ -30,18 +30,17 @@ function open(answer: (...request: unknown[]) => unknown = () => undefined) {
   return { copy, saved, told, toast, request, tests: new KeyTests(copy, request) };
 }
 
-test('a save sends neither the bookshelf nor what an update prompt may have stored meanwhile', async () => {
+test('a save sends only what was changed: the rest may have been stored anew meanwhile', async () => {
   const { copy, saved } = open();
   copy.set({ autosaveSeconds: 9 });
   assert.equal(copy.getView().isChanged, true);
   copy.set({ autosaveSeconds: 5, updateFallback: 'us' });
   copy.setDetector('gptzero', { apiKey: 'g' });
   await copy.save();
-  const [changes] = saved;
-  assert.deepEqual(
-    ['libraryPath', 'updateServer', 'updateFallback', 'aiDetector'].map((key) => changes![key as never]),
-    [undefined, undefined, 'us', 'gptzero'], // Copyleaks lacks its account
-  );
+  assert.deepEqual(saved, [
+    // Copyleaks lacks its account.
+    { updateFallback: 'us', aiDetector: 'gptzero', providers: {}, detectors: { gptzero: { apiKey: 'g' } } },
+  ]);
   copy.set({ updateFallback: 'ask' });
   copy.setDetector('gptzero', { apiKey: '' });
   assert.equal(copy.getView().isChanged, false, 'changed back');

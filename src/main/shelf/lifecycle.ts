@@ -1,4 +1,4 @@
-import { addWarning, type Program, stopAiWork } from '../app/program.ts';
+import { addWarning, type Program, send, stopAiWork } from '../app/program.ts';
 import { EXIT_SYNC_MS, isActive } from '../cloud/cloudSync.ts';
 import { messageOf } from '../libraryError.ts';
 import { setCustomFonts } from '../pdf/fonts/fonts.ts';
@@ -48,7 +48,7 @@ async function openAgain(program: Program): Promise<void> {
     Object.assign(program, await program.stores.reloadSettings());
   });
   await startShelf(program);
-  await program.window?.reload(); // all that it shows depends on the settings
+  send(program, 'bookshelf:back'); // all that the page shows depends on the settings
 }
 
 /** Puts the open bookshelf's own fonts in force: when it opens, and whenever they change. */

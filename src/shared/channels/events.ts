@@ -13,6 +13,8 @@ export const eventPayloads = {
   'book:changed': event<BookChange>(),
   'characters:changed': event<CharactersChange>(),
   'settings:changed': event<{ offlineMode: OfflineMode }>(),
+  /** The bookshelf can be reached again, and its own settings are in force: the page is to begin anew. */
+  'bookshelf:back': event(),
 
   /** The window closes once its answer says that all is saved. */
   'app:flush': event(),

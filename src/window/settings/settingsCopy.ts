@@ -22,18 +22,23 @@ interface SettingsTools {
   toast: Toast;
 }
 
-/** What an update prompt stores, too, while the dialog is open: sent only when it was changed here. */
-const STORED_ELSEWHERE = ['updateServer', 'updateFallback'] as const;
+/** The members of a record that are not the same in another one. */
+const changedIn = <Value extends object>(value: Value, before: Value): Partial<Value> =>
+  Object.fromEntries(
+    Object.entries(value).filter(([key, now]) => JSON.stringify(now) !== JSON.stringify(before[key as keyof Value])),
+  ) as Partial<Value>;
 
 /** The settings as the writer changes them in the dialog. None is in force before they are saved. */
 export class SettingsCopy extends Viewed<SettingsView> {
   #opening: WindowSettings;
+  readonly #stored: WindowSettings;
   readonly #detectorIds: readonly DetectorId[];
   readonly #tools: SettingsTools;
 
   constructor({ settings, detectorIds }: Pick<SettingsBundle, 'settings' | 'detectorIds'>, tools: SettingsTools) {
     super({ settings: structuredClone(settings), isChanged: false, isSaving: false });
     this.#opening = structuredClone(settings);
+    this.#stored = this.#opening;
     this.#detectorIds = detectorIds;
     this.#tools = tools;
   }
@@ -77,11 +82,14 @@ export class SettingsCopy extends Viewed<SettingsView> {
     }
   }
 
+  /** Only what is another value here: the rest may have been stored anew since the dialog opened. */
   #toSave(): SettingsChange {
-    const { libraryPath: _, ...settings } = this.getView().settings;
-    const changes: SettingsChange = { ...settings, aiDetector: this.#usableDetector() };
-    for (const key of STORED_ELSEWHERE) if (settings[key] === this.#opening[key]) delete changes[key];
-    return changes;
+    const { providers, detectors, ...settings } = { ...this.getView().settings, aiDetector: this.#usableDetector() };
+    return {
+      ...changedIn<Partial<WindowSettings>>(settings, this.#stored),
+      providers: changedIn(providers, this.#stored.providers),
+      detectors: changedIn(detectors, this.#stored.detectors),
+    };
   }
 
   /** The chosen detector, or the first one that is set up where that one is not. */
