@@ -1,4 +1,5 @@
 import type { DetectorId, ProviderId } from '../../shared/ai/types.ts';
+import { isRecord } from '../../shared/book/values.ts';
 import type { CloudSettings } from '../../shared/cloud/types.ts';
 import type { ComputerChoices, DetectorSettings, Settings, WindowPlace } from '../../shared/settings/types.ts';
 import { CUSTOM_DEFAULT } from '../../shared/themes/index.ts';
@@ -53,6 +54,26 @@ const defaultChoices = (): ComputerChoices => ({
 
 /** The settings that stay with this computer, whichever bookshelf is open. */
 export const COMPUTER_KEYS = Object.keys(defaultChoices()) as (keyof ComputerChoices)[];
+
+/** This computer's part as it is stored, with the usual value in place of one of another type. */
+export function choicesFrom(stored: object): ComputerChoices {
+  const usual = defaultChoices();
+  return {
+    ...usual,
+    ...typedAs(usual, Object.fromEntries(COMPUTER_KEYS.map((key) => [key, Reflect.get(stored, key)]))),
+  };
+}
+
+function typedAs(usual: object, stored: Record<string, unknown>): object {
+  const typed = Object.entries(usual).map(([key, value]) => {
+    const found = stored[key];
+    if (isRecord(value)) return [key, isRecord(found) ? typedAs(value, found) : value];
+    // A place on the screen that nobody has chosen yet.
+    const isUsable = value === null ? Number.isFinite(found) : typeof found === typeof value;
+    return [key, isUsable ? found : value];
+  });
+  return { ...stored, ...Object.fromEntries(typed) };
+}
 
 /** A record of its own at every call, down to the last part. */
 export const defaultSettings = (): Settings => ({

@@ -2,7 +2,7 @@ import { isAbsolute, resolve } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import { takingTurns } from '../../shared/inTurn.ts';
 import { offlineMode } from '../../shared/offline.ts';
-import type { ComputerChoices, Settings } from '../../shared/settings/types.ts';
+import type { Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/index.ts';
 import { readWhole } from '../disk.ts';
 import { sentenceOf } from '../fileRefusal.ts';
@@ -20,7 +20,7 @@ import { parseSettings, serializeSettings } from './file/index.ts';
 import { hasKeysElsewhere, type KeyGuard, keyHolders, keysOnlyInMemory, plainKeys } from './keys.ts';
 import { carryKeys, finishMigration, type Migration, oldSettingsFile, readOldSettings } from './migrate.ts';
 import { defaultBookshelf, pathKey, samePath, settingsPath } from './paths.ts';
-import { COMPUTER_KEYS, computerPart, defaultSettings, shelfPart } from './record.ts';
+import { choicesFrom, computerPart, defaultSettings, shelfPart } from './record.ts';
 import { explainFailure, type ShelfReading } from './shelfReading.ts';
 
 /** How many bookshelves that were opened before are remembered. */
@@ -256,10 +256,7 @@ export class SettingsStores {
     const { settings } = found;
     const unsaved = this.#unsavedKeys.get(pathKey(shelf));
     for (const { name, holder } of keyHolders(settings)) holder.apiKey = unsaved?.get(name) ?? holder.apiKey;
-    const defaults = defaultSettings();
-    const own = Object.fromEntries(
-      COMPUTER_KEYS.map((key) => [key, this.#computer.settings[key] ?? defaults[key]]),
-    ) as unknown as ComputerChoices;
+    const own = choicesFrom(this.#computer.settings);
     Object.assign(settings, own, { offlineMode: offlineMode(own.offlineMode), libraryPath: shelf });
     return { ...found, keysElsewhere: hasKeysElsewhere(settings) };
   }

@@ -1,8 +1,33 @@
-import type { AiCheckPassage } from './types.ts';
-import { isRecord, isSet, stringOf, textOf } from './values.ts';
+import type { AiCheck, AiCheckPassage } from './types.ts';
+import { isRecord, isSet, numberOr, stringOf, textOf } from './values.ts';
 
 const MAX_PASSAGES = 2000;
 const MAX_QUOTE = 100_000;
+
+const REPORT_TEXTS = ['version', 'reportDate', 'reportId'] as const;
+
+/** A chapter's check as it is stored, by whatever program; nothing for what is none. */
+export function cleanAiCheck(check: unknown): AiCheck | undefined {
+  if (!isRecord(check)) return undefined;
+  const percent = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null);
+  const { source, passages, ...rest } = check;
+  return {
+    ...rest,
+    detector: textOf(check.detector),
+    detectorName: textOf(check.detectorName),
+    ...(source === 'report' && { source }),
+    aiPercent: percent(check.aiPercent),
+    assistedPercent: percent(check.assistedPercent),
+    humanPercent: percent(check.humanPercent),
+    metric: check.metric === 'probability' ? 'probability' : 'share',
+    scope: check.scope === 'selection' ? 'selection' : 'chapter',
+    words: numberOr(check.words, 0),
+    highlighted: numberOr(check.highlighted, 0),
+    ...(passages !== undefined && { passages: cleanPassages(passages) }),
+    ...Object.fromEntries(REPORT_TEXTS.filter((key) => key in check).map((key) => [key, textOf(check[key])])),
+    date: textOf(check.date),
+  };
+}
 
 /** The passages of an AI check as they are stored. A passage without a usable quote could not be found again: it goes. */
 export const cleanPassages = (passages: unknown): AiCheckPassage[] =>

@@ -41,6 +41,11 @@ export function textOf(value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value);
 }
 
+export const isText = (value: unknown): value is string => typeof value === 'string';
+
+/** Whether a value is a list of nothing but texts. */
+export const isTexts = (value: unknown): value is string[] => Array.isArray(value) && value.every(isText);
+
 /** A value that is a text; the empty text for any other. */
 export const stringOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 

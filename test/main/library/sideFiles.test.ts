@@ -132,7 +132,7 @@ test('highlights are stored only with the check that they belong to', async (t) 
   assert.equal(await read('Tide/.ai-checks.json'), stored);
   const { passages: _, ...bare } = check;
   assert.deepEqual(await library.saveAiHighlights('b1', 'c1', check.date, []), bare);
-  assert.deepEqual(await library.readAiChecks(library.index.get('b1')!.dir), { c1: bare });
+  assert.deepEqual(JSON.parse(await read('Tide/.ai-checks.json')), { c1: bare });
 });
 
 test('the words of today are counted from the first look', async (t) => {

@@ -1,3 +1,4 @@
+import { SEVERITIES } from '../../../shared/ai/editorRun.ts';
 import type { AiResult, EditorIssue, EditorReview, ProviderId } from '../../../shared/ai/types.ts';
 import type { CastExcerpt } from '../../characters/writing.ts';
 import { AiError, complete, errorResult, type Json } from '../client/index.ts';
@@ -59,8 +60,6 @@ function usableChecks(asked: readonly string[], cast: CastExcerpt | null): strin
       : 'Choose at least one thing for the AI editor to check.',
   );
 }
-
-const SEVERITIES: unknown[] = ['low', 'medium', 'high'] satisfies EditorIssue['severity'][];
 
 const issuesOf = (issues: unknown, checks: string[], cast: CastExcerpt | null): EditorIssue[] =>
   (Array.isArray(issues) ? issues : [])

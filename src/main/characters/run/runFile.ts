@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { idForFileName } from '../../../shared/book/record.ts';
-import { isRecord, recordOf, textOf } from '../../../shared/book/values.ts';
+import { isRecord, isText, isTexts, recordOf, textOf } from '../../../shared/book/values.ts';
 import type { SetScope } from '../../../shared/characters/types.ts';
 import { takingTurns } from '../../../shared/inTurn.ts';
 import { makeFolder, readWhole, removeFile } from '../../disk.ts';
@@ -53,6 +53,28 @@ export interface Run {
 
 export const emptyRun = (): Run => ({ chapters: new Map(), entries: new Map(), provider: '', model: '', books: [] });
 
+// What another program has damaged is asked for again. The rest stays to the letter: its hash tells that it is paid for.
+
+const isRead = (record: unknown): boolean =>
+  isRecord(record) &&
+  [record.hash, record.book, record.pov].every(isText) &&
+  isTexts(record.unclear) &&
+  Array.isArray(record.people) &&
+  record.people.every(isPerson);
+
+const isPerson = (person: unknown): boolean =>
+  isRecord(person) &&
+  isText(person.name) &&
+  typeof person.unnamed === 'boolean' &&
+  isTexts(person.aliases) &&
+  Array.isArray(person.facts) &&
+  person.facts.every((fact) => isRecord(fact) && isText(fact.field) && isText(fact.text));
+
+const isWritten = (record: unknown): boolean =>
+  isRecord(record) &&
+  [record.hash, record.name, record.text].every(isText) &&
+  (record.errors === undefined || isTexts(record.errors));
+
 /** The file of one cast's runs. Saves go one after the other, each with the run as it was when it was asked for. */
 export class RunFile {
   readonly #folder: string;
@@ -77,11 +99,15 @@ export class RunFile {
       const { version, chapters, entries, books } = raw;
       if (version !== RUN_VERSION || !isRecord(chapters) || !isRecord(entries) || !Array.isArray(books)) return null;
       return {
-        chapters: new Map(Object.entries(chapters)) as Run['chapters'],
-        entries: new Map(Object.entries(entries)) as Run['entries'],
+        chapters: new Map(
+          Object.entries(chapters).filter((entry): entry is [string, ChapterRecord] => isRead(entry[1])),
+        ),
+        entries: new Map(
+          Object.entries(entries).filter((entry): entry is [string, EntryRecord] => isWritten(entry[1])),
+        ),
         provider: textOf(raw.provider),
         model: textOf(raw.model),
-        books,
+        books: books.filter(isText),
       };
     } catch {
       return null;

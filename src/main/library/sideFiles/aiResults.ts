@@ -1,5 +1,6 @@
+import { cleanEditorRun } from '../../../shared/ai/editorRun.ts';
 import type { EditorRun } from '../../../shared/ai/types.ts';
-import { cleanPassages } from '../../../shared/book/aiChecks.ts';
+import { cleanAiCheck, cleanPassages } from '../../../shared/book/aiChecks.ts';
 import { same } from '../../../shared/book/json.ts';
 import type { AiCheck, AiCheckPassage } from '../../../shared/book/types.ts';
 import { isRecord, recordOf } from '../../../shared/book/values.ts';
@@ -15,10 +16,18 @@ import { readSideFile, recordsOf, sideFileForWrite, withMember, writeSideFile } 
 const { aiEditor: RUNS, aiChecks: CHECKS } = SIDE_FILES;
 
 export const readEditorRuns = async (library: Library, id: string): Promise<Record<string, EditorRun>> =>
-  recordsOf(await readSideFile((await locate(library, id)).dir, RUNS));
+  cleanMembers(await readSideFile((await locate(library, id)).dir, RUNS), cleanEditorRun);
 
 export const readAiChecks = async (dir: string): Promise<Record<string, AiCheck>> =>
-  recordsOf(await readSideFile(dir, CHECKS));
+  cleanMembers(await readSideFile(dir, CHECKS), cleanAiCheck);
+
+const cleanMembers = <Entry>(data: unknown, clean: (entry: unknown) => Entry | undefined): Record<string, Entry> =>
+  Object.fromEntries(
+    Object.entries(recordOf(data)).flatMap(([key, value]) => {
+      const entry = clean(value);
+      return entry === undefined ? [] : [[key, entry] as const];
+    }),
+  );
 
 /** Stores a chapter's review, or removes it. */
 export async function _saveEditorRun(

@@ -124,7 +124,7 @@ export class EditorRunsStore extends Viewed<RunsView> {
       if (key.startsWith(editorRunKey(bookId, '')) && !answered.has(key) && !isOurs(key)) runs.delete(key);
     for (const [key, run] of answered) {
       const held = runs.get(key);
-      if (!isReview(run) || isOurs(key) || (held?.status === 'done' && isSame(held, run))) continue;
+      if (isOurs(key) || (held?.status === 'done' && isSame(held, run))) continue;
       runs.set(key, run);
     }
     this.show({ runs });
@@ -144,10 +144,6 @@ export class EditorRunsStore extends Viewed<RunsView> {
     await Promise.all(waiting.map(({ save }) => save()));
   };
 }
-
-/** Other programs may have written the file. */
-const isReview = (run: Partial<EditorRun>): boolean =>
-  run.status === 'done' && Array.isArray(run.issues) && run.issues.every((issue) => typeof issue?.quote === 'string');
 
 export const editorRuns = new EditorRunsStore(ipcInvoke);
 registerFlush(editorRuns.flush);
