@@ -1,6 +1,6 @@
 import { matchPangramReport } from '../src/shared/ai/reportText.ts';
 import { offScreenSchema } from '../src/window/editor/text/schema.ts';
-import { findQuote, quoteFinder } from '../src/window/editor/text/textMap.ts';
+import { quoteFinder } from '../src/window/editor/text/textMap.ts';
 import { novel } from '../test/fixtures/novel.ts';
 import { compare } from './compare.ts';
 
@@ -22,7 +22,7 @@ await compare(`${FINDINGS} findings of a review located / each looked for by its
     for (const quote of quotes) find(quote);
   },
   bare() {
-    for (const quote of quotes) findQuote(doc, quote);
+    for (const quote of quotes) quoteFinder(doc)(quote);
   },
 });
 

@@ -231,14 +231,30 @@ test('what another program does to the sources while the dialog is open is there
   assert.match(chapter(), /\[@smith2010, 4; @varnockb\]/);
 });
 
-test('a note for a text that another program has changed is refused, and can be copied', async () => {
+test('a note goes where its sentence is by then; when that is gone it is refused, and can be copied', async () => {
   const { page } = program;
-  await goToEnd();
-  await press('Control+Alt+n');
-  await page.getByLabel('Note text').pressSequentially('Do not lose me.');
-  const changed = chapter().replace('The end.', 'The very end.');
-  writeFileSync(file('chapters/One.md'), changed);
+  const startNote = async () => {
+    await goToEnd();
+    await press('Control+Alt+n');
+    await page.getByLabel('Note text').pressSequentially('Do not lose me.');
+  };
+  await startNote();
+  writeFileSync(
+    file('chapters/One.md'),
+    chapter().replace('It stood', 'It still stood').replace('The end.', 'The very end.'),
+  );
   await page.getByText('The very end.').waitFor();
+  await press('Control+Enter');
+  await dialog().waitFor({ state: 'detached' });
+  await save();
+  assert.match(chapter(), /It still stood.*The very end\[\^2\]\..*\[\^2\]: Do not lose me\./s);
+  await press('Control+z');
+  await save();
+
+  await startNote();
+  const changed = chapter().replace('The very end.\n\n', '');
+  writeFileSync(file('chapters/One.md'), changed);
+  await page.getByText('The very end.').waitFor({ state: 'detached' });
   await press('Control+Enter');
   await page.getByText('The chapter changed while you wrote the note').waitFor();
   assert.equal(await page.getByLabel('Note text').textContent(), 'Do not lose me.');

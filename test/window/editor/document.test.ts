@@ -80,7 +80,7 @@ test('plain text leads back into the document, with and without its markers', as
   const found = await page.evaluate(() => {
     const doc = subject.markdownToDoc('A word [@a], then [@a] more [@a]\\\nand [@a].\n\nSecond “quoted” text.\n');
     const at = (quote: string, near = 0) => {
-      const range = subject.findQuote(doc, quote, near);
+      const range = subject.quoteFinder(doc)(quote, near);
       return range && doc.textBetween(range.from, range.to, '|', '*');
     };
     const all = subject.docTextMap(doc);
@@ -102,12 +102,12 @@ test('plain text leads back into the document, with and without its markers', as
   });
 });
 
-test('of several places the nearest one is meant, and of two as near the earlier one', async () => {
+test('of several places the first one from there on is meant, and else the last one', async () => {
   const found = await page.evaluate(() => {
     const doc = subject.markdownToDoc('echo 12345678 echo 12345678 echo');
-    return [0, 8, 9, 15, 22, 23, 99].map((near) => subject.findQuote(doc, 'echo', near)?.from);
+    return [0, 1, 2, 15, 16, 30].map((from) => subject.quoteFinder(doc)('echo', from)?.from);
   });
-  assert.deepEqual(found, [1, 1, 15, 15, 15, 29, 29]);
+  assert.deepEqual(found, [1, 1, 15, 15, 29, 29]);
 });
 
 test('text put in the place of a passage keeps the notes and the spaces around it', async () => {
@@ -132,16 +132,6 @@ test('text put in the place of a passage keeps the notes and the spaces around i
     [false, 'She went home at last.\n'],
     [true, 'She[^1] ran [@a]. At last.[^2]\n\n[^1]: Once.\n\n[^2]: Once.\n'],
   ]);
-});
-
-test('a passage that has moved is found again; one that is gone is left alone', async () => {
-  const replaced = await page.evaluate(() => {
-    const editor = subject.editorWith('New words. She went home.');
-    const isFound = subject.replaceStructured(editor, 1, 14, 'She stayed', 'She went home');
-    const isLost = subject.replaceStructured(editor, 1, 14, 'She left', 'She went home');
-    return [isFound, isLost, subject.docToMarkdown(editor.state.doc)];
-  });
-  assert.deepEqual(replaced, [true, false, 'New words. She stayed.\n']);
 });
 
 test('a reply for a passage starts a list, heading or quote only where the passage has one; pictures stay', async () => {

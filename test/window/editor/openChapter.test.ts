@@ -415,6 +415,84 @@ test('a search that is answered late selects nothing in the text where the write
   assert.deepEqual(selected, ['', 'sea']);
 });
 
+test('other words take the place of the passage that was sent, wherever it is by then, and of no other one', async () => {
+  const results = await page.evaluate(async () => {
+    const text = (md: string) => `She went home.\n\n${md}\n`;
+    const outcomes: string[][] = [];
+    for (const md of ['New. He said: She went home.', 'She stayed.']) {
+      const copied: string[] = [];
+      const { editor, toolOf } = open(text('She went home.'), {
+        tools: [subject.rephraseTool],
+        request: (async () => ({ ok: true, text: 'Home she went.', model: 'm' })) as never,
+        copyText: async (words: string) => void copied.push(words),
+      });
+      editor.commands.setTextSelection({ from: 17, to: 31 });
+      const rephrasing = toolOf(subject.rephraseTool);
+      await rephrasing.runRephrase({ provider: 'anthropic', tone: 'plain' });
+      subject.liveText(editor).replaceWith(text(md));
+      await rephrasing.replaceWithSuggestion();
+      outcomes.push([subject.docToMarkdown(editor.state.doc), ...copied]);
+    }
+    return outcomes;
+  });
+  assert.deepEqual(results, [
+    ['She went home.\n\nNew. He said: Home she went.\n'],
+    ['She went home.\n\nShe stayed.\n', 'Home she went.'],
+  ]);
+});
+
+test('a finding in selected text stays with its words there, though the same stand elsewhere', async () => {
+  const written = await page.evaluate(async () => {
+    const issue = { id: 'f', category: 'word_use', quote: 'went home', suggestion: 'walked home', problem: '' };
+    const { editor, toolOf, close } = open('Go. She went home.\n\nLater, much later, she went home.\n', {
+      tools: [subject.reviewTool],
+      request: (async () => ({ ok: true, model: 'm', review: '', issues: [issue], truncated: false })) as never,
+    });
+    editor.commands.setTextSelection({ from: 21, to: 54 });
+    const review = toolOf(subject.reviewTool);
+    const showChapter = () => {};
+    await review.runAiEditor({
+      provider: {} as never,
+      model: '',
+      checks: ['word_use'],
+      scope: 'selection',
+      showChapter,
+    });
+    await new Promise((done) => setTimeout(done, 500)); // the text is painted first
+    subject
+      .liveText(editor)
+      .replaceWith('She went home.\n\nGo. She went home.\n\nLater, much later, she went home.\n\nShe went home.\n');
+    review.layers.noteBeforeReload?.()();
+    review.applyFinding(issue as never);
+    close();
+    return subject.docToMarkdown(editor.state.doc);
+  });
+  assert.equal(
+    written,
+    'She went home.\n\nGo. She went home.\n\nLater, much later, she walked home.\n\nShe went home.\n',
+  );
+});
+
+test('a comment stays with its passage when another program changes words in it that also stand elsewhere', async () => {
+  const quote = await page.evaluate(async () => {
+    const note = { id: 'n', quote: 'old harbour', prefix: 'Then the ', suffix: '.', text: 'Why', color: 'blue' };
+    const request = (async (channel: string, _book: string, _chapter: string, sent: unknown) =>
+      channel === 'book:notes:get' ? { chapter: [note] } : sent) as never;
+    const comments = subject.commentsOf({ bookId: 'book', request });
+    await comments.load();
+    const options = { session: { comments } as never, tools: [subject.commentsTool], request };
+    const { editor, toolOf, close } = open('The old harbour.\n\nThen the old harbour.\n', options);
+    const cards = toolOf(subject.commentsTool);
+    const layOver = cards.layers.noteBeforeReload?.();
+    subject.liveText(editor).replaceWith('The old harbour.\n\nThen the new harbour.\n');
+    layOver?.();
+    cards.reanchorComments();
+    close();
+    return cards.getView().list[0]!.quote;
+  });
+  assert.equal(quote, 'new harbour');
+});
+
 test('a chapter that is left at once takes along what was written in it and beside it', async () => {
   const result = await page.evaluate(async () => {
     const notes = [{ id: 'n', quote: 'the old harbour', prefix: '', suffix: '', text: 'Why', color: 'blue' }];

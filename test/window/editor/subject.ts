@@ -4,6 +4,8 @@ import { editorExtensions } from '../../../src/window/editor/text/schema.ts';
 
 /** What the tests use of the window inside a page. */
 export { TextSelection } from '@tiptap/pm/state';
+export * from '../../../src/window/ai/rephrase/rephraseTool.ts';
+export * from '../../../src/window/ai/review/reviewTool.ts';
 export * from '../../../src/window/editor/comments/bookComments.ts';
 export * from '../../../src/window/editor/comments/commentsTool.ts';
 export * from '../../../src/window/editor/openChapter.ts';

@@ -1,6 +1,8 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
+import { Mapping } from '@tiptap/pm/transform';
 import type { ProviderId } from '../../../shared/ai/types.ts';
 import type { ChapterTool, ToolChapter, WorkingTool } from '../../editor/chapterTools.ts';
+import { mapRange } from '../../editor/marks/anchors.ts';
 import { inPassage } from '../../editor/text/lineStarts.ts';
 import { replaceStructured, wordsOfRange } from '../../editor/text/replaceStructured.ts';
 import { docToMarkdown } from '../../editor/text/toMarkdown.ts';
@@ -15,13 +17,13 @@ export interface RephraseState {
   status: 'loading' | 'ready';
   /** Names the request, so that an answer to an earlier one is dropped. */
   reqId: number;
-  /** The text that the passage was taken from, and its place there; other programs may change the chapter meanwhile. */
+  /** The text that the passage was taken from, and its place there. */
   doc: PmNode;
   from: number;
   to: number;
   /** The passage as it is sent and shown. */
   original: string;
-  /** The passage as it is found again. */
+  /** The passage as it stands there. */
   plainOriginal: string;
   provider: ProviderId;
   tone: string;
@@ -41,10 +43,15 @@ interface Wish {
 /** Puts a passage of the open chapter in other words. Nothing in the text changes before the writer says so. */
 export class Rephrasing extends Viewed<{ rephrase: RephraseState | null }> implements WorkingTool {
   readonly #chapter: ToolChapter;
+  /** What other programs have made of the chapter since the passage was taken from it. */
+  #changes = new Mapping();
 
   constructor(chapter: ToolChapter) {
     super({ rephrase: null });
     this.#chapter = chapter;
+    chapter.editor.on('transaction', ({ transaction }) => {
+      if (this.getView().rephrase) this.#changes.appendMapping(transaction.mapping);
+    });
   }
 
   async runRephrase({ provider, tone, base }: Wish): Promise<void> {
@@ -54,6 +61,7 @@ export class Rephrasing extends Viewed<{ rephrase: RephraseState | null }> imple
       toast('Select the text you want to rephrase first.', { kind: 'info' });
       return;
     }
+    if (!base) this.#changes = new Mapping();
     const reqId = Math.random();
     this.show({ rephrase: { status: 'loading', reqId, doc, from, to, original, plainOriginal, provider, tone } });
     const before = plainText(doc, Math.max(0, from - CONTEXT), from);
@@ -78,8 +86,10 @@ export class Rephrasing extends Viewed<{ rephrase: RephraseState | null }> imple
     if (!rephrase?.text) return;
     this.discard();
     const { editor, copyText, toast } = this.#chapter;
-    const { from, to, text, plainOriginal } = rephrase;
-    if (replaceStructured(editor, from, to, text, plainOriginal)) return;
+    const { text, plainOriginal } = rephrase;
+    const range = mapRange(rephrase, this.#changes);
+    const isThere = range && plainText(editor.state.doc, range.from, range.to) === plainOriginal;
+    if (isThere && replaceStructured(editor, range.from, range.to, text)) return;
     await copyText(text).catch(() => {});
     const message =
       'The original passage changed while the AI was working, so it was not replaced. The suggestion has been copied to the clipboard.';

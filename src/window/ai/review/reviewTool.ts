@@ -64,12 +64,15 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
   #isClosed = false;
   /** The review as it was last changed here. Any other has come from elsewhere, and is laid over the text anew. */
   #own: DoneRun | null = null;
+  /** Where the reviewed text begins now. */
+  #start = 0;
 
   constructor(chapter: ToolChapter) {
     super({ run: null, live: new Set(), activeId: undefined, asking: undefined, updating: undefined });
     this.#chapter = chapter;
     const noteLive = whenIdle(() => this.#noteLive());
     chapter.editor.on('transaction', ({ transaction }) => {
+      if (transaction.docChanged) this.#start = transaction.mapping.map(this.#start, -1);
       if (transaction.docChanged || transaction.getMeta(editorNotes)) noteLive();
     });
     this.#stopListening = editorRuns.subscribe(() => this.#follow());
@@ -98,6 +101,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     const run = editorRuns.getEditorRun(bookId, chapterId);
     const { run: before } = this.getView();
     if (run === before) return;
+    if (run && run !== this.#own && before?.status !== 'loading') this.#start = run.from;
     this.show({ run });
     if (run?.status !== 'done') {
       if (before?.status === 'done') this.#lay([]);
@@ -133,22 +137,23 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     this.#setRun({ ...run, issues: run.issues.map((issue) => (issue.id === id ? { ...issue, ...changes } : issue)) });
   }
 
+  /** Lays the findings over their words. Those of this very review stay where they are. */
   #locate(): void {
     const { run } = this.getView();
     if (run?.status !== 'done' || !this.#isPainted || this.#isClosed) return;
-    const { doc } = this.#chapter.editor.state;
-    const find = quoteFinder(doc);
-    const near = Math.min(run.from, doc.content.size);
+    const { state } = this.#chapter.editor;
+    const find = quoteFinder(state.doc);
+    const from = Math.min(this.#start, state.doc.content.size);
     const decorations: Decoration[] = [];
     const issues = run.issues.map((issue) => {
       if (!isOpen(issue)) return issue;
-      const range = find(issue.quote, near);
+      const range = (run === this.#own && findingRange(state, issue.id)) || find(issue.quote, from);
       const located = range !== null && range.to > range.from;
       if (located) decorations.push(findingDecoration(range.from, range.to, issue));
       return { ...issue, located };
     });
     this.#lay(decorations);
-    this.#setRun({ ...run, issues });
+    this.#setRun({ ...run, from, issues });
   }
 
   /** Has the chapter, or what is selected in it, reviewed. It goes on when the writer turns to another chapter. */
@@ -278,6 +283,8 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
   }
 
   close(): void {
+    const { run } = this.getView();
+    if (run?.status === 'done' && run.from !== this.#start) this.#setRun({ ...run, from: this.#start });
     this.#isClosed = true;
     cancelAnimationFrame(this.#firstFrame);
     this.#stopListening();

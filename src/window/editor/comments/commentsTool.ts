@@ -124,7 +124,9 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
     });
     const found = new Map(this.#find(lost, isReloaded).map((range, at) => [lost[at]!.id, range]));
     const decorations = list.flatMap((comment): Decoration[] => {
-      const range = found.get(comment.id) ?? live.get(comment.id);
+      const [now, sought] = [live.get(comment.id), found.get(comment.id)];
+      const isThere = sought && (!now || (sought.from <= now.to && sought.to >= now.from)); // the same words may stand elsewhere
+      const range = isThere ? sought : now;
       return range ? [commentDecoration(range.from, range.to, comment, comment.id === activeId)] : [];
     });
     this.show({ isLaid: true });

@@ -15,7 +15,7 @@ import { sourceLine } from '../../references/sourceLine.ts';
 import { CitationPreview } from './CitationPreview.tsx';
 import { CitationDraft } from './citationDraft.ts';
 import { citeUses } from './citeUses.ts';
-import { deleteReference, saveCitation } from './referenceEdits.ts';
+import { deleteEdited, saveCitation } from './referenceEdits.ts';
 import type { EditedReference, OpenReferences } from './referencesTool.ts';
 import { SourceForm } from './SourceForm.tsx';
 import { SourcePicker } from './SourcePicker.tsx';
@@ -85,8 +85,7 @@ export function CiteDialog({ references, edited }: CiteDialogProps) {
     typedOn.typeInto(chapter.editor.view);
   };
   const remove = () => {
-    references.closeDialog();
-    if (edited.node) deleteReference(references, { pos: edited.pos, node: edited.node });
+    deleteEdited(references, edited);
     typedOn.typeInto(chapter.editor.view);
   };
 

@@ -12,7 +12,7 @@ import { withTightSigns } from '../text/tightMarks.ts';
 import { typography } from '../text/typography.ts';
 import { citationsOfNote } from './chapterFormatting.ts';
 import { noteMarkdown } from './noteMarkdown.ts';
-import { deleteReference, saveNote } from './referenceEdits.ts';
+import { deleteEdited, saveNote } from './referenceEdits.ts';
 import {
   type CitationLabels,
   citeRefsIn,
@@ -108,10 +108,6 @@ export function NoteDialog({ references, edited }: NoteDialogProps) {
     if (!isNew && !isDirty) references.closeDialog();
     else saveNote(references, edited, text);
   };
-  const remove = () => {
-    references.closeDialog();
-    if (node) deleteReference(references, { pos: edited.pos, node });
-  };
 
   const done = useEffectEvent(save);
   const labels = useRef<CitationLabels>(null);
@@ -176,7 +172,7 @@ export function NoteDialog({ references, edited }: NoteDialogProps) {
       footer={
         <>
           {!isNew && (
-            <button type="button" className="btn quiet danger" onClick={remove}>
+            <button type="button" className="btn quiet danger" onClick={() => deleteEdited(references, edited)}>
               Delete
             </button>
           )}

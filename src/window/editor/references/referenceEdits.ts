@@ -28,26 +28,28 @@ function insert(editor: Editor, pos: number, node: PmNode): void {
 }
 
 /**
- * Puts what a dialog holds into the text; answers whether it could. `messages` say why not: the text has changed, or what
- * was opened is gone.
+ * Puts what a dialog holds into the text; answers whether it could. `messages` say why not: the passage around it has changed,
+ * or what was opened is gone.
  */
 function save(
-  { chapter }: OpenReferences,
-  { type, pos, doc, node }: EditedReference,
+  references: OpenReferences,
+  edited: EditedReference,
   attributes: Record<string, unknown>,
   messages: { changed: string; gone: string },
 ): boolean {
-  const { editor, toast } = chapter;
+  const { editor, toast } = references.chapter;
   const { state } = editor;
+  const { type, node } = edited;
+  const pos = references.placeOf(edited);
   if (!node) {
-    if (!state.doc.eq(doc)) {
+    if (pos === undefined) {
       toast(messages.changed, { kind: 'error' });
       return false;
     }
     insert(editor, pos, state.schema.node(type, attributes));
     return true;
   }
-  if (!isThere(state.doc, { pos, node })) {
+  if (pos === undefined || !isThere(state.doc, { pos, node })) {
     toast(messages.gone, { kind: 'error' });
     return false;
   }
@@ -94,6 +96,13 @@ const DELETED = {
   noteRef: 'Note deleted. Undo (Ctrl+Z) brings it back.',
   citeRef: 'Citation deleted. Undo (Ctrl+Z) brings it back.',
 };
+
+/** Closes the dialog of a note or citation and takes that out of the text. */
+export function deleteEdited(references: OpenReferences, edited: EditedReference): void {
+  const pos = references.placeOf(edited);
+  references.closeDialog();
+  if (edited.node && pos !== undefined) deleteReference(references, { pos, node: edited.node });
+}
 
 export function deleteReference(
   { chapter, goOn }: OpenReferences,

@@ -1,5 +1,6 @@
 import { type Editor, Extension } from '@tiptap/core';
 import type { Node as PmNode } from '@tiptap/pm/model';
+import { Mapping } from '@tiptap/pm/transform';
 import { same } from '../../../shared/book/json.ts';
 import { type ReferencePlan, referencePlan } from '../../../shared/book/references/settings.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
@@ -43,6 +44,7 @@ export interface ShownReference extends PlacedNode {
 /** A note or citation that the writer makes or changes in a dialog. */
 export interface EditedReference {
   type: ReferenceType;
+  /** Its place in the text at that moment; `placeOf` knows where that is now. */
   pos: number;
   /** The text at that moment. */
   doc: PmNode;
@@ -81,6 +83,8 @@ export class OpenReferences extends Viewed<ReferencesView> implements WorkingToo
   #labels: CitationLabels | null = null;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #formatting = new AbortController();
+  /** What has become of the text since a dialog was opened: another program may write while the writer does. */
+  #changes = new Mapping();
 
   constructor(chapter: ToolChapter) {
     super({ plan: referencePlan(chapter.session.getView().book?.manifest.references) });
@@ -90,9 +94,12 @@ export class OpenReferences extends Viewed<ReferencesView> implements WorkingToo
       session.subscribe(() => this.#followRecord()),
       session.citations.subscribe(whenIdle(() => this.#renumber())),
     ];
-    editor.on('transaction', ({ transaction }) => {
+    editor.on('transaction', ({ transaction, appendedTransactions }) => {
       if (!transaction.docChanged) return;
-      if (this.getView().shown) this.hide();
+      const { shown, edited } = this.getView();
+      if (shown) this.hide();
+      if (edited)
+        for (const { mapping } of [transaction, ...appendedTransactions]) this.#changes.appendMapping(mapping);
       if (touchesReferences(transaction)) this.#followText();
     });
   }
@@ -220,14 +227,25 @@ export class OpenReferences extends Viewed<ReferencesView> implements WorkingToo
     const { doc, selection } = this.#editor.state;
     if (!isOn(this.getView().plan)) this.chapter.toast(off, { kind: 'info' });
     else if (!selection.$to.parent.isTextblock) this.chapter.toast(noPlace, { kind: 'info' });
-    else this.show({ shown: undefined, edited: { type, pos: selection.to, doc, marker: '' } });
+    else this.#open({ type, pos: selection.to, doc, marker: '' });
   }
 
   /** From the pop-over to the dialog. */
   readonly edit = ({ pos, node, marker }: ShownReference): void => {
     const type = node.type.name as ReferenceType;
-    this.show({ shown: undefined, edited: { type, pos, node, marker, doc: this.#editor.state.doc } });
+    this.#open({ type, pos, node, marker, doc: this.#editor.state.doc });
   };
+
+  #open(edited: EditedReference): void {
+    this.#changes = new Mapping();
+    this.show({ shown: undefined, edited });
+  }
+
+  /** Where the note or citation of the open dialog stands or goes now; nothing when its place is gone. */
+  placeOf({ pos, node }: EditedReference): number | undefined {
+    const now = this.#changes.mapResult(pos, node ? 1 : -1);
+    return (node ? now.deletedAfter : now.deletedAcross) ? undefined : now.pos;
+  }
 
   readonly closeDialog = (): void => {
     this.show({ edited: undefined });

@@ -5,7 +5,7 @@ import { mdToPlainText } from '../../../shared/book/markdown/index.ts';
 import { outerEdge } from './blankLines.ts';
 import { markdownToSlice } from './fromMarkdown.ts';
 import { inPassage } from './lineStarts.ts';
-import { atomsInRange, findQuote, isEdgeSpace, picturesInRange } from './textMap.ts';
+import { atomsInRange, isEdgeSpace, picturesInRange } from './textMap.ts';
 
 interface Range {
   from: number;
@@ -13,23 +13,15 @@ interface Range {
 }
 
 /**
- * Puts chapter text in the place of a range of the live editor; the range's notes, citations and pictures stay, behind it. With
- * `plainOriginal`, the text that the range had, a range that has moved since is looked for. False when nothing changed.
+ * Puts chapter text in the place of a range of the live editor; the range's notes, citations and pictures stay, behind it.
+ * False when nothing changed.
  */
-export function replaceStructured(
-  editor: Editor | null | undefined,
-  from: number,
-  to: number,
-  md: string,
-  plainOriginal?: string,
-): boolean {
+export function replaceStructured(editor: Editor | null | undefined, from: number, to: number, md: string): boolean {
   if (!editor || editor.isDestroyed) return false;
   const { doc } = editor.state;
   let range: Range = { from, to };
   try {
-    const found = plainOriginal === undefined ? range : whereIs(doc, range, plainOriginal);
-    if (!found) return false;
-    range = wordsOfRange(doc, found);
+    range = wordsOfRange(doc, range);
     const slice = markdownToSlice(editor.schema, inPassage(md, doc, range.from, range.to));
     if (!slice) return false;
     const { from, to } = range;
@@ -64,11 +56,6 @@ function redraw({ view, state }: Editor): void {
       // The other step may still help.
     }
   }
-}
-
-function whereIs(doc: PmNode, { from, to }: Range, original: string): Range | null {
-  const isThere = to <= doc.content.size && doc.textBetween(from, to, '\n\n', '') === original;
-  return isThere ? { from, to } : findQuote(doc, original, from);
 }
 
 function clampRange(doc: PmNode, range: Range): Range {

@@ -153,15 +153,14 @@ function positionOf(segments: readonly Segment[], index: number): number {
   return pos + block.map[first + Math.min(Math.max(index - start, 0), length)]!;
 }
 
-/** The occurrence of a passage nearest to a position, or null. Quotes and spacing may have changed since it was taken. */
-export const findQuote = (doc: PmNode, quote: string, near = 0): { from: number; to: number } | null =>
-  quoteFinder(doc)(quote, near);
-
-/** The same for many passages, with one reading of the text. */
-export function quoteFinder(doc: PmNode): (quote: string, near?: number) => { from: number; to: number } | null {
+/**
+ * Finds passages with one reading of the text: each where it first stands from a position on, else where it stands last before
+ * that. Quotes and spacing may have changed since it was taken.
+ */
+export function quoteFinder(doc: PmNode): (quote: string, from?: number) => { from: number; to: number } | null {
   const { text, toPos } = docTextMap(doc, 0, doc.content.size, { markers: false });
   const plainText = withPlainQuotes(text);
-  return (quote, near = 0) => {
+  return (quote, from = 0) => {
     if (!quote) return null;
     const plainQuote = withPlainQuotes(quote);
     const forms = [
@@ -170,7 +169,8 @@ export function quoteFinder(doc: PmNode): (quote: string, near?: number) => { fr
       { form: plainQuote.replace(/\s+/g, ' '), within: plainText },
     ];
     for (const { form, within } of forms) {
-      const found = nearestOccurrence(within, form, (at) => toPos(at) - near);
+      const isBehind = (at: number) => toPos(at) >= from;
+      const found = occurrence(within, form, isBehind);
       if (found >= 0) return { from: toPos(found), to: toPos(found + form.length, -1) };
     }
     return null;
@@ -180,14 +180,13 @@ export function quoteFinder(doc: PmNode): (quote: string, near?: number) => { fr
 /** Each character stays in its place. */
 export const withPlainQuotes = (text: string): string => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"');
 
-/** `offset` says how far behind the place in question a character stands. Nothing behind the first one there is nearer. */
-function nearestOccurrence(text: string, form: string, offset: (at: number) => number): number {
-  let before = -1;
+function occurrence(text: string, form: string, isBehind: (at: number) => boolean): number {
+  let found = -1;
   for (let at = text.indexOf(form); at >= 0; at = text.indexOf(form, at + 1)) {
-    if (offset(at) >= 0) return before >= 0 && -offset(before) <= offset(at) ? before : at;
-    before = at;
+    found = at;
+    if (isBehind(at)) break;
   }
-  return before;
+  return found;
 }
 
 /** The notes and citations of a range, in order. */
