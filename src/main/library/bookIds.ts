@@ -71,6 +71,6 @@ export const _giveNewId = (shelf: Bookshelf, _token: QueueToken, dir: string, sh
     m.id = newId();
     // A series lists its own books; the copy joins when the writer asks for it.
     delete m.seriesId;
-    await writeManifest(shelf, dir, m, { touch: false });
+    await writeManifest(shelf, dir, m, { touch: false, isRepair: true });
     return m;
   });

@@ -76,6 +76,6 @@ const _storeAsRead = (shelf: Bookshelf, _token: QueueToken, dir: string): Promis
   undisturbed(async () => {
     const [id] = [...shelf.index].find(([, book]) => book.dir === dir) ?? [];
     const m = await readManifest(dir, id);
-    if (needsStoring(m)) await writeManifest(shelf, dir, m, { touch: false });
+    if (needsStoring(m)) await writeManifest(shelf, dir, m, { touch: false, isRepair: true });
     return m;
   });

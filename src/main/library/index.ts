@@ -23,6 +23,7 @@ import { locate, nameStatus } from './locate.ts';
 import { _replaceManuscript } from './manuscript/replaceManuscript.ts';
 import { moveDir } from './moveFolder.ts';
 import { uniqueTarget } from './names.ts';
+import { overwrittenData } from './overwritten.ts';
 import { OwnTexts } from './ownTexts.ts';
 import { bookForPath } from './paths.ts';
 import { addImage, bookPictures, imageFile, imageInfo, pictureFact } from './pictures/bookPictures.ts';
@@ -157,6 +158,7 @@ export class Library extends Bookshelf {
   readonly chapterWords = this.#direct(chapterWords);
   readonly summary = this.#direct(summary);
   readonly getBook = this.#direct(getBook);
+  readonly overwrittenData = this.#direct(overwrittenData);
   readonly openBook = this.#direct(openBook);
   readonly adoptOrphans = this.#queued(_adoptOrphans);
   readonly structureOp = this.#queued(_structureOp);

@@ -8,8 +8,15 @@ interface OwnText {
   /** The text that they went on from. */
   base: string;
   text: string;
-  /** Adds the text to the versions of its file, wherever that is by now. Gives the copy's path. */
-  keep(library: Library, text: string, base: string): Promise<string>;
+  /**
+   * Adds the text to the versions of its file, wherever that is by now. Gives the copy's path; null when there is nothing
+   * to keep.
+   */
+  keep(library: Library, text: string, base: string): Promise<string | null>;
+  /** So many milliseconds without a save pass until the file counts as left. */
+  quiet?: number;
+  /** What was saved before has a copy of its own, and so has this. */
+  standsAlone?: boolean;
   /** So many milliseconds pass until a copy that could not be made is tried again. */
   patience?: number;
 }
@@ -38,15 +45,17 @@ export class OwnTexts {
   }
 
   /** The writer saved a text, and may go on. */
-  saved(place: string, { base, text, keep }: OwnText): void {
+  saved(place: string, own: OwnText): void {
+    const { base, quiet = QUIET } = own;
     const before = this.#texts.get(place);
     const now = Date.now();
-    const goesOn = before !== undefined && isSame(before.text, base) && now - before.since < LONGEST;
+    const isNext = before !== undefined && !before.standsAlone && !own.standsAlone;
+    const goesOn = isNext && isSame(before.text, base) && now - before.since < LONGEST;
     if (goesOn) clearTimeout(before.timer);
     else void this.keep(place); // another program has written since, or it is time
-    const timer = setTimeout(() => void this.keep(place), QUIET).unref();
+    const timer = setTimeout(() => void this.keep(place), quiet).unref();
     const start = goesOn ? { base: before.base, since: before.since } : { base, since: now };
-    this.#texts.set(place, { ...start, text, keep, timer });
+    this.#texts.set(place, { ...own, ...start, timer });
   }
 
   /** The writer has left a file. Gives the copy's path; the empty text when none had to be made, or none could. */
@@ -63,8 +72,8 @@ export class OwnTexts {
       console.error('[library] could not keep what the writer saved', reasonOf(error));
       return '';
     });
-    if (!path && own.text.trim()) this.#tryLater(place, own);
-    return path;
+    if (path === '' && own.text.trim()) this.#tryLater(place, own);
+    return path ?? '';
   }
 
   /** A full disk may have room again before another program writes over the file, and this may be all that is left. */

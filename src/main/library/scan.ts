@@ -1,6 +1,8 @@
 import { basename, dirname } from 'node:path';
 import type { BookList, BookSummary, BrokenBook } from '../../shared/library/types.ts';
 import { ensure } from '../agentGuide.ts';
+import { codeOf } from '../libraryError.ts';
+import { ARRIVING } from './arriving.ts';
 import { withOwnIds } from './bookIds.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
 import { keepCounts } from './chapters/keptCounts.ts';
@@ -86,7 +88,15 @@ async function cardOf(shelf: Bookshelf, { dir, location, m, error }: FoundFolder
   } catch (failure) {
     const folder = basename(dir);
     const reason = (failure as Error | undefined)?.message || 'This book could not be read.';
-    return { id: `broken:${folder}`, title: folder, folder, location, broken: true, error: reason };
+    return {
+      id: `broken:${folder}`,
+      title: folder,
+      folder,
+      location,
+      broken: true,
+      error: reason,
+      ...(codeOf(failure) === ARRIVING && { isArriving: true }),
+    };
   }
 }
 

@@ -6,13 +6,13 @@ import type { Program } from '../app/program.ts';
 import type { Library } from '../library/index.ts';
 import { LibraryError } from '../libraryError.ts';
 
-const NOTHING_DONE = { adopted: [], converted: [], unsure: [] };
+const NOTHING_DONE = { adopted: [], converted: [], unsure: [], syncCopies: [] };
 
 /** Opens books for the editor. In each run, a book's files in a doubtful text format are told of once. */
 export function bookOpener(program: Pick<Program, 'library' | 'cloud'>): (id: string) => Promise<OpenedBook> {
   const toldOf = new Set<string>();
   return async (id) => {
-    const { adopted, converted, unsure } = await program.library.openBook(id).catch(() => NOTHING_DONE);
+    const { adopted, converted, unsure, syncCopies } = await program.library.openBook(id).catch(() => NOTHING_DONE);
     const book = await program.library.getBook(id);
     // No change event comes from the program's own writes.
     if (adopted.length || converted.length) program.cloud?.markDirty(id);
@@ -23,6 +23,7 @@ export function bookOpener(program: Pick<Program, 'library' | 'cloud'>): (id: st
       ...(adopted.length && { adopted: adopted.map(({ title, file }) => textOf(title) || file) }),
       ...(converted.length && { converted }),
       ...(isNews && { unsure }),
+      ...(syncCopies.length && { syncCopies }),
     };
   };
 }

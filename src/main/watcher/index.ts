@@ -160,7 +160,12 @@ export class LibraryWatcher {
     if (rel === MANIFEST) {
       if (removed) return this.#recordGone(bookId, dir);
       const content = await contentOf(path);
-      return content ? this.#newsOf(path, content, { bookId, type: 'manifest' }) : nothing;
+      if (!content) return nothing;
+      return () => {
+        if (this.library.isSelfWrite(path, content)) return;
+        this.emit('book:changed', { bookId, type: 'manifest' });
+        this.#adoptLater(bookId); // it may have lost chapters whose files stay
+      };
     }
     if (sideFile) return this.#newsOf(path, await contentOf(path), { bookId, type: sideFile });
     if (rel.startsWith(`${IMAGE_DIR}/`))
@@ -213,21 +218,22 @@ export class LibraryWatcher {
     };
     const tell = change ? this.#newsOf(path, disk.text, change) : nothing;
     return () => {
-      if (chapter?.file.replaceAll('\\', '/') !== rel) this.#adoptLater(bookId, rel);
+      const name = /^chapters\/([^/]+)$/i.exec(rel)?.[1];
+      const isNew = name !== undefined && !notAChapterFile(name) && chapter?.file.replaceAll('\\', '/') !== rel;
+      if (isNew) this.#adoptLater(bookId);
       tell();
     };
   }
 
   /** Takes in new chapter files, unless the program that made them lists them itself in the meantime. */
-  #adoptLater(bookId: string, rel: string): void {
-    const name = /^chapters\/([^/]+)$/i.exec(rel)?.[1];
-    if (!name || notAChapterFile(name)) return;
+  #adoptLater(bookId: string): void {
     restart(this.orphanTimers, bookId, ADOPTION_QUIET, async () => {
       try {
-        const { adopted, isUnfinished } = await this.library.adoptOrphans(bookId);
-        if (isUnfinished) this.#adoptLater(bookId, rel);
+        const { adopted, isUnfinished, syncCopies } = await this.library.adoptOrphans(bookId);
+        if (isUnfinished) this.#adoptLater(bookId);
         const titles = adopted.map(({ title, file }) => textOf(title) || file);
         if (titles.length) this.emit('book:changed', { bookId, type: 'manifest', adopted: titles });
+        if (syncCopies.length) this.emit('book:changed', { bookId, type: 'sync-copies', files: syncCopies });
       } catch (error) {
         console.error('[watcher] adopt', messageOf(error));
       }

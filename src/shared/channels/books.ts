@@ -27,6 +27,7 @@ import type {
   NameStatus,
   NewBook,
   OpenedBook,
+  OverwrittenData,
   PictureInfo,
   SceneBreakSummary,
   StoredPicture,
@@ -50,6 +51,8 @@ export const bookRequests = {
   'book:create': request<(book: NewBook) => Manifest>({ writes: 'newBook' }),
   'book:get': request<(id: string) => OpenedBook>(),
   'book:open': request<(id: string) => OpenedBook>(),
+  /** What other programs wrote over, to be told the writer once; `opens` as the book opens. */
+  'book:overwritten': request<(id: string, opens?: boolean) => OverwrittenData[]>(),
   'book:rename': request<(id: string, title: string) => Manifest>({ writes: 'book', prompts: 'setOfBook' }),
   'book:clone': request<(id: string, title: string) => Manifest>({ writes: 'newBook' }),
   'book:archive': request<(id: string) => unknown>({ writes: 'book' }),

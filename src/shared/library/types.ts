@@ -39,6 +39,8 @@ export interface BrokenBook {
   location: BookLocation;
   broken: true;
   error: string;
+  /** Its record may still come from another computer. */
+  isArriving?: true;
 }
 
 /** Newest change first; unreadable books last. */
@@ -101,6 +103,16 @@ export interface OpenedBook {
   converted?: ForeignText[];
   /** Left as they are, since their old text format is only a guess. */
   unsure?: ForeignText[];
+  /** Files that a sync service made of chapters which two computers changed. They are not in the book. */
+  syncCopies?: string[];
+}
+
+/** What another program wrote over of the writer's own, in the record of a book or beside it. */
+export interface OverwrittenData {
+  /** "3 comments" */
+  what: string;
+  /** The copy of the writer's version, in the book's folder. */
+  path: string;
 }
 
 /** Edits of a chapter that could not be saved, and the copy made of them. */
@@ -268,6 +280,8 @@ export type BookChange = { bookId: string } & (
   | { type: 'notes' | 'spelling' | 'aiChecks' | 'aiEditor' | 'sources' }
   | { type: 'chapter'; chapterId: string; md: string; encoding?: string; unsure?: boolean }
   | { type: 'chapter-missing'; chapterId: string }
+  /** A sync service made these files of chapters that two computers changed. */
+  | { type: 'sync-copies'; files: string[] }
   /** A picture in the book's folder is new, another one, or gone. */
   | { type: 'picture'; file: string }
 );

@@ -84,6 +84,7 @@ export function BookScreen({ bookId, requested }: BookScreenProps) {
           chapterId={chapter.id}
           bookTitle={textOf(book.manifest.title)}
           initialMd={chapter.md}
+          isFileMissing={book.missing.includes(chapter.id)}
           {...chapter.head}
           canRename
           onRename={(title) => session.rename(chapter.id, title)}

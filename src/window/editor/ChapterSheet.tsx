@@ -89,7 +89,7 @@ export function ChapterSheet({ reveal, figureInfo, onOpen, onCounts, ...props }:
   };
 
   return (
-    <article className="sheet" onInput={props.onTyping}>
+    <article className={`sheet ${props.isFileMissing ? 'without-file' : ''}`} onInput={props.onTyping}>
       <p className="kicker">{props.kicker}</p>
       <ChapterTitle {...props} onDone={goToText} />
       <hr className="title-rule" />

@@ -51,14 +51,21 @@ function BookCount() {
 }
 
 function SaveStatus() {
-  const { saving } = useChapter();
+  const { saving, isFileMissing } = useChapter();
   const view = useSyncExternalStore(saving.subscribe, saving.getView);
   return (
     <span className={`saved ${view.state}`} role="status">
-      <SaveState {...view} />
+      {isFileMissing && view.state === 'saved' ? <FileMissing /> : <SaveState {...view} />}
     </span>
   );
 }
+
+const FileMissing = () => (
+  <>
+    <Icon name="alert" size={14} />
+    The chapter’s file is missing
+  </>
+);
 
 function SaveState({ state, savedAt }: SavingView) {
   switch (state) {

@@ -1,6 +1,6 @@
 import { same } from '../../shared/book/json.ts';
 import type { Manifest } from '../../shared/book/types.ts';
-import type { ForeignText } from '../../shared/library/types.ts';
+import type { ForeignText, OverwrittenData } from '../../shared/library/types.ts';
 import type { ToastOptions } from '../kit/toast.ts';
 
 /** A notice as it is shown. */
@@ -22,6 +22,22 @@ const headingsOf = (texts: ForeignText[]) => texts.map(({ heading }) => heading)
 export const adoptedNotice = (titles: string[]): Notice => [
   `Added from disk: ${titles.length > MOST_NAMES ? listOf(titles) : titles.join(', ')}`,
   { title: 'New chapter files found' },
+];
+
+/** A sync service found that two computers had changed a chapter. The book goes on with the chapter's own file. */
+export function syncCopiesNotice(files: string[], showInFolder: () => void): Notice {
+  const names = listOf(files.map((file) => `“${file.replace(/^.*\//, '')}”`));
+  const [are, they] = files.length === 1 ? ['is a copy', 'It is'] : ['are copies', 'They are'];
+  return [
+    `${names} ${are} that a sync service made when a chapter was changed on two computers. ${they} not part of the book. Take over what you need, then delete ${files.length === 1 ? 'it' : 'them'}.`,
+    { title: 'Copies of chapters found', timeout: 0, action: { label: 'Show in folder', onClick: showInFolder } },
+  ];
+}
+
+/** Another program put back an older version of what the writer had saved beside the chapters. */
+export const overwrittenNotice = (losses: OverwrittenData[], showInFolder: () => void): Notice => [
+  `Another program changed what you had saved in this book: ${losses.map(({ what }) => what).join('; ')}. Your version is kept in the book folder’s .versions folder.`,
+  { title: 'Changed outside Marrowleaf', timeout: 0, action: { label: 'Show in folder', onClick: showInFolder } },
 ];
 
 /** The book's record as it was known and as it was read since. */

@@ -3,7 +3,15 @@ import { takingTurns } from '../../shared/inTurn.ts';
 import type { ChapterText, StructureOp, StructureResult } from '../../shared/library/types.ts';
 import { type ipcInvoke, messageOf } from '../app/request.ts';
 import type { Toast } from '../kit/toast.ts';
-import { adoptedNotice, convertedNotice, type Notice, type RecordNews, unsureNotice } from './bookNotices.ts';
+import {
+  adoptedNotice,
+  convertedNotice,
+  type Notice,
+  overwrittenNotice,
+  type RecordNews,
+  syncCopiesNotice,
+  unsureNotice,
+} from './bookNotices.ts';
 import { BookState } from './bookView.ts';
 import { BookCast } from './cast/bookCast.ts';
 import { type BookComments, commentsOf } from './comments/bookComments.ts';
@@ -40,6 +48,7 @@ export class BookOnDisk extends BookState {
   /** How many times the text of a chapter has changed since the book opened. */
   readonly #textChanges = new Map<string, number>();
   readonly #pictureLines = new Map<string, string>();
+  readonly #syncCopies = new Set<string>();
 
   constructor({ bookId, request, toast }: DiskTools) {
     super();
@@ -77,8 +86,28 @@ export class BookOnDisk extends BookState {
       if (book.adopted?.length) this.notify(adoptedNotice(book.adopted));
       if (book.converted?.length) this.notify(convertedNotice(book.converted));
       if (book.unsure?.length) this.notify(unsureNotice(book.unsure));
+      if (book.syncCopies?.length) this.tellOfSyncCopies(book.syncCopies);
       return { before, after: book.manifest, wasBroken };
     });
+  }
+
+  /** Tells of each copy once while the book is open. */
+  protected tellOfSyncCopies(files: string[]): void {
+    const news = files.filter((file) => !this.#syncCopies.has(file));
+    if (news.length) this.notify(syncCopiesNotice(news, () => this.#showInFolder(news[0]!)));
+    for (const file of news) this.#syncCopies.add(file);
+  }
+
+  /** Tells what other programs wrote over of the writer's own; answers whether there was anything. */
+  protected async tellOfOverwritten({ opens = false } = {}): Promise<boolean> {
+    const losses = await this.request('book:overwritten', this.bookId, opens).catch(() => []);
+    if (losses.length) this.notify(overwrittenNotice(losses, () => this.#showInFolder(losses[0]!.path)));
+    return losses.length > 0;
+  }
+
+  #showInFolder(file: string): void {
+    const { dir } = this.getView().book!;
+    this.request('shell:showItem', `${dir}/${file}`).catch((error) => this.notifyOfError(error));
   }
 
   /** Changes the chapter tree; answers nothing when that failed, which the writer is told. */
@@ -137,6 +166,12 @@ export class BookOnDisk extends BookState {
     const missing = book.missing.filter((id) => id !== chapterId);
     this.showBook({ words: { ...book.words, [chapterId]: words }, missing }, { picturesMayDiffer: isNews });
   };
+
+  /** A chapter has no file. */
+  protected noteMissing(chapterId: string): void {
+    const { book } = this.getView();
+    if (book && !book.missing.includes(chapterId)) this.showBook({ missing: [...book.missing, chapterId] });
+  }
 
   /** Answers whether the chapter had other pictures when it was last seen. */
   protected notePictures(chapterId: string, md: string): boolean {

@@ -30,6 +30,9 @@ interface BookTools extends DiskTools {
 /** A chapter with comments opens with the panel that shows them, unless they take longer than this. */
 const COMMENTS_MS = 1000;
 
+/** What lies beside the chapters, and holds work of the writer's. */
+const DATA_CHANGES: ReadonlySet<BookChange['type']> = new Set(['notes', 'sources', 'spelling', 'aiChecks', 'aiEditor']);
+
 /** Stands for the id of a new chapter until it has one. */
 const BEING_MADE = '+';
 
@@ -106,6 +109,7 @@ export class BookSession extends BookOnDisk {
     if (!this.#hasLeft) await this.openChapter(first?.chapter.id, { skipFlush: true, typed });
     this.show({ isOpen: true });
     await this.#keepTyped(first?.chapter.id, typed);
+    await this.tellOfOverwritten({ opens: true });
   }
 
   /** The screen goes away; its editor hands over its own last edits. */
@@ -194,8 +198,9 @@ export class BookSession extends BookOnDisk {
     }
     if (!this.getView().chapter) this.show({ isReading: true });
     try {
-      const { md } = await this.readChapter(id);
+      const { md, missing } = await this.readChapter(id);
       if (pick !== this.#picks) return;
+      if (missing) this.noteMissing(id);
       const { book, labels } = this.getView();
       const head = book && chapterHead(book.manifest, labels, id);
       if (!head) {
@@ -393,10 +398,12 @@ export class BookSession extends BookOnDisk {
     else if (change.type === 'spelling') await this.spelling.reload();
     else if (change.type === 'aiChecks') await this.loadBook().catch(() => {});
     else if (change.type === 'aiEditor') await editorRuns.reloadEditorRuns(this.bookId);
+    else if (change.type === 'sync-copies') this.tellOfSyncCopies(change.files);
     else if (change.type === 'picture') {
       changedPictures.note(this.bookId, change.file);
       this.picturesChanged();
     }
+    if (DATA_CHANGES.has(change.type)) await this.tellOfOverwritten();
   }
 
   #takeChapter({ chapterId, md, encoding, unsure = false }: Extract<BookChange, { type: 'chapter' }>): void {
@@ -408,9 +415,8 @@ export class BookSession extends BookOnDisk {
   }
 
   #takeMissing(chapterId: string): void {
-    const { book, chapter } = this.getView();
-    if (book && !book.missing.includes(chapterId)) this.showBook({ missing: [...book.missing, chapterId] });
-    if (chapterId !== chapter?.id) return;
+    this.noteMissing(chapterId);
+    if (chapterId !== this.getView().chapter?.id) return;
     this.#editor?.externalUpdate('', { missing: true });
     this.notify([
       'The file for this chapter was deleted on disk. It will be recreated the next time the chapter is saved.',
@@ -422,8 +428,10 @@ export class BookSession extends BookOnDisk {
     const { isOpen } = this.getView();
     try {
       const news = await this.loadBook();
+      const isTold = await this.tellOfOverwritten();
       // While the book opens, nothing is news yet; the dialog for its details takes changes in itself.
-      const notice = adopted.length ? adoptedNotice(adopted) : isOpen && !isEditingDetails && recordNotice(news);
+      const isNews = isOpen && !isEditingDetails && !isTold;
+      const notice = adopted.length ? adoptedNotice(adopted) : isNews && recordNotice(news);
       if (notice) this.notify(notice);
     } catch (error) {
       if (error instanceof IpcError && error.code === 'BAD_MANIFEST') this.notify(damagedNotice(error.message));

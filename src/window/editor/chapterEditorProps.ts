@@ -35,6 +35,8 @@ export interface ChapterEditorProps {
   bookTitle?: string;
   /** The text as `chapter:read` gave it. */
   initialMd: string;
+  /** There is no file with its text. */
+  isFileMissing?: boolean;
   /** The chapter's name in messages. */
   chapterLabel?: string;
   /** The line above the title. */

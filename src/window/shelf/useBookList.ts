@@ -4,6 +4,9 @@ import { IpcError, ipcInvoke } from '../app/request.ts';
 import { useIpcEvent } from '../app/useIpcEvent.ts';
 import { useShowError } from '../app/useShowError.ts';
 
+/** Milliseconds until a bookshelf on which a book is still arriving is looked at again. */
+const ARRIVAL_LOOK = 30_000;
+
 interface ListedBooks {
   /** Absent until the first answer, and while the bookshelf cannot be reached. */
   list: BookList | undefined;
@@ -35,5 +38,11 @@ export function useBookList(libraryPath: string): ListedBooks {
 
   useEffect(() => void refresh(), [refresh, libraryPath]);
   useIpcEvent('library:changed', () => void refresh());
+  useEffect(() => {
+    // Nothing tells that a book has stopped to arrive.
+    if (!list || ![...list.active, ...list.archived].some((book) => book.broken && book.isArriving)) return;
+    const timer = setTimeout(refresh, ARRIVAL_LOOK);
+    return () => clearTimeout(timer);
+  }, [list, refresh]);
   return { list, isAway, refresh };
 }

@@ -108,7 +108,7 @@ test('a linked folder of notes stays as it is, but for the chapter that the writ
   const before = await snapshot(notes);
 
   await library.listBooks();
-  assert.deepEqual(await library.openBook('b1'), { adopted: [], converted: [], unsure: [] });
+  assert.deepEqual(await library.openBook('b1'), { adopted: [], converted: [], unsure: [], syncCopies: [] });
   assert.equal((await library.readChapter('b1', 'one')).md, '# One\n\nThe sea.\n');
   await library.structureOp('b1', { type: 'update', id: 'one', title: 'Storm' });
   await library.structureOp('b1', { type: 'remove', id: 'two' });

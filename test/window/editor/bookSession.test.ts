@@ -215,7 +215,7 @@ test('another program takes the open chapter out of the book: its edits are kept
   resolve();
   await turned;
   assert.equal(book.shows(), '| a |: a');
-  assert.equal(book.told[0], 'The book structure was changed on disk and has been reloaded.');
+  assert.match(book.told[0]!, /Another program changed what you had saved in this book: Chapters and parts\./);
   await book.session.openChapter('a');
   while (book.told.length < 2) await new Promise(setImmediate);
   assert.ok((await keptIn(book.folder)).includes('Not saved yet.\n'), book.told.join('\n'));

@@ -3,6 +3,7 @@ import { normalizeMd } from '../../../shared/book/markdown/index.ts';
 import { isSetFile } from '../../../shared/characters/set.ts';
 import { isThere, move, readIfThere, readWhole } from '../../disk.ts';
 import { keepUnkeptOriginal, keepVersion, SAVED } from '../../library/chapters/versions.ts';
+import { noteData } from '../../library/dataCopies.ts';
 import { decodeOptions, type Library } from '../../library/index.ts';
 import { ChangedMeanwhile, removeUnchanged } from '../../library/putInPlace.ts';
 import { readManifest } from '../../library/record/manifest.ts';
@@ -84,8 +85,15 @@ async function apply(
     change(rel, async (path, current) => {
       const bytes = await writes.get(rel)!();
       if (isMarkdown(rel)) await writeText(library, dir, rel, current, bytes, known.get(key)?.arrived[rel]);
-      else await writeFileTracked(library, path, bytes, { read: current });
+      else {
+        await writeFileTracked(library, path, bytes, { read: current });
+        noteArrival(rel, bytes, current);
+      }
     });
+  // What comes from the writer's other computer is theirs, too.
+  const noteArrival = (rel: string, now: Uint8Array | string, before: Buffer | null) => {
+    if (target.owner === 'bookId') noteData(library, key, rel, now, { before, isRepair: true });
+  };
   if (renames.length)
     await library.serial(async () => {
       for (const [from, to] of renames) {
@@ -122,7 +130,10 @@ async function apply(
       await change(rel, async (path, current) => {
         noteSelfWrite(library, path, '');
         if (isMarkdown(rel) || isSetFile(rel)) await trashChapterFile(library, dir, rel);
-        else await removeUnchanged(path, current);
+        else {
+          await removeUnchanged(path, current);
+          noteArrival(rel, '', current);
+        }
       });
     if (writes.has(lead)) await write(lead);
     return done;

@@ -1,7 +1,7 @@
 import { allChapters } from '../../../shared/book/structure/index.ts';
 import { isRecord, listOf, textOf } from '../../../shared/book/values.ts';
 import { readWhole } from '../../disk.ts';
-import { idTakenIn } from '../../library/chapters/orphans.ts';
+import { idTakenIn } from '../../library/chapters/takenIds.ts';
 import { isMadeFor } from '../../library/names.ts';
 import { normalizeManifest } from '../../library/record/manifest.ts';
 import type { Engine } from '../engine.ts';

@@ -32,6 +32,8 @@ export interface BookOpening {
   converted: ForeignText[];
   /** Files in an old text format that were left alone, since reading them is a guess. */
   unsure: ForeignText[];
+  /** Files that a sync service made of chapters which two computers changed. They stay outside the book. */
+  syncCopies: string[];
 }
 
 /**
@@ -90,10 +92,14 @@ export async function openBook(library: Library, id: string): Promise<BookOpenin
 /** Puts a book in order for the editor. A step that fails counts as having found nothing to do. */
 async function _openBook(shelf: Bookshelf, token: QueueToken, id: string): Promise<BookOpening> {
   await _clearCutOffWrites(shelf, token, id).catch(() => {});
-  const { adopted, converted } = await _adoptOrphans(shelf, token, id).catch(() => ({ adopted: [], converted: [] }));
+  const { adopted, converted, syncCopies } = await _adoptOrphans(shelf, token, id, { atOnce: true }).catch(() => ({
+    adopted: [],
+    converted: [],
+    syncCopies: [],
+  }));
   const found = [...converted, ...(await _convertEncodings(shelf, token, id).catch(() => []))];
   await _dropRepeatedTitles(shelf, token, id).catch(() => {});
-  if (!found.length) return { adopted, converted: [], unsure: [] };
+  if (!found.length) return { adopted, converted: [], unsure: [], syncCopies };
 
   const m = await readManifest((await _locate(shelf, token, id)).dir);
   const labels = computeLabels(m, m);
@@ -108,5 +114,6 @@ async function _openBook(shelf: Bookshelf, token: QueueToken, id: string): Promi
     adopted,
     converted: inOrder.filter((text) => !isUnsure(text)).map(withHeading),
     unsure: inOrder.filter(isUnsure).map(withHeading),
+    syncCopies,
   };
 }

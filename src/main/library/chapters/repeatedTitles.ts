@@ -1,6 +1,6 @@
 import { normalizeMd } from '../../../shared/book/markdown/index.ts';
 import { allChapters, updateItem } from '../../../shared/book/structure/index.ts';
-import type { ChapterEntry } from '../../../shared/book/types.ts';
+import type { ChapterEntry, Manifest } from '../../../shared/book/types.ts';
 import { isBehindLink, reasonOf } from '../../disk.ts';
 import { isBeingWritten } from '../../fileCalls.ts';
 import type { Bookshelf } from '../bookshelf.ts';
@@ -46,9 +46,9 @@ export async function _dropRepeatedTitles(shelf: Bookshelf, token: QueueToken, i
   if (!repeated.length) return;
 
   // The titles are safe in the record before the texts lose them.
-  await _changeBook(shelf, token, id, (now) =>
-    repeated.reduce((book, { chapter, heading }) => updateItem(book, chapter.id, { title: heading }), now),
-  );
+  const retitled = (now: Manifest) =>
+    repeated.reduce((book, { chapter, heading }) => updateItem(book, chapter.id, { title: heading }), now);
+  await _changeBook(shelf, token, id, retitled, { isRepair: true });
   for (const { chapter, path, rest, disk } of repeated)
     try {
       if (!(await keepOriginalBytes(dir, path, disk.bytes))) throw noCopy();

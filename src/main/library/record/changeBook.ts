@@ -3,7 +3,7 @@ import type { Bookshelf } from '../bookshelf.ts';
 import { _readBook } from '../locate.ts';
 import type { QueueToken } from '../queue.ts';
 import { undisturbed } from '../trackedWrites.ts';
-import { basedOn, writeManifest } from './manifest.ts';
+import { basedOn, type RecordWriteOptions, writeManifest } from './manifest.ts';
 
 /**
  * Changes a book's record from a fresh reading, and again from another one when a program outside writes it at the same
@@ -14,7 +14,7 @@ export const _changeBook = (
   token: QueueToken,
   id: string,
   change: (m: Manifest, dir: string) => Manifest,
-  options?: { touch?: boolean },
+  options?: RecordWriteOptions,
 ): Promise<Manifest> =>
   undisturbed(async () => {
     const { dir, m } = await _readBook(shelf, token, id);

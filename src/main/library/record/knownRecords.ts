@@ -11,15 +11,29 @@ interface KnownRecord {
   /** What its file held. The record itself changes with whoever it was given to. */
   bytes: Uint8Array;
   chapters: readonly Pick<ChapterEntry, 'id' | 'file'>[];
+  /** When other programs took chapters off the record, by their files. */
+  dropped: ReadonlyMap<string, number>;
 }
 
 /** By absolute path of the record. */
 export const knownRecords = new Map<string, KnownRecord>();
 
-export function noteRecord(dir: string, m: Manifest, bytes: Uint8Array): void {
+export function noteRecord(dir: string, m: Manifest, bytes: Uint8Array, { isOwn = false } = {}): void {
+  const last = knownRecord(dir);
+  if (last?.id === m.id && Buffer.compare(last.bytes, bytes) === 0) return;
   const chapters = allChapters(m).map(({ chapter: { id, file } }) => ({ id, file }));
-  knownRecords.set(join(dir, MANIFEST), { id: m.id, bytes, chapters });
+  const dropped = new Map(last?.id === m.id ? last.dropped : []);
+  if (last?.id === m.id && !isOwn) for (const { file } of last.chapters) dropped.set(listedName(file), Date.now());
+  for (const { file } of chapters) dropped.delete(listedName(file));
+  knownRecords.set(join(dir, MANIFEST), { id: m.id, bytes, chapters, dropped });
 }
+
+/** Another program takes a chapter off the record first, and moves its file away after that. */
+const DROPPING_MS = 60_000;
+
+/** Whether another program may still be about to move away the file of a chapter that it took off the record. */
+export const isBeingDropped = (dir: string, file: string): boolean =>
+  Date.now() - (knownRecord(dir)?.dropped.get(listedName(file)) ?? 0) < DROPPING_MS;
 
 /** What is known of the book in a folder; undefined when nothing is. */
 export const knownRecord = (dir: string): KnownRecord | undefined => knownRecords.get(join(dir, MANIFEST));

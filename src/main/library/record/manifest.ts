@@ -1,14 +1,16 @@
+import { utimes } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { bookLanguage } from '../../../shared/book/languages.ts';
 import { MANIFEST, manifestText, normalizeRecord } from '../../../shared/book/record.ts';
 import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../../shared/book/types.ts';
-import { recordOf } from '../../../shared/book/values.ts';
+import { isRecord, recordOf } from '../../../shared/book/values.ts';
 import { isMissing, readIfThere, readRecord, retry } from '../../disk.ts';
 import { LibraryError, messageOf } from '../../libraryError.ts';
 import { sha1 } from '../../sha1.ts';
 import { type DecodedText, decodeText, isPlainUtf8, legacyEncodingFor } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { keepOriginalBytes, originalLabel } from '../chapters/versions.ts';
+import { noteData } from '../dataCopies.ts';
 import { writeFileTracked } from '../trackedWrites.ts';
 import { contains } from './contains.ts';
 import { writeContents } from './contents.ts';
@@ -105,8 +107,26 @@ function parseJson(text: string, dir: string): unknown {
     throw failure(describeDamage(text, messageOf(error)));
   }
   // Read as an empty record, such a file would soon be written over with one.
-  if (typeof value === 'string' || Array.isArray(value)) throw failure(NO_BOOK);
+  if (!isRecord(value)) throw failure(NO_BOOK);
   return value;
+}
+
+/**
+ * `modified` of a record that was made of the files beside it. The one that belongs to them may still be on its way, and
+ * whatever brings the two together, by this date or by that of the file, has to take the other one.
+ */
+const OLDEST = '1980-01-01T00:00:00.000Z';
+
+/** Marks a record as one that stands in for another, until the writer changes it. */
+export const asStandIn = (m: Manifest): Manifest => asFirst(Object.assign(m, { modified: OLDEST }));
+
+/** The file gets another time with each write all the same: by that, others see that it has changed. */
+const oldestTime = () => new Date(Date.parse(OLDEST) + (Date.now() % 86_400_000));
+
+export interface RecordWriteOptions {
+  touch?: boolean;
+  /** The program puts the record in order by itself, also one that another program has just written. */
+  isRepair?: boolean;
 }
 
 /**
@@ -118,16 +138,18 @@ export async function writeManifest(
   shelf: Bookshelf,
   dir: string,
   m: Manifest,
-  { touch = true }: { touch?: boolean } = {},
+  { touch = true, isRepair = false }: RecordWriteOptions = {},
 ): Promise<void> {
-  if (touch) m.modified = new Date().toISOString();
+  if (touch && !(isRepair && m.modified === OLDEST)) m.modified = new Date().toISOString();
   const file = join(dir, MANIFEST);
   const read = bytesOf.get(m);
   await keepWhatIsLost(dir, m, read === undefined ? await readIfThere(file) : read);
   const content = Buffer.from(manifestText(m));
   await writeFileTracked(shelf, file, content, { read });
+  if (m.modified === OLDEST) await utimes(file, oldestTime(), oldestTime()).catch(() => {});
   bytesOf.set(m, content);
-  noteRecord(dir, m, content);
+  noteRecord(dir, m, content, { isOwn: true });
+  noteData(shelf, m.id, MANIFEST, content, { before: read, isRepair });
   delete m[IDS_MADE_UP];
   delete m[OTHER_FORMAT];
   await writeContents(shelf, dir, m);
@@ -147,6 +169,7 @@ export async function restoreManifest(
   const ours = Buffer.from(manifestText(stored));
   if (!(await readIfThere(file))?.equals(ours)) return;
   await writeFileTracked(shelf, file, before, { read: ours });
+  noteData(shelf, stored.id, MANIFEST, before, { before: ours });
   await writeContents(shelf, dir, await readManifest(dir));
 }
 

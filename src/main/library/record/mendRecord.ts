@@ -27,7 +27,7 @@ export async function _mendRecord(shelf: Bookshelf, token: QueueToken, id: strin
     token,
     id,
     (now) => [...found].reduce((changed, [chapterId, file]) => updateItem(changed, chapterId, { file }), now),
-    { touch: false },
+    { touch: false, isRepair: true },
   );
 }
 

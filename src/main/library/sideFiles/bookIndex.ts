@@ -3,8 +3,9 @@ import { isSet } from '../../../shared/book/values.ts';
 import { cleanIndex } from '../../../shared/pdf/indexData.ts';
 import type { IndexData } from '../../../shared/pdf/types.ts';
 import { withoutEntry } from '../../../shared/pdf/withoutEntry.ts';
-import { removeFile } from '../../disk.ts';
+import { readIfThere, removeFile } from '../../disk.ts';
 import type { Bookshelf } from '../bookshelf.ts';
+import { noteData } from '../dataCopies.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
 import { SIDE_FILES } from '../paths.ts';
@@ -25,12 +26,12 @@ export async function _saveIndex(
   data: IndexData | null,
 ): Promise<IndexData | null> {
   const file = join((await _locate(shelf, token, id)).dir, FILE);
-  if (!isSet(data)) {
-    await removeFile(file);
-    return null;
-  }
-  await writeFileTracked(shelf, file, JSON.stringify(data, null, 2));
-  return data;
+  const before = await readIfThere(file).catch(() => null);
+  const text = isSet(data) ? JSON.stringify(data, null, 2) : '';
+  if (text) await writeFileTracked(shelf, file, text);
+  else await removeFile(file);
+  noteData(shelf, id, FILE, text, { before });
+  return text ? data : null;
 }
 
 /** Takes one entry out of the index; null when the book has none. */

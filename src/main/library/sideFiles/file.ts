@@ -5,9 +5,11 @@ import { LibraryError } from '../../libraryError.ts';
 import { type DecodedText, decodeText, isPlainUtf8 } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { keepOriginalBytes, originalLabel } from '../chapters/versions.ts';
+import { noteData } from '../dataCopies.ts';
 import { removeUnchanged } from '../putInPlace.ts';
 import type { QueueToken } from '../queue.ts';
 import { contains } from '../record/contains.ts';
+import { knownRecord } from '../record/knownRecords.ts';
 import { decodeOptions, readManifest } from '../record/manifest.ts';
 import { noteSelfWrite, writeFileTracked } from '../trackedWrites.ts';
 
@@ -92,12 +94,15 @@ export async function writeSideFile(
   if (stored && (drops || !isPlainUtf8(stored))) {
     if (!(await keepOriginalBytes(dir, name, stored.bytes, originalLabel(stored)))) throw noCopyOf(name);
   }
-  if (data && Object.keys(data).length) {
-    await writeFileTracked(shelf, path, JSON.stringify(data, null, space) + ending, { read });
-    return;
+  const text = data && Object.keys(data).length ? JSON.stringify(data, null, space) + ending : '';
+  if (text) {
+    await writeFileTracked(shelf, path, text, { read });
+  } else {
+    noteSelfWrite(shelf, path, '');
+    await removeUnchanged(path, read);
   }
-  noteSelfWrite(shelf, path, '');
-  await removeUnchanged(path, read);
+  const book = knownRecord(dir); // none for a series
+  if (book) noteData(shelf, book.id, name, text, { before: read });
 }
 
 export const noCopyOf = (name: string, error?: unknown) =>

@@ -8,3 +8,4 @@ export { mergeManifest } from './manifest.ts';
 export { mergeSeries } from './series.ts';
 export { mergeNotes, mergeSources } from './sideFiles.ts';
 export { mergeIds as mergeFontIds } from './threeWay.ts';
+export { withChapterOf } from './tree.ts';

@@ -96,6 +96,12 @@ export function withStaying(tree: Tree, other: Tree, stays: (file: string) => bo
   return result;
 }
 
+/** A record with a chapter that another one has, at the place that it has there. */
+export const withChapterOf = <M extends object>(m: M, other: M, file: string): M => ({
+  ...m,
+  ...withStaying(treeOf(m as Fields), treeOf(other as Fields), (name) => name === file),
+});
+
 /** Brings in the entries of the other side that neither the base nor the result has. */
 function addNew(result: Tree, other: Tree, was: ReadonlyMap<string, FlatEntry>): void {
   let present = byKey(result);

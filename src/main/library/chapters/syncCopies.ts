@@ -1,0 +1,24 @@
+import { idInFileName } from '../names.ts';
+import { listedName } from '../paths.ts';
+
+/**
+ * What sync services add to the name of a file that two computers have changed: ".sync-conflict-20261016-093000-ABCDEFG",
+ * " (Ann's conflicted copy 2026-10-16)", " (1)", "-DESKTOP-7QX".
+ */
+const ADDITION = /^(?:\.sync-conflict-.+|[ _]?\(.+\)|-(?:desktop|laptop)-[a-z0-9]+)$/;
+/** Behind the id in a name of the program's own, a service can have put the name of any computer; a number is the program's. */
+const BEHIND_ID = /^(?:[. _(]|-(?!\d+$)).+$/;
+
+const stemOf = (file: string) => listedName(file).replace(/\.md$/, '');
+
+/** Tells whether a file is a sync service's copy of one that a book lists. */
+export function syncCopiesOf(listed: Iterable<string>): (file: string) => boolean {
+  const stems = [...listed].map((file) => ({
+    stem: stemOf(file),
+    addition: idInFileName(file) ? BEHIND_ID : ADDITION,
+  }));
+  return (file) => {
+    const name = stemOf(file);
+    return stems.some(({ stem, addition }) => name.startsWith(stem) && addition.test(name.slice(stem.length)));
+  };
+}

@@ -1,0 +1,128 @@
+import { rename, rm } from 'node:fs/promises';
+import { join, parse } from 'node:path';
+import { MANIFEST } from '../../shared/book/record.ts';
+import { isRecord } from '../../shared/book/values.ts';
+import { namesIn, readIfThere } from '../disk.ts';
+import { codeOf } from '../libraryError.ts';
+import { STAMP } from '../textFile/index.ts';
+import type { Bookshelf } from './bookshelf.ts';
+import { addCopy, SAVED, thinOut, VERSIONS, versionStamp } from './chapters/versions.ts';
+import { SIDE_FILES } from './paths.ts';
+import { contains } from './record/contains.ts';
+
+/**
+ * Copies of a book's data files. The writer's last version of each is in `.versions/` soon after they have saved it: other
+ * programs write these files, too, and put back older ones.
+ */
+
+/** The files in which there is work of the writer's. */
+export const DATA_FILES: readonly string[] = [MANIFEST, ...Object.values(SIDE_FILES)];
+
+/** The reason for a copy of what another program wrote over. */
+const OVERWRITTEN = 'overwritten';
+/** So many of each file stay. */
+const COPIES = 20;
+/** Milliseconds without a further save until a copy is made. What is not copied yet, a crash could pass off as overwritten. */
+const QUIET = 3000;
+
+export const dataPlace = (id: string, file: string): string => `${id}/${file}`;
+
+/**
+ * Takes down what a data file of a book holds now, and held before, so that there will be a copy. What the program mends
+ * by itself, and what cloud sync brings, only goes on from the writer's: where another program wrote before, none is made.
+ */
+export function noteData(
+  shelf: Bookshelf,
+  id: string,
+  file: string,
+  now: string | Uint8Array,
+  { before, isRepair = false }: { before?: Uint8Array | null | undefined; isRepair?: boolean | undefined } = {},
+): void {
+  if (!DATA_FILES.includes(file)) return;
+  shelf.ownTexts.saved(dataPlace(id, file), {
+    base: textIn(before),
+    text: typeof now === 'string' ? now : textIn(now),
+    quiet: QUIET,
+    standsAlone: isRepair,
+    keep: async (library, text, from) => {
+      try {
+        return await keepData((await library.locate(id)).dir, file, text, from, isRepair);
+      } catch (error) {
+        if (codeOf(error) === 'NOT_FOUND') return null; // the book is deleted
+        throw error;
+      }
+    },
+  });
+}
+
+export const textIn = (bytes?: Uint8Array | null): string => Buffer.from(bytes ?? []).toString();
+
+/** The names of the copies of a data file, oldest first. */
+async function copiesOf(dir: string, file: string, reasons: string): Promise<string[]> {
+  const copy = new RegExp(`^${stemOf(file)}--${STAMP}--(?:${reasons})(?:-\\d+)?\\.json$`);
+  return (await namesIn(join(dir, VERSIONS))).filter((name) => copy.test(name)).sort();
+}
+
+const stemOf = (file: string) => parse(file).name.replace(/^\./, '');
+
+export interface DataCopy {
+  name: string;
+  text: string;
+}
+
+const readCopy = async (dir: string, name: string): Promise<DataCopy> => ({
+  name,
+  text: textIn(await readIfThere(join(dir, VERSIONS, name))),
+});
+
+/** The writer's last version of a data file, unless another program is known to have written over it. */
+export async function lastSaved(dir: string, file: string): Promise<DataCopy | undefined> {
+  const name = (await copiesOf(dir, file, SAVED)).at(-1);
+  return name === undefined ? undefined : readCopy(dir, name);
+}
+
+/** What the writer's versions of a data file say, newest first; each is read when it is asked for. */
+export async function* savedVersions(dir: string, file: string): AsyncGenerator<unknown> {
+  for (const name of (await copiesOf(dir, file, `${SAVED}|${OVERWRITTEN}`)).reverse()) {
+    const value = recordIn((await readCopy(dir, name)).text);
+    if (value) yield value;
+  }
+}
+
+/** Another program has written over what a copy holds: the next one does not take its place. Gives its path. */
+export async function markOverwritten(dir: string, file: string, name: string): Promise<string> {
+  const path = `${VERSIONS}/${name.replace(`--${SAVED}`, `--${OVERWRITTEN}`)}`;
+  await rename(join(dir, VERSIONS, name), join(dir, path));
+  await thinOut(dir, async () => (await copiesOf(dir, file, OVERWRITTEN)).slice(0, -COPIES));
+  return path;
+}
+
+/** Gives the copy's path; null when no copy is needed. */
+async function keepData(
+  dir: string,
+  file: string,
+  text: string,
+  from: string,
+  isRepair: boolean,
+): Promise<string | null> {
+  const last = await lastSaved(dir, file);
+  if (last?.text === text) return `${VERSIONS}/${last.name}`;
+  const goesOn = last?.text === from;
+  if (isRepair && !goesOn) return null;
+  const name =
+    text && (await addCopy(dir, text, (n) => `${stemOf(file)}--${versionStamp()}--${[SAVED, ...n].join('-')}.json`));
+  if (last && goesOn && (!isRepair || contains(recordIn(text), recordIn(last.text))))
+    await rm(join(dir, VERSIONS, last.name), { force: true });
+  else if (last) await markOverwritten(dir, file, last.name);
+  return name ? `${VERSIONS}/${name}` : null;
+}
+
+/** The record in the text of a data file; undefined when there is none, as while it is being written. */
+export function recordIn(text: string): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
