@@ -10,6 +10,7 @@ import { parseChapter } from '../text/fromMarkdown.ts';
 import { citeRef } from '../text/referenceNodes.ts';
 import { withTightSigns } from '../text/tightMarks.ts';
 import { typography } from '../text/typography.ts';
+import { writeBehind } from '../text/writeBehind.ts';
 import { citationsOfNote } from './chapterFormatting.ts';
 import { noteMarkdown } from './noteMarkdown.ts';
 import { deleteEdited, saveNote } from './referenceEdits.ts';
@@ -43,6 +44,7 @@ const noteExtensions = (smartQuotes: boolean) => [
     underline: false,
   }),
   citeRef,
+  writeBehind,
   ...(smartQuotes ? [typography] : []),
 ];
 

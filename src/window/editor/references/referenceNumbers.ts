@@ -1,6 +1,6 @@
 import { Extension } from '@tiptap/core';
 import type { Node as PmNode } from '@tiptap/pm/model';
-import { NodeSelection, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { NodeSelection, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state';
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
 import { citationToMd } from '../../../shared/book/citations.ts';
 import { notePlainText } from '../../../shared/book/markdown/index.ts';
@@ -160,15 +160,6 @@ export const touchesReferences = ({ steps, docs, doc }: Transaction): boolean =>
 /** A transaction with this mark has all markers made anew. */
 export const refNumbers = new PluginKey<DecorationSet>('refNumbers');
 
-/** What the writer types beside a selected note goes behind it: only a deletion takes it away. */
-function typeBehindReference({ state, dispatch }: EditorView, _from: number, _to: number, text: string): boolean {
-  const { selection, tr } = state;
-  if (!(selection instanceof NodeSelection) || !isReference(selection.node)) return false;
-  tr.insert(selection.to, state.schema.text(text, selection.node.marks));
-  dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to + text.length)).scrollIntoView());
-  return true;
-}
-
 /** Draws the marker of every note and citation, and opens them. */
 export const referenceNumbers = Extension.create<ReferenceNumbersOptions>({
   name: 'referenceNumbers',
@@ -215,7 +206,6 @@ export const referenceNumbers = Extension.create<ReferenceNumbersOptions>({
           decorations: (state) => refNumbers.getState(state),
           handleClickOn: open,
           handleDoubleClickOn: open,
-          handleTextInput: typeBehindReference,
         },
       }),
     ];

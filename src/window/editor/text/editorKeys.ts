@@ -1,9 +1,10 @@
 import { Extension } from '@tiptap/core';
 import { closeHistory } from '@tiptap/pm/history';
-import { NodeSelection, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { ReplaceStep } from '@tiptap/pm/transform';
 import type { EditorView } from '@tiptap/pm/view';
 import { focusableIn } from '../../kit/modals.ts';
+import { hasMadeRoom } from './writeBehind.ts';
 
 /** The text arrives in the editor's state right after it was typed, or so much later on a busy computer. */
 const SAME_KEY_MS = 200;
@@ -71,11 +72,7 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
       typedAt = Number.NEGATIVE_INFINITY;
       return isTyped;
     };
-    return [
-      new Plugin({
-        props: { handleDOMEvents, handleKeyDown, handleScrollToSelection, handleTextInput: typeBehindBlock },
-      }),
-    ];
+    return [new Plugin({ props: { handleDOMEvents, handleKeyDown, handleScrollToSelection } })];
   },
 });
 
@@ -94,19 +91,10 @@ const LOOK_BACK = 8;
 function beginsSentence({ steps: [step, more], docs: [before] }: Transaction): boolean {
   if (!(step instanceof ReplaceStep) || more || step.from !== step.to) return false;
   const typed = step.slice.content.firstChild;
-  if (!typed?.isText || /^\s/.test(typed.text!)) return false;
+  if (!typed?.isText || /^\s/.test(typed.text!) || hasMadeRoom(before!)) return false;
   const { parent, parentOffset } = before!.resolve(step.from);
   const text = parent.textBetween(Math.max(0, parentOffset - LOOK_BACK), parentOffset);
   return !parentOffset || /[\p{Sentence_Terminal}…][^\p{L}\p{N}]*\s$/u.test(text);
-}
-
-/** A picture or a break that was clicked on stays when the writer types: only a deletion takes it away. */
-function typeBehindBlock({ state, dispatch }: EditorView, _from: number, _to: number, text: string): boolean {
-  const { selection, schema, tr } = state;
-  if (!(selection instanceof NodeSelection) || selection.node.isInline) return false;
-  tr.insert(selection.to, schema.nodes.paragraph!.create(null, schema.text(text)));
-  dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to + 1 + text.length)).scrollIntoView());
-  return true;
 }
 
 const LETTER = /^\p{L}$/u;

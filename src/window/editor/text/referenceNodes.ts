@@ -3,6 +3,12 @@ import { citationToMd } from '../../../shared/book/citations.ts';
 import type { CitationItem } from '../../../shared/book/types.ts';
 import { objectsOf, textOf } from '../../../shared/book/values.ts';
 
+/**
+ * A sign that is not seen. Beside an element without any text the browser tears what is composed there, and an arrow key does
+ * not lead out of the paragraph. Lines may break before this one as before a letter.
+ */
+const NO_WIDTH = '\u200C';
+
 const marker = { inline: true, group: 'inline', atom: true, selectable: true } as const;
 
 /** The marker of a note for the reader. It carries the note's Markdown; its number is drawn over it. */
@@ -23,6 +29,7 @@ export const noteRef = Node.create({
   renderHTML: ({ HTMLAttributes }) => [
     'sup',
     mergeAttributes(HTMLAttributes, { 'data-type': 'note', class: 'note-ref', contenteditable: 'false' }),
+    NO_WIDTH,
   ],
 });
 
@@ -44,6 +51,7 @@ export const citeRef = Node.create({
   renderHTML: ({ HTMLAttributes }) => [
     'span',
     mergeAttributes(HTMLAttributes, { 'data-type': 'cite', class: 'cite-ref', contenteditable: 'false' }),
+    NO_WIDTH,
   ],
 });
 

@@ -5,14 +5,19 @@ import { StarterKit } from '@tiptap/starter-kit';
 import { type FigureOptions, figure, STANDALONE } from '../pictures/figure.ts';
 import { withLineSigns } from './lineSigns.ts';
 import { pageBreak } from './pageBreak.ts';
+import { paragraphKeys } from './paragraphKeys.ts';
 import { citeRef, noteRef } from './referenceNodes.ts';
 import { withTightSigns } from './tightMarks.ts';
 import { typography } from './typography.ts';
+import { writeBehind } from './writeBehind.ts';
 
 const doc = Node.create({ name: 'doc', topNode: true, content: `(block | ${STANDALONE})+` });
 
 /** An item may begin with any of these. A heading is moved out of the list, which the writer is told. */
-const listItem = ListItem.extend({ content: '(paragraph | blockquote | bulletList | orderedList | horizontalRule)+' });
+const listItem = ListItem.extend({
+  content: '(paragraph | blockquote | bulletList | orderedList | horizontalRule)+',
+  addExtensions: () => [], // a way of deleting that takes more than it should
+});
 
 /** An asterisk begins no list while the writer types: it may be the first of a scene break's. */
 const bulletList = BulletList.extend({
@@ -45,6 +50,7 @@ export const editorExtensions = ({
     document: false,
     bulletList: false,
     listItem: false,
+    listKeymap: false, // `paragraphKeys` has its keys
     code: false,
     codeBlock: false,
     link: false,
@@ -54,6 +60,8 @@ export const editorExtensions = ({
   }),
   withLineSigns(bulletList).configure({ HTMLAttributes: ITS_OWN_WAY }),
   listItem,
+  paragraphKeys,
+  writeBehind,
   figure.configure({ getContext: figureContext, view: figureView }),
   pageBreak,
   noteRef,

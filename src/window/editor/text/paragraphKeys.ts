@@ -1,0 +1,153 @@
+import { Extension } from '@tiptap/core';
+import { chainCommands, lift } from '@tiptap/pm/commands';
+import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model';
+import { liftListItem } from '@tiptap/pm/schema-list';
+import {
+  type Command,
+  type EditorState,
+  NodeSelection,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from '@tiptap/pm/state';
+
+/**
+ * The keys that part and join paragraphs. Delete and Backspace take one thing: the border between two paragraphs of whatever
+ * kind, an empty paragraph, a picture or a break. All else stays as it is, and where it is.
+ */
+export const paragraphKeys = Extension.create({
+  name: 'paragraphKeys',
+
+  addKeyboardShortcuts() {
+    const { editor } = this;
+    const key =
+      (...commands: Command[]) =>
+      () =>
+        chainCommands(...commands)(editor.state, editor.view.dispatch);
+    const undoRule = () => editor.commands.undoInputRule();
+    return {
+      Enter: key(breakOverSelection),
+      Delete: key(deleteWords, deleteForward),
+      'Mod-Delete': key(deleteWords, deleteForward, deleteWord(1)),
+      Backspace: key(undoRule, deleteWords, deleteBackward),
+      'Shift-Backspace': key(undoRule, deleteWords, deleteBackward),
+      'Mod-Backspace': key(undoRule, deleteWords, deleteBackward, deleteWord(-1)),
+    };
+  },
+});
+
+/**
+ * Takes words away that are selected over several paragraphs. Their first line stays, be they all that a list has: the writer
+ * goes on there. Answers whether there were any.
+ */
+export function takeWords(tr: Transaction): boolean {
+  const { selection } = tr;
+  if (!(selection instanceof TextSelection) || selection.$from.sameParent(selection.$to)) return false;
+  join(tr, selection.$from, selection.$to);
+  return true;
+}
+
+const deleteWords: Command = ({ tr }, dispatch) => {
+  const isDone = takeWords(tr);
+  if (isDone) dispatch?.(tr.scrollIntoView());
+  return isDone;
+};
+
+/** Ends a paragraph in the place of what is selected, be that the whole of several. */
+const breakOverSelection: Command = ({ tr, selection, schema }, dispatch) => {
+  if (selection.empty || selection instanceof NodeSelection) return false;
+  if (!takeWords(tr)) tr.deleteSelection();
+  const { $from } = tr.selection;
+  const isAtEnd = $from.parentOffset === $from.parent.content.size;
+  if ($from.node(-1).type.name === 'listItem') tr.split($from.pos, 2);
+  else tr.split($from.pos, 1, isAtEnd ? [{ type: schema.nodes.paragraph! }] : undefined);
+  dispatch?.(tr.scrollIntoView());
+  return true;
+};
+
+const deleteForward: Command = (state, dispatch) => {
+  const { $from, empty } = state.selection;
+  if (!empty || !$from.parent.isTextblock || $from.parentOffset < $from.parent.content.size) return false;
+  return takeBorder(state, dispatch, 1);
+};
+
+const deleteBackward: Command = (state, dispatch) => {
+  const { $from, empty } = state.selection;
+  if (!empty || !$from.parent.isTextblock || $from.parentOffset) return false;
+  // The first line of a quote or a list's item leaves that before it joins the text above.
+  const around = $from.depth > 1 && !$from.index(-1) && $from.node(-1).type;
+  if (around && around.name === 'listItem') return liftListItem(around)(state, dispatch);
+  if (around && around.name === 'blockquote') return lift(state, dispatch);
+  return takeBorder(state, dispatch, -1);
+};
+
+/** Takes what parts the cursor's paragraph from its neighbour. At either end of the chapter there is nothing to take. */
+function takeBorder({ tr, selection }: EditorState, dispatch: Parameters<Command>[1], direction: 1 | -1): true {
+  const { doc } = tr;
+  const { $from: $cursor } = selection;
+  const beside = Selection.findFrom(doc.resolve(direction > 0 ? $cursor.after() : $cursor.before()), direction);
+  if (!beside) return true;
+  const isThing = beside instanceof NodeSelection;
+  const isEmpty = !$cursor.parent.childCount;
+  const [$above, $below] = direction > 0 ? [$cursor, beside.$from] : [beside.$from, $cursor];
+  if (isThing && !isEmpty) takeBlock(tr, beside.from);
+  else if (isThing) {
+    if ($cursor.after() < doc.content.size) takeBlock(tr, $cursor.before());
+    tr.setSelection(beside.map(tr.doc, tr.mapping));
+  } else if (!$above.parent.childCount) {
+    takeBlock(tr, $above.before()); // and the one below keeps its form
+    tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map($below.pos))));
+  } else join(tr, $above, $below);
+  dispatch?.(tr.scrollIntoView());
+  return true;
+}
+
+/** Takes a block out, with all around it that holds nothing else. */
+function takeBlock(tr: Transaction, position: number): void {
+  let $block = tr.doc.resolve(position);
+  while ($block.depth && $block.parent.childCount === 1) $block = tr.doc.resolve($block.before());
+  tr.delete($block.pos, $block.pos + $block.nodeAfter!.nodeSize);
+}
+
+function join(tr: Transaction, $above: ResolvedPos, $below: ResolvedPos): void {
+  // Lists of two kinds would become one: what follows in the lower one keeps its numbers or bullets.
+  for (let depth = 1; depth < Math.min($above.depth, $below.depth); depth++) {
+    const [upper, lower] = [$above.node(depth), $below.node(depth)];
+    if (isList(upper) && isList(lower) && upper.type !== lower.type && $below.index(depth) < lower.childCount - 1)
+      tr.split($below.after(depth + 1));
+  }
+  tr.delete($above.pos, $below.pos);
+  const marks = $above.marksAcross($below);
+  if (marks) tr.ensureMarks(marks);
+}
+
+const isList = ({ firstChild }: PmNode): boolean => firstChild?.type.name === 'listItem';
+
+/** What stands in a line and is no text, such as a note. */
+const MARKER = '\uFFFC';
+
+/**
+ * Takes the word before or behind the cursor when a note or a citation is right beyond it. All others are left to the
+ * browser, which does not see these as the end of a word and would take them along.
+ */
+const deleteWord =
+  (direction: 1 | -1): Command =>
+  ({ tr, selection }, dispatch) => {
+    const { $from, empty } = selection;
+    if (!empty || !$from.parent.isTextblock) return false;
+    const { parent, parentOffset, pos } = $from;
+    const [from, to] = direction > 0 ? [parentOffset, parent.content.size] : [0, parentOffset];
+    const stretches = parent.textBetween(from, to, '', MARKER).split(MARKER);
+    if (stretches.length === 1) return false;
+    const parts = Array.from(WORDS.segment(stretches.at(direction > 0 ? 0 : -1)!), ({ segment }) => segment);
+    if (direction < 0) parts.reverse();
+    const word = parts.findIndex((part) => part.trim());
+    if (parts.slice(word + 1).some((part) => part.trim())) return false;
+    const length = (word < 0 ? parts : parts.slice(0, word + 1)).join('').length || 1;
+    dispatch?.(
+      tr.delete(...(direction > 0 ? ([pos, pos + length] as const) : ([pos - length, pos] as const))).scrollIntoView(),
+    );
+    return true;
+  };
+
+const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' });

@@ -1,0 +1,71 @@
+import { Extension } from '@tiptap/core';
+import type { Node as PmNode } from '@tiptap/pm/model';
+import { type EditorState, NodeSelection, Plugin, Selection, type Transaction } from '@tiptap/pm/state';
+import type { EditorView } from '@tiptap/pm/view';
+import { takeWords } from './paragraphKeys.ts';
+
+/**
+ * A selected picture, break or note stays when the writer writes on: only a deletion takes it away. What comes goes behind it,
+ * by whatever way: typed, composed by an input method or a dead key, dictated or pasted.
+ */
+export const writeBehind = Extension.create({
+  name: 'writeBehind',
+
+  addKeyboardShortcuts() {
+    return {
+      'Shift-Enter': () => {
+        const { state, view } = this.editor;
+        const behind = goBehindSelected(state);
+        if (behind) view.dispatch(behind.scrollIntoView());
+        return Boolean(behind?.docChanged); // behind a note, the line has yet to end
+      },
+    };
+  },
+
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handleTextInput: (view, _from, _to, text) => typeBehind(view, text),
+        handlePaste(view, _event, { content }) {
+          if (content.textBetween(0, content.size)) makeRoom(view, goBehindSelected(view.state));
+          return false;
+        },
+        handleDOMEvents: {
+          compositionstart(view) {
+            const { tr } = view.state;
+            makeRoom(view, takeWords(tr) ? tr : goBehindSelected(view.state));
+          },
+          // Text that comes without a key
+          beforeinput(view, event) {
+            if (event.inputType === 'insertText' && event.data && typeBehind(view, event.data)) event.preventDefault();
+          },
+        },
+      },
+    }),
+  ],
+});
+
+/** Puts the cursor behind what is selected, into a paragraph of its own if that is a block. */
+function goBehindSelected({ selection, schema, tr }: EditorState): Transaction | undefined {
+  if (!(selection instanceof NodeSelection)) return undefined;
+  const { to, node } = selection;
+  if (node.isBlock) tr.insert(to, schema.nodes.paragraph!.create());
+  return tr.setSelection(Selection.near(tr.doc.resolve(node.isBlock ? to + 1 : to)));
+}
+
+function typeBehind(view: EditorView, text: string): boolean {
+  const behind = goBehindSelected(view.state);
+  if (behind) view.dispatch(behind.insertText(text).scrollIntoView());
+  return Boolean(behind);
+}
+
+const withRoom = new WeakSet<PmNode>();
+
+/** Whether a text has just been made ready for what comes now: both are one step to undo. */
+export const hasMadeRoom = (doc: PmNode): boolean => withRoom.has(doc);
+
+function makeRoom(view: EditorView, change: Transaction | undefined): void {
+  if (!change) return;
+  withRoom.add(change.doc);
+  view.dispatch(change);
+}

@@ -1,0 +1,103 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Editor } from '@tiptap/core';
+import type { Node as PmNode } from '@tiptap/pm/model';
+import { randomFrom } from '../shared/book/markdown/roundTrip.ts';
+import {
+  afterKey,
+  afterKeyOn,
+  linesOf,
+  NOTE,
+  type Place,
+  positionOf,
+  randomChapter,
+  THING,
+  textOf,
+} from '../window/editor/lines.ts';
+import { schema } from '../window/editor/nodes.ts';
+import { startProgram } from './program.ts';
+
+/** More of them for a long run by hand: `ROUNDS=5000 SEED=7`. */
+const ROUNDS = Number(process.env.ROUNDS ?? 60);
+const random = randomFrom(Number(process.env.SEED ?? 1));
+const below = (end: number): number => Math.floor(random() * end);
+
+const program = await startProgram({ books: { 'Tide/01 Ebb.md': 'It was late.\n' } });
+after(() => program[Symbol.asyncDispose]());
+const { page } = program;
+const input = await page.context().newCDPSession(page);
+await page.getByRole('article', { name: 'Tide' }).locator('.stand').click();
+await page.getByRole('textbox', { name: 'Chapter text' }).waitFor();
+
+/** Shows a chapter to which nothing was done yet, with a thing or some words selected, or the cursor between two. */
+const show = (doc: PmNode, start: number, end: number, isOnThing: boolean) =>
+  page.evaluate(
+    ([json, start, end, isOnThing]) => {
+      const { editor } = document.querySelector('.prose') as unknown as { editor: Editor };
+      const { state, view, schema } = editor;
+      const State = state.constructor as unknown as { create(from: object): typeof state };
+      view.updateState(State.create({ doc: schema.nodeFromJSON(json), plugins: state.plugins }));
+      if (isOnThing) editor.commands.setNodeSelection(start);
+      else editor.commands.setTextSelection({ from: start, to: end });
+      view.focus();
+    },
+    [doc.toJSON(), start, end, isOnThing] as const,
+  );
+
+const shown = async (): Promise<PmNode> =>
+  schema.nodeFromJSON(
+    await page.evaluate(() => (document.querySelector('.prose') as unknown as { editor: Editor }).editor.getJSON()),
+  );
+
+/** What an input method shows before the text stands: a dead key its accent, a Japanese keyboard the letters. */
+const COMPOSED: Record<string, string[]> = { é: ['´'], 日本: ['n', 'に', 'にほ', 'にほん'] };
+
+async function press(key: string): Promise<void> {
+  if (!COMPOSED[key]) return page.keyboard.press(key);
+  for (const text of COMPOSED[key])
+    await input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+  await input.send('Input.insertText', { text: key });
+}
+
+/** The browser tells the editor a moment later what it has done. */
+async function settled(isRight: (doc: PmNode) => boolean): Promise<PmNode> {
+  const late = performance.now() + 3000;
+  for (;;) {
+    await sleep(30);
+    const doc = await shown();
+    if (isRight(doc) || performance.now() > late) return doc;
+  }
+}
+
+const KEYS = ['x', 'é', '日本', 'Enter', 'Shift+Enter', 'Delete', 'Backspace'];
+
+test('each key, typed or composed, writes or takes one thing wherever the cursor is, and one undo brings it back', async () => {
+  for (let round = 0; round < ROUNDS; round++) {
+    const doc = randomChapter(random);
+    const lines = linesOf(doc);
+    const anyPlace = (): Place => {
+      const line = below(lines.length);
+      const { text } = lines[line]!;
+      return { line, offset: text === THING ? 0 : below(text.length + 1) };
+    };
+    const key = KEYS[below(KEYS.length)]!;
+    const from = anyPlace();
+    const sign = lines[from.line]!.text[from.offset];
+    const isOnThing = sign === THING || (sign === NOTE && random() < 0.5);
+    const other = anyPlace();
+    const isSelected = !isOnThing && random() < 0.2 && lines[other.line]!.text !== THING;
+    const places = isSelected ? [from, other] : [from, from];
+    const [start, end] = places.sort((a, b) => positionOf(lines, a) - positionOf(lines, b)) as [Place, Place];
+    if (isOnThing && sign === NOTE && key === 'Enter') continue; // it opens the note
+
+    await show(doc, positionOf(lines, start), positionOf(lines, end), isOnThing);
+    await press(key);
+    const wanted = isOnThing ? afterKeyOn(lines, start, key) : afterKey(lines, start, end, key);
+    const text = textOf(linesOf(await settled((now) => wanted.includes(textOf(linesOf(now))))));
+    const story = `${key} over ${positionOf(lines, start)} to ${positionOf(lines, end)} of ${doc}`;
+    assert.ok(wanted.includes(text), `${story}: ${JSON.stringify({ text, wanted })}`);
+    await page.keyboard.press('Control+z');
+    assert.equal(String(await settled((now) => now.eq(doc))), String(doc), `Undone: ${story}`);
+  }
+});
