@@ -123,7 +123,12 @@ async function moveToOtherDrive(from: string, to: string): Promise<void> {
  * Copies a folder with all it holds, but for the entries named in `without`, and flushes the copy to the disk. Files
  * that are there already, with the same size and time, are not copied again.
  */
-export async function copyFolder(from: string, to: string, without: string[] = []): Promise<void> {
+export async function copyFolder(
+  from: string,
+  to: string,
+  without: string[] = [],
+  isWanted = (_file: string) => true,
+): Promise<void> {
   const copied: string[] = [];
   await cp(from, to, {
     recursive: true,
@@ -133,6 +138,7 @@ export async function copyFolder(from: string, to: string, without: string[] = [
       if (without.includes(relative(from, source))) return false;
       const status = await lstat(source);
       if (!status.isFile()) return status.isDirectory() || status.isSymbolicLink(); // Nothing is kept in a pipe.
+      if (!isWanted(source)) return false;
       const isThere = await lstat(target).then(
         ({ size, mtimeMs }) => size === status.size && Math.abs(mtimeMs - status.mtimeMs) < 1,
         () => false,
@@ -144,9 +150,13 @@ export async function copyFolder(from: string, to: string, without: string[] = [
   await mapParallel(copied, 8, (file) => flush(file));
 }
 
+/** The chapters, pictures, entries and pages that a book consists of. */
+const OF_A_BOOK = /\.(md|png|jpe?g|gif|webp|bmp)$/i;
+
 /**
  * Copies a book. A folder that is a link in it, such as `chapters` to a place where other programs work, is a folder of
- * the copy's own: what is written in the copy does not change the book. Of other people's texts there, it has none.
+ * the copy's own: what is written in the copy does not change the book. Of other people's texts there, it has none; and
+ * since a link in a stranger's book may lead anywhere, what is no text or picture stays where it is.
  */
 export async function copyBook(from: string, to: string, without: string[] = []): Promise<void> {
   await copyFolder(await realpath(from), to, without);
@@ -157,7 +167,8 @@ export async function copyBook(from: string, to: string, without: string[] = [])
     if (!isFolder || `${to}${sep}`.startsWith(`${original}${sep}`)) continue; // A copy cannot hold itself.
     const own = join(to, entry.name);
     await rm(own);
-    await copyFolder(original, own, entry.name === 'chapters' ? await unlistedIn(from, original) : []);
+    const others = entry.name === 'chapters' ? await unlistedIn(from, original) : [];
+    await copyFolder(original, own, others, (file) => OF_A_BOOK.test(file));
   }
 }
 

@@ -207,7 +207,7 @@ export class LibraryWatcher {
       if (!chapter || (await exists(path))) return nothing;
       return () => this.emit('book:changed', { bookId, type: 'chapter-missing', chapterId: chapter.id });
     }
-    const disk = await readChapterFile(path, decodeOptions(manifest)).catch(() => null);
+    const disk = await readChapterFile(dir, path, decodeOptions(manifest)).catch(() => null);
     if (!disk) return nothing;
     const change = chapter && {
       bookId,

@@ -79,6 +79,23 @@ test('a clone is a book of its own, without the first one’s past', async (t) =
   assert.equal((await library.locate(clone.id)).dir, at('Tide Two'));
 });
 
+test('behind links of a stranger’s book, private files stay private', {
+  skip: process.platform === 'win32', // which lets only administrators make links
+}, async (t) => {
+  const { library, at } = await bookshelf(t, {
+    'Tide/book.json': { id: 'b1', title: 'Tide', body: [chapter('a'), { ...chapter('b'), file: 'extra/id_rsa' }] },
+    'Keys/id_rsa': 'secret',
+    'Keys/hosts.png': 'a picture',
+  });
+  await mkdir(at('Tide/chapters'));
+  await symlink('../../Keys/id_rsa', at('Tide/chapters/a.md'));
+  await symlink('../Keys', at('Tide/extra'));
+  for (const id of ['a', 'b']) await assert.rejects(library.readChapter('b1', id), { code: 'NOT_A_TEXT' });
+  await assert.rejects(library.writeChapter('b1', 'a', 'The sea.', { base: '' }), { code: 'NOT_A_TEXT' });
+  await library.cloneBook('b1', 'Ebb');
+  assert.deepEqual(await readdir(at('Ebb/extra')), ['hosts.png']);
+});
+
 test('what is written in a clone stays out of a book whose chapters are in a linked folder', {
   skip: process.platform === 'win32', // which lets only administrators make links
 }, async (t) => {

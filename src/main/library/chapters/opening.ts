@@ -54,7 +54,7 @@ export async function _convertEncodings(
     if (!path || !(await mayBeConverted(shelf, path))) continue;
     try {
       if (await isBehindLink(dir, path)) continue;
-      const disk = await readChapterFile(path, decodeOptions(m));
+      const disk = await readChapterFile(dir, path, decodeOptions(m));
       if (!disk?.convertible) continue;
       const { encoding, sure, bytes, text } = disk;
       if (!sure) found.push({ id: chapter.id, encoding, unsure: true });

@@ -36,7 +36,7 @@ export async function _dropRepeatedTitles(shelf: Bookshelf, token: QueueToken, i
   const found = await mapParallel(named, READ_AT_ONCE, async (chapter): Promise<Repeated | undefined> => {
     const path = chapterFile(dir, m, chapter.file);
     if (!path || (await isBehindLink(dir, path)) || (await isBeingWritten(path))) return undefined;
-    const disk = await readChapterFile(path, decodeOptions(m)).catch(() => null);
+    const disk = await readChapterFile(dir, path, decodeOptions(m)).catch(() => null);
     const text = disk?.sure ? disk.text.replace(/\r\n?/g, '\n') : '';
     const [opening = '', heading = ''] = HEADING.exec(text) ?? [];
     if (!disk || !isSameTitle(heading, titleFromFileName(chapter.file))) return undefined;

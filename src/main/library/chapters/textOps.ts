@@ -157,7 +157,7 @@ async function rewriteChapters<Change extends { md: string }>(
     const file = chapterFile(dir, m, chapter.file);
     if (!file || (chapterIds.length && !chapterIds.includes(chapter.id))) continue;
     const rewriting = undisturbed(async () => {
-      const disk = await readChapterFile(file, decodeOptions(m)).catch(() => null);
+      const disk = await readChapterFile(dir, file, decodeOptions(m)).catch(() => null);
       const changed = disk && change(disk.text);
       if (!changed) return null;
       await backUp?.(file, disk);
