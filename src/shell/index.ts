@@ -2,6 +2,7 @@
 export type { Desktop } from './desktop.ts';
 export { systemDesktop } from './desktop.ts';
 export type { DialogRequest, FileType } from './dialogs.ts';
+export { handOut, isOnKnownServer, wasHandedOut } from './handedOut.ts';
 export { takeInstanceLock } from './instance.ts';
 export { showFailure } from './message.ts';
 export { boundsVisible, type Place } from './placement.ts';
@@ -9,5 +10,5 @@ export { scriptedDesktop } from './scriptedDesktop.ts';
 export type { Protection } from './secrets.ts';
 export type { Serve } from './server.ts';
 export { Shell } from './shell.ts';
-export { signerOf, userCountry } from './system.ts';
+export { signerOf, userCountry, versionOf } from './system.ts';
 export { ShellWindow } from './window.ts';

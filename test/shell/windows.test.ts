@@ -8,7 +8,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { cancelDialogs, type DialogRequest, showDialog } from '../../src/shell/dialogs.ts';
 import { documentsFolder } from '../../src/shell/folders.ts';
 import { findProtection } from '../../src/shell/secrets.ts';
-import { moveToTrash, openWithSystem } from '../../src/shell/system.ts';
+import { moveToTrash, openWithSystem, versionOf } from '../../src/shell/system.ts';
 
 // The calls of the Windows API, against Windows itself.
 const onWindows = { skip: process.platform !== 'win32' };
@@ -22,6 +22,11 @@ test('a secret is protected for this account, and nothing else is taken for one'
 });
 
 test('the documents folder is known', onWindows, () => assert.ok(isAbsolute(documentsFolder())));
+
+test('a program says its version', onWindows, async () => {
+  assert.equal(await versionOf(process.execPath), process.versions.node);
+  await assert.rejects(versionOf(join(tmpdir(), 'nothing.exe')));
+});
 
 test('the recycle bin takes a folder with all it holds', onWindows, async (t) => {
   const folder = await mkdtemp(join(tmpdir(), 'marrowleaf-bin-'));

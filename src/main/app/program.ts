@@ -92,5 +92,16 @@ export function addWarning(program: Pick<Program, 'warning'>, warning: string): 
 /** Opens a page in the writer's browser or a mail in their mail program; any other address is refused. */
 export async function openLink(desktop: Desktop, address: string): Promise<void> {
   if (!/^(https:\/\/|mailto:)/.test(address)) throw new Error('Only https and mailto links can be opened.');
-  await desktop.openLink(address);
+  await desktop.openLink(address.startsWith('mailto:') ? plainMail(address) : address);
+}
+
+/** A mail with address, subject and text alone: some mail programs would attach a file that a link names. */
+function plainMail(link: string): string {
+  const { pathname, searchParams } = new URL(link);
+  const parts = ['subject', 'body'].flatMap((name) => {
+    const text = searchParams.get(name);
+    return text === null ? [] : `${name}=${encodeURIComponent(text)}`;
+  });
+  const to = decodeURIComponent(pathname).replace(/\p{Cc}/gu, ''); // a line break would begin another header
+  return `mailto:${encodeURI(to)}${parts.length ? `?${parts.join('&')}` : ''}`;
 }

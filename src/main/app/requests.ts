@@ -6,6 +6,7 @@ import { refusalOf, sentenceOf } from '../fileRefusal.ts';
 import { codeOf, LibraryError } from '../libraryError.ts';
 import { logFailure } from '../log.ts';
 import { noteWrite } from './changes.ts';
+import { checkPaths } from './pagePaths.ts';
 import type { Program } from './program.ts';
 
 /** An area's part of the table, each channel with what answers it. */
@@ -65,6 +66,7 @@ export async function answer(
 ): Promise<IpcReply> {
   try {
     guard(program, channel);
+    checkPaths(program, channel, args);
     const data = await (operation as (...args: unknown[]) => unknown)(...args);
     noteWrite(program, channel, args, data);
     return { ok: true, data };

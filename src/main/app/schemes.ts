@@ -30,6 +30,10 @@ function previewFile(pathname: string): string {
   return join(PREVIEW_PAGE, name!);
 }
 
+/** A document that goes with its window, or a file that is read once. The browser would keep both on the disk for good. */
+const isPassing = ({ origin, pathname }: URL): boolean =>
+  origin === PREVIEW_ORIGIN ? pathname.startsWith('/doc/') : pathname.startsWith(`/${PICKED}/`);
+
 /** The file behind an address of a page's own. */
 function ownFile({ origin, pathname }: URL, parts: string[]): string | undefined {
   if (origin === SPLASH_ORIGIN) return SPLASH_PAGE;
@@ -103,7 +107,9 @@ export function serveFiles(library: Promise<Library>): Serve {
       const height = Number(searchParams.get('height'));
       const copy = height > 0 && (await shrinking(async () => smallCopy(await library, file!, height)));
       const type = TYPES[copy ? '.jpg' : extname(file!).toLowerCase()] ?? 'application/octet-stream';
-      return new Response(copy || (await readWhole(file!)), { headers: { 'content-type': type } });
+      return new Response(copy || (await readWhole(file!)), {
+        headers: { 'content-type': type, ...(isPassing(address) && { 'cache-control': 'no-store' }) },
+      });
     } catch {
       return new Response('Not found', { status: 404 }); // the page shows its own placeholder
     }

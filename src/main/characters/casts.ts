@@ -21,7 +21,8 @@ import { keepVersion } from '../library/chapters/versions.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { trashChapterFile } from '../library/trash.ts';
 import { LibraryError } from '../libraryError.ts';
-import { characterIds, charactersDir, entryFile, plainName, readEntry, takenIds } from './core/entryFiles.ts';
+import { readTextFile } from '../textFile/index.ts';
+import { characterIds, charactersDir, entryFile, plainName, takenIds } from './core/entryFiles.ts';
 import { guardedWrite, noteOwnText } from './core/guardedWrite.ts';
 import type { Reach, Turn } from './core/reach.ts';
 import { type ResolvedSet, resolve } from './core/scopes.ts';
@@ -39,27 +40,20 @@ export const timeOf = (file: string): Promise<number> =>
     () => 0,
   );
 
-/** The portrait files among the names in a characters folder, by the ids of their people. */
-export function portraitsIn(names: string[]): Map<string, { file: string; book: string | null }[]> {
-  const portraits = names.flatMap((file) => {
+async function portraitsOf(dir: string, names: string[], id: string): Promise<PortraitInfo[]> {
+  const own = names.flatMap((file) => {
     const portrait = parsePortrait(file);
-    return portrait ? [{ file, ...portrait }] : [];
+    return portrait?.id === id ? [{ file, book: portrait.book }] : [];
   });
-  return Map.groupBy(portraits, ({ id }) => id);
+  return Promise.all(
+    own.map(async (portrait) => ({ ...portrait, at: await timeOf(join(charactersDir(dir), portrait.file)) })),
+  );
 }
 
-async function castMember(set: ResolvedSet, id: string, ofAll: ReturnType<typeof portraitsIn>): Promise<CastMember> {
-  const portraits = await Promise.all(
-    (ofAll.get(id) ?? []).map(
-      async ({ file, book }): Promise<PortraitInfo> => ({
-        file,
-        book,
-        at: await timeOf(join(charactersDir(set.dir), file)),
-      }),
-    ),
-  );
+async function castMember(set: ResolvedSet, id: string, names: string[]): Promise<CastMember> {
+  const portraits = await portraitsOf(set.dir, names, id);
   try {
-    const { text } = await readEntry(set.dir, id, set.decode);
+    const { text } = await readTextFile(entryFile(set.dir, id), set.decode);
     const { entry, errors, warnings } = check(text, id, set);
     return { ...entrySummary(entry, id), errors, warnings, portraits };
   } catch (error) {
@@ -68,25 +62,15 @@ async function castMember(set: ResolvedSet, id: string, ofAll: ReturnType<typeof
   }
 }
 
-/** The people of a set, every entry file, also those with faults; of `only`, those who are there. */
-async function membersOf(set: ResolvedSet, only?: string[]): Promise<CastMember[]> {
-  const portraits = portraitsIn(await listedNames(set.dir));
-  const ids = await characterIds(set.dir);
-  const asked = only && new Set(only);
-  return Promise.all(ids.filter((id) => !asked || asked.has(id)).map((id) => castMember(set, id, portraits)));
-}
-
-/** A set as the characters screen lists it. */
+/** A set as the characters screen lists it: every entry file, also those with faults. */
 export async function getSet(reach: Reach, scope: SetScope): Promise<CastList> {
   const set = await resolve(reach, scope);
-  const characters = await membersOf(set);
+  const names = await listedNames(set.dir);
+  const ids = await characterIds(set.dir);
+  const characters = await Promise.all(ids.map((id) => castMember(set, id, names)));
   const { name, bookList: books, settings } = set;
   return { scope, name, books, settings, characters, warnings: validateSet(characters) };
 }
-
-/** Some people of a set as their files say now. Who has gone is left out. */
-export const getMembers = async (reach: Reach, scope: SetScope, ids: string[]): Promise<CastMember[]> =>
-  membersOf(await resolve(reach, scope), ids);
 
 /** One entry of a cast with its text. */
 export interface SetEntry extends CastSummary {
@@ -97,7 +81,7 @@ export interface SetEntry extends CastSummary {
 export async function readAll({ dir, decode }: ResolvedSet): Promise<SetEntry[]> {
   return Promise.all(
     (await characterIds(dir)).map(async (id) => {
-      const { text } = await readEntry(dir, id, decode).catch((error) => {
+      const { text } = await readTextFile(entryFile(dir, id), decode).catch((error) => {
         throw new LibraryError(
           'UNREAD',
           `${id}.md could not be read (${reasonOf(error)}). If another program has the file open, close it and try again.`,
@@ -116,7 +100,7 @@ function checked(text: string, id: string, set: ResolvedSet): ReadEntry {
 /** One entry with its text, the base for its next save. */
 export async function readCharacter(reach: Reach, scope: SetScope, id: string): Promise<ReadEntry> {
   const set = await resolve(reach, scope);
-  const { text } = await readEntry(set.dir, id, set.decode).catch((error) => {
+  const { text } = await readTextFile(entryFile(set.dir, id), set.decode).catch((error) => {
     if (isMissing(error)) throw new LibraryError('NOT_FOUND', "That character's file is no longer there.");
     throw error;
   });

@@ -1,5 +1,6 @@
 import type { appRequests } from '../../shared/channels/app.ts';
 import { POLICY_VERSION } from '../../shared/privacyPolicy.ts';
+import { isOnKnownServer } from '../../shell/index.ts';
 import { appInfo } from '../app/info.ts';
 import { openLink, type Program } from '../app/program.ts';
 import { releaseNotes } from '../app/releaseNotes.ts';
@@ -33,6 +34,7 @@ export const appHandlers = (program: Program): Handlers<keyof typeof appRequests
     await program.window?.focus();
   },
   async 'shell:showItem'(file) {
+    if (!isOnKnownServer(file, program.settings.libraryPath)) throw new Error('That file lies on another computer.');
     await program.desktop.showInFolder(file);
     return true;
   },

@@ -22,7 +22,6 @@ export function characterHandlers(program: Program): Handlers<keyof typeof chara
       characters.writePrompts(scope).catch((error) => console.warn('[characters] prompts', reasonOf(error)));
       return set;
     },
-    'characters:members': characters.getMembers,
     'characters:read': characters.readCharacter,
     'characters:write': characters.writeCharacter,
     'characters:create': characters.createCharacter,
@@ -37,7 +36,6 @@ export function characterHandlers(program: Program): Handlers<keyof typeof chara
     },
     'characters:importKind': characters.importKind,
     'characters:importRead': (scope, file) => characters.importRead(scope, file),
-    'characters:importStop': () => characters.stopReading(),
     'characters:importCommit': (token, choices) => characters.importCommit(token, choices),
     async 'characters:export'(scope, options) {
       const { name, text } = await characters.exportSheet(scope);

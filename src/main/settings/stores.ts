@@ -3,7 +3,7 @@ import { APP_NAME } from '../../shared/brand.ts';
 import { takingTurns } from '../../shared/inTurn.ts';
 import { offlineMode } from '../../shared/offline.ts';
 import type { Settings } from '../../shared/settings/types.ts';
-import type { Protection } from '../../shell/index.ts';
+import { isOnKnownServer, type Protection } from '../../shell/index.ts';
 import { readWhole } from '../disk.ts';
 import { sentenceOf } from '../fileRefusal.ts';
 import { isShelfThere } from '../library/shelfFolder.ts';
@@ -22,9 +22,6 @@ import { carryKeys, finishMigration, type Migration, oldSettingsFile, readOldSet
 import { defaultBookshelf, pathKey, samePath, settingsPath } from './paths.ts';
 import { choicesFrom, computerPart, defaultSettings, shelfPart } from './record.ts';
 import { explainFailure, type ShelfReading } from './shelfReading.ts';
-
-/** What a bookshelf's settings may have at most, in bytes. Those of years have a thousandth of it. */
-const LARGEST = 8 * 1024 * 1024;
 
 /** How many bookshelves that were opened before are remembered. */
 export const RECENT_SHELVES = 10;
@@ -147,7 +144,7 @@ export class SettingsStores {
   /** Another computer that has the bookshelf open, too, may have saved keys of its own since the file was read. */
   async #lockedKeysIn(shelf: string): Promise<Settings['lockedKeys'] | undefined> {
     try {
-      const text = await readWhole(settingsPath(shelf), 'utf8', LARGEST);
+      const text = await readWhole(settingsPath(shelf), 'utf8');
       return parseSettings(text, { protection: this.#protection, plainInFile: new Map() }).lockedKeys;
     } catch {
       return undefined;
@@ -248,7 +245,7 @@ export class SettingsStores {
     const found: Omit<ShelfReading, 'keysElsewhere'> = { settings: defaultSettings(), created: false, writable: true };
     const wasThere = await isShelfThere(shelf);
     try {
-      found.settings = parseSettings(await readWhole(settingsPath(shelf), 'utf8', LARGEST), guard);
+      found.settings = parseSettings(await readWhole(settingsPath(shelf), 'utf8'), guard);
       this.#guards.set(pathKey(shelf), guard);
     } catch (error) {
       Object.assign(found, await explainFailure(shelf, error));
@@ -261,6 +258,7 @@ export class SettingsStores {
     for (const { name, holder } of keyHolders(settings)) holder.apiKey = unsaved?.get(name) ?? holder.apiKey;
     const own = choicesFrom(this.#computer.settings);
     Object.assign(settings, own, { offlineMode: offlineMode(own.offlineMode), libraryPath: shelf });
+    if (!isOnKnownServer(settings.lastExportDir, shelf)) settings.lastExportDir = '';
     return { ...found, keysElsewhere: hasKeysElsewhere(settings) };
   }
 

@@ -34,9 +34,8 @@ export function isPlausible(point: number, page: CodePage, strict: boolean): boo
 export function decode8(bytes: Buffer, page: CodePage, found: Findings): string {
   if (isUtf8(bytes)) {
     found.kinds.add('utf-8');
-    const text = bytes.toString('utf8');
-    found.multi ||= text.length < bytes.length;
-    return text;
+    found.multi ||= bytes.some((byte) => byte >= 0x80);
+    return bytes.toString('utf8');
   }
   const lines = countLines(bytes);
   const characters = lines.reduce((sum, line) => sum + line.characters, 0);

@@ -37,8 +37,10 @@ export function createUpdater(program: Updated, env = process.env): Updater {
     saveSettings: () => program.stores.saveSettings(program.settings),
     show: ({ event, payload }) => send(program, event, payload as never),
     onProgress: (progress) => send(program, 'update:progress', progress),
-    async checkSignature(installer) {
-      if (UPDATE_PUBLISHER) await (await import('./signature.ts')).requireSignature(installer, UPDATE_PUBLISHER);
+    async checkSignature(installer, version) {
+      if (!UPDATE_PUBLISHER) return;
+      const { requireSignature } = await import('./signature.ts');
+      await requireSignature(installer, UPDATE_PUBLISHER, version);
     },
     install: (installer) => startInstaller(program, installer),
     timeout: timeIn(env.MARROWLEAF_UPDATE_TIMEOUT_MS),

@@ -27,8 +27,8 @@ export interface UpdaterOptions {
   /** Tells the window of something that the writer decides on. */
   show(prompt: PendingUpdate): void;
   onProgress(progress: UpdateProgress): void;
-  /** Fails when an installer does not carry the signature that it must have. */
-  checkSignature(installer: string): Promise<void>;
+  /** Fails when an installer does not carry the signature that it must have, or is another version than the offered one. */
+  checkSignature(installer: string, version: string): Promise<void>;
   /** Starts the installer and has the program end; fails when nothing was started. */
   install(installer: string): Promise<void>;
   /** Milliseconds that a check may take. */
@@ -155,7 +155,7 @@ export class Updater {
           answer?.status === 'error' ? answer.detail || answer.message : 'the server offers no newer version now',
         );
       const installer = await fetchInstaller(release, folder, onProgress, silence);
-      await checkSignature(installer);
+      await checkSignature(installer, release.version);
       this.#installer = installer;
       return { ok: true, server };
     } catch (error) {

@@ -6,7 +6,6 @@ import type {
   AiImportResult,
   AiUploadRequest,
   CastList,
-  CastMember,
   GuardedSave,
   MergeDecision,
   MergePreview,
@@ -36,8 +35,6 @@ import { request } from './define.ts';
 export const characterRequests = {
   'characters:scope': request<(bookId: string) => SetScope>(),
   'characters:set': request<(scope: SetScope) => CastList>(),
-  /** Of those asked for, the people who are there. */
-  'characters:members': request<(scope: SetScope, ids: string[]) => CastMember[]>(),
   'characters:read': request<(scope: SetScope, id: string) => ReadEntry>(),
   'characters:write': request<(scope: SetScope, id: string, text: string, options?: GuardedSave) => WrittenEntry>({
     writes: 'set',
@@ -57,8 +54,6 @@ export const characterRequests = {
   'characters:importPick': request<() => string | null>(),
   'characters:importKind': request<(file: string) => 'ai' | 'sheet'>(),
   'characters:importRead': request<(scope: SetScope, file: string) => SheetImportPlan>(),
-  /** Ends the reading of a sheet or of an AI's reply for which nobody waits any more. */
-  'characters:importStop': request<() => void>(),
   'characters:importCommit': request<
     (token: string, choices: SheetImportChoices) => { added: number; scope: SetScope }
   >({ writes: 'set' }),

@@ -21,10 +21,7 @@ export function useManuscriptAnalysis() {
   const closing = useRef(new AbortController());
   useEffect(() => {
     closing.current = new AbortController();
-    return () => {
-      closing.current.abort();
-      void ipcInvoke('import:stop');
-    };
+    return () => closing.current.abort();
   }, []);
 
   const analyze = useCallback(

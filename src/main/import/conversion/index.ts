@@ -2,6 +2,7 @@ import { basename } from 'node:path';
 import type { ProviderId } from '../../../shared/ai/types.ts';
 import { joinPdfParts, PDF_PROVIDERS } from '../../../shared/import/pdfConversion.ts';
 import type { ConversionView } from '../../../shared/import/types.ts';
+import { handOut, isOnKnownServer } from '../../../shell/index.ts';
 import { convertPdfPart } from '../../ai/client/index.ts';
 import { type Pause, pause } from '../../ai/pause.ts';
 import { PROVIDERS } from '../../ai/providers.ts';
@@ -68,6 +69,11 @@ export class PdfConversions {
       const job = await jobs.load(id);
       if (!job) throw new LibraryError('ERROR', 'That conversion is no longer kept.');
       this.#serviceOf(job.provider);
+      if (!isOnKnownServer(job.file, jobs.path))
+        throw new LibraryError(
+          'NOT_CHOSEN',
+          `“${basename(job.file)}” lies on another computer. Choose it with Import manuscript, then go on here.`,
+        );
       await pdfPageCount(job.file); // or the writer hears at once why it cannot go on
       const { error: _, ...rest } = job;
       return { ...rest, status: 'running' };
@@ -91,6 +97,8 @@ export class PdfConversions {
   /** A job that the end of the program has cut off is a stopped one. */
   view({ version: _, parts, ...job }: ConversionJob): ConversionView {
     const isRunning = this.#running?.id === job.id;
+    const { output = '' } = job;
+    if (/\.md$/i.test(output) && isOnKnownServer(output, this.#jobs().path)) handOut(output);
     return {
       ...{ error: '', output: '', finished: '' },
       ...job,
