@@ -1,30 +1,93 @@
 import { flushSync } from 'react-dom';
-import { commonPrefixLength, commonSuffixLength } from '../editor/marks/anchors.ts';
+import { compareTokens, placeAfter, tokensOfText } from '../kit/changes.ts';
+
+type TextField = HTMLInputElement | HTMLTextAreaElement;
 
 const FIELDS = 'input, select, textarea';
 
-/** Where a place in a text is after the text has changed around it. */
-export function placeIn(text: string, before: string, place: number): number {
-  const start = commonPrefixLength(before, text);
-  if (place <= start) return place;
-  const end = Math.min(commonSuffixLength(before, text), Math.min(before.length, text.length) - start);
-  return text.length - Math.min(before.length - place, end);
-}
+const isTextField = (element: Element | null | undefined): element is TextField =>
+  element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
 
 /** Shows what another program wrote on a page of the cast. Who writes there goes on where they were. */
 export function keepPlace(show: () => void): void {
   const field = document.activeElement;
   const page = field?.closest('.entry');
-  if (!page || !(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) {
+  if (!page || !isTextField(field)) {
     show();
     return;
   }
-  const { value, selectionStart, selectionEnd } = field;
-  const at = [...page.querySelectorAll(FIELDS)].indexOf(field);
+  const { ariaLabel, selectionStart, selectionEnd } = field;
+  const { text, start, end } = withRoom(field);
+  const alike = () => [...page.querySelectorAll(FIELDS)].filter((other) => other.ariaLabel === ariaLabel);
+  const at = alike().indexOf(field);
   flushSync(show);
-  const now = field.isConnected ? field : page.querySelectorAll(FIELDS)[at]; // some are made anew
-  if (!(now instanceof HTMLInputElement || now instanceof HTMLTextAreaElement)) return;
+  const now = field.isConnected ? field : alike()[at]; // some are made anew
+  if (!isTextField(now)) return;
   now.focus({ preventScroll: true });
   if (selectionStart === null || selectionEnd === null) return;
-  now.setSelectionRange(placeIn(now.value, value, selectionStart), placeIn(now.value, value, selectionEnd));
+  const compared = compareTokens(tokensOfText(text), tokensOfText(now.value));
+  const place = placeAfter(compared, start, start < end ? 1 : -1);
+  now.setSelectionRange(place, Math.max(place, placeAfter(compared, end)));
+  if (start === end) keepRoom(now, roomAt(text, start, now.value, place));
+}
+
+/** Blanks, and the commas of a list, that the text before a place ends with. */
+function gapBefore(text: string, place: number): string {
+  let from = place;
+  while (/[\s,]/.test(text.charAt(from - 1))) from--;
+  return text.slice(from, place);
+}
+
+const isWord = (character: string): boolean => /[\p{L}\p{N}\p{M}]/u.test(character);
+
+/** What parts the writer's next word from those before and behind it. */
+interface Room {
+  lead: string;
+  tail: string;
+}
+
+/** What of that is not there any more: no file keeps a blank at the end of a text, and the word would join another one. */
+export function roomAt(before: string, place: number, after: string, newPlace: number): Room {
+  const gap = gapBefore(before, place);
+  const isGlued = !isWord(before.charAt(place)) && isWord(after.charAt(newPlace));
+  return { lead: gap.slice(gapBefore(after, newPlace).length), tail: isGlued ? gap.at(-1) || ' ' : '' };
+}
+
+/** The room that fields still owe their writer, as long as nothing else happens in them. */
+const owed = new WeakMap<TextField, Room & { value: string; place: number }>();
+
+function roomOf(field: TextField): Room {
+  const room = owed.get(field);
+  const { value, selectionStart, selectionEnd } = field;
+  const holds = room?.value === value && selectionStart === room.place && selectionEnd === room.place;
+  return holds ? room : { lead: '', tail: '' };
+}
+
+/** The text and the selection of a field, as they were but for another program. */
+function withRoom(field: TextField): { text: string; start: number; end: number } {
+  const { value, selectionStart, selectionEnd } = field;
+  const { lead, tail } = roomOf(field);
+  const [start, end] = [selectionStart ?? 0, selectionEnd ?? 0];
+  return {
+    text: value.slice(0, start) + lead + tail + value.slice(start),
+    start: start + lead.length,
+    end: end + lead.length,
+  };
+}
+
+/** Gives it back once the writer types on there, and not before: it is no edit of theirs. */
+function keepRoom(field: TextField, room: Room): void {
+  owed.set(field, { ...room, value: field.value, place: field.selectionStart ?? 0 });
+  const typed = new AbortController();
+  const give = () => {
+    typed.abort();
+    const { text, start } = withRoom(field);
+    owed.delete(field);
+    if (text === field.value) return;
+    field.value = text;
+    field.setSelectionRange(start, start);
+  };
+  if (room.lead || room.tail)
+    for (const event of ['beforeinput', 'compositionstart'])
+      field.addEventListener(event, give, { signal: typed.signal });
 }

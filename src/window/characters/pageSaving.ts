@@ -83,7 +83,10 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
     while (this.#running) await this.#running;
     const { text, conflict } = this.getView();
     if (this.#isGone) return;
-    if (!overwrite && (text === this.#base || (conflict && (!isLast || text === this.#refused)))) return;
+    if (!overwrite && (text === this.#base || (conflict && (!isLast || text === this.#refused)))) {
+      if (!conflict && !this.isClean) this.show({ status: 'saved', problem: '' }); // what was typed was taken back
+      return;
+    }
     this.#running = this.#send(text, overwrite);
     await this.#running;
   }

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
 import { registerFlush } from '../app/flush.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { useToast } from '../kit/toast.ts';
@@ -48,16 +48,20 @@ export function usePageSaving<Answer>(options: Options<Answer>): PageSaving<Answ
     };
   }, [page, file]);
 
+  const seen = useRef(0);
   const readAgain = useEffectEvent(async () => {
-    if (!page.isClean) return; // the next save meets the file as it is
-    const text = await options.read().catch(() => undefined);
-    if (text === undefined) return;
+    const { revision, read } = options;
+    const text = await read().catch(() => undefined);
+    if (text === undefined || !page.isClean) return; // the next save meets the file as it is
+    seen.current = revision;
     keepPlace(() => {
       if (page.takeFromDisk(text)) latest.current.onTaken?.(text);
     });
   });
+  const { revision } = options;
+  const { isClean } = page;
   useEffect(() => {
-    if (options.revision) void readAgain();
-  }, [options.revision]);
+    if (isClean && revision !== seen.current) void readAgain();
+  }, [revision, isClean]);
   return page;
 }

@@ -17,7 +17,7 @@ export function changesBetween(before: readonly string[], after: readonly string
     const reached = new Int32Array(2 * round + 1);
     const last = rounds.at(-1);
     for (let way = -round; way <= round; way += 2) {
-      let at = last ? Math.max(...stepsTo(last, round, way)) : 0;
+      let at = last ? Math.max(taken(last, round, way), added(last, round, way)) : 0;
       while (at < before.length && before[at] === after[at - way]) at++;
       reached[way + round] = at;
       if (at >= before.length && at - way >= after.length) return changesOf(rounds, way);
@@ -30,20 +30,21 @@ export function changesBetween(before: readonly string[], after: readonly string
   return [{ from, to, newFrom: from, newTo }];
 }
 
-/** How far the round before leads when one item is taken out, and when one is added; -1 for what it has no way to. */
-const stepsTo = (last: Int32Array, round: number, way: number): [number, number] => [
-  way > -round ? last[way + round - 2]! + 1 : -1,
-  way < round ? last[way + round]! : -1,
-];
+/** How far the round before leads when one item is taken out; -1 where it has no way to. */
+const taken = (last: Int32Array, round: number, way: number): number =>
+  way > -round ? last[way + round - 2]! + 1 : -1;
+
+/** The same when one is added. */
+const added = (last: Int32Array, round: number, way: number): number => (way < round ? last[way + round]! : -1);
 
 /** Goes back from the end of the way that was found. */
 function changesOf(rounds: readonly Int32Array[], lastWay: number): Change[] {
   const changes: Change[] = [];
   let way = lastWay;
   for (let round = rounds.length; round > 0; round--) {
-    const [taken, added] = stepsTo(rounds[round - 1]!, round, way);
-    const isTaken = taken >= added;
-    const to = Math.max(taken, added);
+    const [ifTaken, ifAdded] = [taken, added].map((step) => step(rounds[round - 1]!, round, way)) as [number, number];
+    const isTaken = ifTaken >= ifAdded;
+    const to = Math.max(ifTaken, ifAdded);
     const newTo = to - way;
     const [from, newFrom] = isTaken ? [to - 1, newTo] : [to, newTo - 1];
     const next = changes.at(-1);

@@ -20,10 +20,10 @@ import { withPlainQuotes } from './textMap.ts';
  */
 export function takeIn(begin: () => Transaction, next: PmNode): Transaction {
   const { doc, selection } = begin();
-  const goal = new Transform(next);
-  keepBlanks(doc, goal);
+  const goal = new Goal(next, doc);
+  keepBlanks(goal);
   const cursor = selection instanceof TextSelection && selection.empty ? keepCursor(selection.$head, goal) : undefined;
-  const compared = compare(doc, goal.doc);
+  const { compared } = goal;
 
   let tr = begin();
   try {
@@ -64,7 +64,8 @@ const isBlank = (text: string): boolean => /^[ \t]*$/.test(text);
 const isEmpty = (node: PmNode): boolean =>
   !node.isLeaf && node.children.every((child) => (child.isText ? isBlank(child.text!) : isEmpty(child)));
 
-function tokensOf(doc: PmNode): DocToken[] {
+/** Blocks that stand in both documents as they are count as one, or a long chapter would take seconds. */
+function tokensOf(doc: PmNode, common: ReadonlySet<string>): DocToken[] {
   const tokens: DocToken[] = [];
   const add = (token: Omit<DocToken, 'from' | 'to'>, size: number) => {
     const from = tokens.at(-1)?.to ?? 0;
@@ -72,26 +73,64 @@ function tokensOf(doc: PmNode): DocToken[] {
   };
   const read = (node: PmNode, around: string): void => {
     const { name } = node.type;
-    const other = { node, text: '', kind: 'other', inside: around } as const;
+    const token = { node, text: '', kind: 'other', inside: around } as const;
     if (node.isText)
       for (const [text] of node.text!.matchAll(WORDS))
-        add({ ...other, text, key: withPlainQuotes(text), kind: isBlank(text) ? 'blank' : 'other' }, text.length);
+        add({ ...token, text, key: withPlainQuotes(text), kind: isBlank(text) ? 'blank' : 'other' }, text.length);
     else if (isEmpty(node))
-      add({ ...other, key: `empty ${name}`, kind: /list/i.test(String(node)) ? 'other' : 'blank' }, node.nodeSize);
-    else if (node.isLeaf) add({ ...other, key: `${name} ${JSON.stringify(node.attrs)}` }, node.nodeSize);
+      add({ ...token, key: `empty ${name}`, kind: /list/i.test(String(node)) ? 'other' : 'blank' }, node.nodeSize);
+    else if (node.isLeaf) add({ ...token, key: `${name} ${JSON.stringify(node.attrs)}` }, node.nodeSize);
     else {
       const kind = node.isTextblock ? 'text' : name.replace(/^\w+List$/, 'list'); // what can become one another in its place
       const inside = `${around} ${kind}`;
-      add({ ...other, key: `begin ${kind}`, kind: 'begin', inside }, 1);
+      add({ ...token, key: `begin ${kind}`, kind: 'begin', inside }, 1);
       for (const child of node.children) read(child, inside);
-      add({ ...other, key: `end ${kind}`, kind: 'end' }, 1);
+      add({ ...token, key: `end ${kind}`, kind: 'end' }, 1);
     }
   };
-  for (const node of doc.children) read(node, '');
+  for (const node of doc.children) {
+    const { textContent: text } = node;
+    if (common.has(text)) add({ key: `all ${text}`, text, node, kind: 'other', inside: '' }, node.nodeSize);
+    else read(node, '');
+  }
   return tokens;
 }
 
-const compare = (doc: PmNode, next: PmNode): Comparison<DocToken> => compareTokens(tokensOf(doc), tokensOf(next));
+/** The texts of the blocks that both documents have, each as often. */
+function commonTexts(one: PmNode, other: PmNode): Set<string> {
+  const [blocks, others] = [one, other].map(({ children }) => Map.groupBy(children, (node) => node.textContent));
+  const isCommon = ([text, nodes]: [string, PmNode[]]) => {
+    const same = others!.get(text);
+    return text !== '' && same?.length === nodes.length && nodes.every((node, at) => node.eq(same[at]!));
+  };
+  return new Set([...blocks!].filter(isCommon).map(([text]) => text));
+}
+
+/** What the document is to become: the text from disk, and what of the writer's is in no file. */
+class Goal extends Transform {
+  readonly #shown: PmNode;
+  #known: { doc: PmNode; compared: Comparison<DocToken> } | undefined;
+
+  constructor(next: PmNode, shown: PmNode) {
+    super(next);
+    this.#shown = shown;
+  }
+
+  /** How the document that is shown differs from it. */
+  get compared(): Comparison<DocToken> {
+    const [shown, { doc }] = [this.#shown, this];
+    if (this.#known?.doc !== doc) {
+      const common = commonTexts(shown, doc);
+      this.#known = { doc, compared: compareTokens(tokensOf(shown, common), tokensOf(doc, common)) };
+    }
+    return this.#known.compared;
+  }
+
+  /** Puts a part of the document that is shown into it. */
+  keep(at: number, from: number, to: number): void {
+    this.step(new ReplaceStep(at, at, this.#shown.slice(from, to)));
+  }
+}
 
 const inPositions = ({ before, after }: Comparison<DocToken>, { from, to, newFrom, newTo }: Change): Change => ({
   from: startOf(before, from),
@@ -101,8 +140,8 @@ const inPositions = ({ before, after }: Comparison<DocToken>, { from, to, newFro
 });
 
 /** Blanks at the ends of a paragraph and empty paragraphs at those of the chapter are in no file, so their lack is no news. */
-function keepBlanks(doc: PmNode, goal: Transform): void {
-  const compared = compare(doc, goal.doc);
+function keepBlanks(goal: Goal): void {
+  const { compared } = goal;
   const { before, changes } = compared;
   for (const change of changes.toReversed()) {
     const gone = before.slice(change.from, change.to);
@@ -110,7 +149,7 @@ function keepBlanks(doc: PmNode, goal: Transform): void {
     const isAtEdge = !previous || !following || previous.kind === 'begin' || following.kind === 'end';
     if (change.newFrom < change.newTo || !isAtEdge || gone.some(({ kind }) => kind !== 'blank')) continue;
     const { from, to, newFrom } = inPositions(compared, change);
-    goal.step(new ReplaceStep(newFrom, newFrom, doc.slice(from, to)));
+    goal.keep(newFrom, from, to);
   }
 }
 
@@ -118,9 +157,9 @@ function keepBlanks(doc: PmNode, goal: Transform): void {
  * Answers where the writer goes on. The empty paragraph that the cursor stands in stays; so does the blank, lest what is typed
  * next becomes part of another word.
  */
-function keepCursor($cursor: ResolvedPos, goal: Transform): number {
+function keepCursor($cursor: ResolvedPos, goal: Goal): number {
   const { doc, pos, parent } = $cursor;
-  const compared = compare(doc, goal.doc);
+  const { compared } = goal;
   if (isEmpty(parent) && !isEmpty(doc)) {
     let { depth } = $cursor;
     while (isEmpty($cursor.node(depth - 1))) depth--;
