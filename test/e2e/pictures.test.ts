@@ -95,18 +95,22 @@ test('a picture that another program makes after its line in the text, and then 
   await text.locator('img').nth(1).waitFor({ state: 'detached' });
 });
 
-test('of a huge picture the page shows a smaller copy, and its tools tell the size of the file', async () => {
+test('the page shows a copy as large as needed, and the tools tell the size of the file', async () => {
   const file = join(program.bookshelf, 'Tide/01 Ebb.md');
   const md = await readFile(file, 'utf8');
   const noise = { type: 'gaussian', mean: 128, sigma: 30 } as const;
-  const map = sharp({ create: { width: 300, height: 5000, channels: 3, background: '#468', noise } });
+  const map = sharp({ create: { width: 1500, height: 5000, channels: 3, background: '#468', noise } });
   await writeFile(join(program.bookshelf, 'Tide/images/map.png'), await map.png().toBuffer());
   await writeFile(file, `${md}\n![](images/map.png "wrap=none width=10")\n`);
-  await page.waitForFunction(() =>
-    [...document.querySelectorAll('.prose img')].some((img) => (img as HTMLImageElement).naturalHeight === 4096),
-  );
+  const isShown = (width: number) =>
+    [...document.querySelectorAll<HTMLImageElement>('.prose img')].some((img) => img.naturalWidth === width);
+  await page.waitForFunction(isShown, 320);
   await text.locator('img').nth(1).click();
-  await page.getByRole('toolbar', { name: 'Picture' }).getByText('300 × 5,000 px').waitFor();
+  await page.getByRole('toolbar', { name: 'Picture' }).getByText('1,500 × 5,000 px').waitFor();
+  await page.getByTitle('Width as a share of the text width').fill('100');
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(isShown, 720);
+  await savedPicture();
   await writeFile(file, md);
   await text.locator('img').nth(1).waitFor({ state: 'detached' });
 });

@@ -10,11 +10,16 @@ const noise = { type: 'gaussian', mean: 128, sigma: 50 } as const;
 const photo = await sharp({ create: { width: 600, height: 900, channels: 3, background: 'teal', noise } })
   .jpeg()
   .toBuffer();
+/** Some kilobytes, and more than a page has room for. */
+const vast = await sharp({ create: { width: 6000, height: 5000, channels: 3, background: 'teal' } })
+  .png({ palette: true })
+  .toBuffer();
 const book = { id: '0123456789', title: 'Tides', cover: 'cover.jpg' };
 const books = {
   'Tides/book.json': JSON.stringify(book),
   'Tides/images/a map.png': picture,
   'Tides/images/photo.jpg': photo,
+  'Tides/images/vast.png': vast,
   'Tides/images/damaged.jpg': photo.subarray(0, photo.length / 2),
   'Tides/cover.jpg': picture,
 };
@@ -40,6 +45,7 @@ test('the page can do nothing but ask, and see the pictures of books', async () 
     'bookimg://book/0123456789/images/photo.jpg': 600,
     'bookimg://book/0123456789/images/photo.jpg?height=90': 60,
     'bookimg://book/0123456789/images/damaged.jpg?height=90': 600,
+    'bookimg://book/0123456789/images/vast.png': 5000,
     'bookimg://book/0123456789/images/..%2Fcover.jpg': 0,
     'bookimg://book/0123456789/book.json': 0,
     'bookcover://book/0123456789/7': 40,

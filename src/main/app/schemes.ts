@@ -1,6 +1,8 @@
 import { extname, join } from 'node:path';
+import { imageSize } from '../../shared/book/images/index.ts';
 import type { Serve } from '../../shell/index.ts';
-import { fileSize, readWhole } from '../disk.ts';
+import { readWhole } from '../disk.ts';
+import type { PictureBox } from '../library/host.ts';
 import type { Library } from '../library/index.ts';
 import { gate } from '../library/parallel.ts';
 import { PICKED, takePicked } from './pickedFiles.ts';
@@ -69,45 +71,72 @@ const PICTURES: Record<string, (library: Library, ...parts: string[]) => Promise
     kind === 'book' || kind === 'series' ? characters.portraitFile({ kind, id }, name) : null,
 };
 
-/** Smaller files are small pictures. */
-const LARGE = 100_000;
-/** Pictures made smaller at once. Each takes one of the four threads that read files, too. */
+/** The largest picture that the page is given. As it is shown, it takes a hundred times the room of its file, or more. */
+const LARGEST: PictureBox = { width: 5000, height: 5000 };
+/** A picture that is hardly larger than asked for is shown as it is. */
+const SLACK = 1.5;
+/** Pictures made smaller at once. Each takes one of the threads that read files, too. */
 const shrinking = gate(3);
 
-/** A copy of a picture that is no taller than `height`; nothing when it is small already, or cannot be read. */
-async function smallCopy(
-  { host }: Library,
-  file: string,
-  height: number,
-): Promise<Uint8Array<ArrayBuffer> | undefined> {
-  if (((await fileSize(file)) ?? 0) < LARGE) return undefined;
-  const picture = await host.pictures.decode(await readWhole(file));
-  if (!picture || picture.height <= height) return undefined;
-  return picture.toJpeg({ quality: 85, height }).catch(() => undefined); // a damaged one shows what is left of it
+interface Shown {
+  data: Uint8Array<ArrayBuffer>;
+  ending: string;
+}
+
+const wholeFile = async (file: string): Promise<Shown> => ({ data: await readWhole(file), ending: extname(file) });
+
+/**
+ * A picture as the page gets it, no larger than `box`. Its dimensions decide, not its bytes: a file of a few kilobytes can
+ * hold more pixels than the browser has room for.
+ */
+async function shownPicture({ host }: Library, file: string, box: PictureBox): Promise<Shown> {
+  const whole = await wholeFile(file);
+  const { data } = whole;
+  const isHarmless = ({ width, height }: PictureBox) => width > 0 && width * height <= LARGEST.width * LARGEST.height;
+  const fits = (size: PictureBox) =>
+    isHarmless(size) && size.width <= SLACK * box.width && size.height <= SLACK * box.height;
+  const stored = imageSize(data);
+  if (fits(stored)) return whole;
+  const picture = await host.pictures.decode(data);
+  const size = picture ?? stored;
+  if (fits(size)) return whole;
+  try {
+    return await picture!.fitInto(box);
+  } catch (error) {
+    if (isHarmless(size)) return whole; // a damaged one shows what is left of it
+    throw error;
+  }
 }
 
 /** A built page, or the file that the writer has picked for it. */
 const pageFile = (parts: string[]): string | undefined =>
   parts[0] === PICKED ? takePicked(parts[1]) : join(PAGES, ...parts);
 
+/** The size that an address asks for: `?width=` and `?height=` behind it are the most that the page can show. */
+function boxOf({ searchParams }: URL): PictureBox {
+  const most = (side: 'width' | 'height') => Math.min(Number(searchParams.get(side)) || LARGEST[side], LARGEST[side]);
+  return { width: most('width'), height: most('height') };
+}
+
 /**
- * Answers the addresses of the windows: the built pages at once, pictures of books and casts from the library. `?height=`
- * behind a picture's address asks for a smaller copy: hundreds of whole covers would keep the window busy for a minute.
+ * Answers the addresses of the windows: the built pages at once, pictures of books and casts from the library, in smaller
+ * copies where those will do. Hundreds of whole covers would keep the window busy for a minute.
  */
 export function serveFiles(library: Promise<Library>): Serve {
+  const pictureAt = async (address: URL, parts: string[]) => {
+    const file = await PICTURES[address.protocol]!(await library, ...parts.map(decodeURIComponent));
+    return shownPicture(await library, file!, boxOf(address));
+  };
   return async ({ url }) => {
     try {
       const address = new URL(url);
-      const { protocol, searchParams } = address;
       const parts = address.pathname.split('/').filter(Boolean);
-      const file =
-        protocol === 'https:'
-          ? ownFile(address, parts)
-          : await PICTURES[protocol]!(await library, ...parts.map(decodeURIComponent));
-      const height = Number(searchParams.get('height'));
-      const copy = height > 0 && (await shrinking(async () => smallCopy(await library, file!, height)));
-      const type = TYPES[copy ? '.jpg' : extname(file!).toLowerCase()] ?? 'application/octet-stream';
-      return new Response(copy || (await readWhole(file!)), {
+      const { data, ending } =
+        address.protocol === 'https:'
+          ? await wholeFile(ownFile(address, parts)!)
+          : await shrinking(() => pictureAt(address, parts));
+      const type = TYPES[ending.toLowerCase()] ?? 'application/octet-stream';
+      return new Response(data, {
         headers: { 'content-type': type, ...(isPassing(address) && { 'cache-control': 'no-store' }) },
       });
     } catch {

@@ -6,12 +6,20 @@ export interface Pixels {
   channels?: 1 | 3;
 }
 
+/** The most room that a picture may take, in pixels. */
+export interface PictureBox {
+  width: number;
+  height: number;
+}
+
 /** A picture that has been read, already turned the way its camera held it. */
 export interface DecodedPicture {
   width: number;
   height: number;
   /** The picture as a JPEG, scaled down to `height` where that is given. */
   toJpeg(options: { quality: number; height?: number }): Promise<Uint8Array<ArrayBuffer>>;
+  /** A copy for the screen that is no larger than `box`. One that can be seen through stays so. */
+  fitInto(box: PictureBox): Promise<{ data: Uint8Array<ArrayBuffer>; ending: '.jpg' | '.png' }>;
 }
 
 export interface PictureCodec {

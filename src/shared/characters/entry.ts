@@ -42,7 +42,7 @@ export const PORTRAIT_STYLES = [
 ];
 
 /** A longer line is never a heading: that is how pasted text without line breaks stays cheap to read. */
-const MAX_HEADING_LINE = 500;
+export const MAX_HEADING_LINE = 500;
 
 /** The text of a heading behind its opening marks, without any closing ones. */
 export function headingText(line: string): string {

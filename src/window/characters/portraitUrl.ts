@@ -2,10 +2,13 @@ import type { PortraitInfo } from '../../shared/characters/answers.ts';
 import { slugFor } from '../../shared/characters/entry.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
 
+/** In pixels: the largest that is shown, on the finest displays. */
+const HEIGHT = 1024;
+
 /** Where the window gets a portrait from. A changed picture has a new address, and shows at once. */
 export function portraitUrl({ kind, id }: SetScope, { file, at }: Pick<PortraitInfo, 'file' | 'at'>): string {
   const path = [kind, id, file].map(encodeURIComponent).join('/');
-  return `charimg://set/${path}${at ? `?v=${at}` : ''}`;
+  return `charimg://set/${path}?height=${HEIGHT}${at ? `&v=${at}` : ''}`;
 }
 
 /** How a person looks in the book of that title, else at all. */

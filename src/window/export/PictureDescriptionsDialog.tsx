@@ -86,7 +86,7 @@ function Description({ bookId, row, onChange }: DescriptionProps) {
   const { src, caption, chapter } = row.picture;
   return (
     <article>
-      <img src={bookImageUrl(bookId, src, THUMBNAIL_PX)} alt="" />
+      <img src={bookImageUrl(bookId, src, { height: THUMBNAIL_PX })} alt="" />
       <div className="stack">
         <p className="small">
           <b>{chapter || 'Untitled chapter'}</b>

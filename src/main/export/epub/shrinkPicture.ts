@@ -36,12 +36,14 @@ async function shrink({ buf, type, w, h }: Shrunk, limit: number, quality: numbe
   const take = async (picture: Sharp, format: Shrunk['type'], most: number) => {
     const { data, info } = await picture.toBuffer({ resolveWithObject: true });
     if (data.length < most) best = { buf: data, type: format, w: info.width, h: info.height };
+    return data;
   };
   if (isTooLarge && type === 'jpeg') await take(fitted().jpeg({ quality }), 'jpeg', buf.length);
   if (type !== 'png') return best;
-  if (isTooLarge) await take(fitted().png(), 'png', buf.length);
+  // All else is done with the smaller copy: it takes seconds to go through a vast picture.
+  const small = isTooLarge ? await take(fitted().png(), 'png', buf.length) : buf;
   // A photo kept as PNG is many times as large as it needs to be.
-  const { isOpaque } = await sharp(buf).stats();
-  if (isOpaque) await take(fitted().jpeg({ quality }), 'jpeg', best.buf.length / 2);
+  const { isOpaque } = await sharp(small).stats();
+  if (isOpaque) await take(sharp(small).jpeg({ quality }), 'jpeg', best.buf.length / 2);
   return best;
 }

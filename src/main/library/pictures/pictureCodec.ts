@@ -77,7 +77,15 @@ const openAny = (bytes: Uint8Array): Promise<Sharp> => (isBmp(bytes) ? openBmp(b
 
 const open = async (bytes: Uint8Array): Promise<Sharp> => (await import('sharp')).default(bytes, { failOn: 'error' });
 
+/** A picture that has to be in memory whole has no more pixels: a few kilobytes can name any size. */
+const MOST_AT_ONCE = 64_000_000;
+function checkSize(width: number, height: number): void {
+  if (width * height > MOST_AT_ONCE) throw new LibraryError('BAD_IMAGE', 'This picture is too large to be read.');
+}
+
 async function openBmp(bytes: Uint8Array): Promise<Sharp> {
+  const header = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  checkSize(header.getInt32(18, true), Math.abs(header.getInt32(22, true)));
   const [{ default: sharp }, { decode }] = await Promise.all([import('sharp'), import('@cwasm/nsbmp')]);
   const { data, width, height } = decode(bytes);
   return sharp(data, { raw: { width, height, channels: 4 } });
@@ -85,7 +93,8 @@ async function openBmp(bytes: Uint8Array): Promise<Sharp> {
 
 /** A picture turned the way its camera was held. */
 async function upright(picture: Sharp): Promise<DecodedPicture> {
-  const { autoOrient } = await picture.metadata();
+  const { autoOrient, hasAlpha, isProgressive } = await picture.metadata();
+  if (isProgressive) checkSize(autoOrient.width, autoOrient.height);
   return {
     width: autoOrient.width,
     height: autoOrient.height,
@@ -97,5 +106,14 @@ async function upright(picture: Sharp): Promise<DecodedPicture> {
         .flatten({ background: 'white' })
         .jpeg({ ...JPEG, quality })
         .toBuffer(),
+    fitInto: async (box) => {
+      const copy = picture
+        .clone()
+        .autoOrient()
+        .resize({ ...box, fit: 'inside', withoutEnlargement: true });
+      return hasAlpha
+        ? { data: await copy.png({ compressionLevel: 3 }).toBuffer(), ending: '.png' }
+        : { data: await copy.jpeg({ quality: 85 }).toBuffer(), ending: '.jpg' };
+    },
   };
 }

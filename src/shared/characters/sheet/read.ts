@@ -1,4 +1,4 @@
-import { headingText, PROFILES, serializeEntry, slugFor } from '../entry.ts';
+import { headingText, MAX_HEADING_LINE, PROFILES, serializeEntry, slugFor } from '../entry.ts';
 import { linesOf } from '../header.ts';
 import type { HeaderValue, Importance, Profiles } from '../types.ts';
 import { type EntryFault, validateEntry } from '../validate.ts';
@@ -41,7 +41,7 @@ function blocksOf(text: string): Block[] {
   const blocks: Block[] = [{ title: '', lines: [], people: [] }];
   for (const line of linesOf(text)) {
     if (/^\s*(?:-{3,}|\*{3,}|_{3,})\s*$/.test(line)) continue;
-    const marks = /^##?(?=[ \t])/.exec(line)?.[0];
+    const marks = line.length <= MAX_HEADING_LINE ? /^##?(?=[ \t])/.exec(line)?.[0] : undefined;
     const title = marks && headingText(line.slice(marks.length));
     const block = blocks.at(-1)!;
     if (!title) (block.people.at(-1)?.lines ?? block.lines).push(line);

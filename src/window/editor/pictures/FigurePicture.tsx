@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { figureBox } from '../../../shared/book/images/index.ts';
 import type { Figure } from '../../../shared/book/types.ts';
 import { Icon } from '../../kit/Icon.tsx';
@@ -9,9 +9,13 @@ export interface PictureSize {
   height: number;
 }
 
+/** Pictures are asked for in few widths, in pixels of the screen: each is a copy that has to be made. */
+const WIDTHS = [320, 480, 720, 1080, 1620, 2430, 3645];
+
 interface FigurePictureProps {
   figure: Figure;
-  address: string;
+  /** Where the page gets a copy of the picture that is sharp when it is shown that wide, in pixels of the screen. */
+  addressOf: (width: number) => string;
   /** Known once the picture has loaded. */
   natural: PictureSize | undefined;
   isMissing: boolean;
@@ -20,7 +24,18 @@ interface FigurePictureProps {
 }
 
 /** The picture itself, turned and mirrored inside the box that it takes on the page. */
-export function FigurePicture({ figure, address, natural, isMissing, onLoad, onMissing }: FigurePictureProps) {
+export function FigurePicture({ figure, addressOf, natural, isMissing, onLoad, onMissing }: FigurePictureProps) {
+  const frameBox = useRef<HTMLDivElement>(null);
+  const [room, setRoom] = useState(0);
+  useEffect(() => {
+    if (isMissing) return;
+    const observer = new ResizeObserver(([entry]) => {
+      const { inlineSize } = entry!.devicePixelContentBoxSize[0]!;
+      setRoom((widest) => Math.max(widest, inlineSize)); // what is there will do for a smaller one
+    });
+    observer.observe(frameBox.current!, { box: 'device-pixel-content-box' });
+    return () => observer.disconnect();
+  }, [isMissing]);
   if (isMissing)
     return (
       <div className="figure-missing">
@@ -28,25 +43,29 @@ export function FigurePicture({ figure, address, natural, isMissing, onLoad, onM
         <span>Picture not found: {figure.src}</span>
       </div>
     );
-  const { frame, picture } = placeIn(figure, natural);
+  const { frame, picture, share } = placeIn(figure, natural);
+  const width = WIDTHS.find((width) => width >= room * share) ?? WIDTHS.at(-1)!;
   return (
-    <div className="figure-frame" style={frame}>
-      <img
-        src={address}
-        alt={figure.caption || 'Picture'}
-        style={picture}
-        onLoad={({ currentTarget }) =>
-          onLoad({ width: currentTarget.naturalWidth, height: currentTarget.naturalHeight })
-        }
-        onError={onMissing}
-      />
+    <div ref={frameBox} className="figure-frame" style={frame}>
+      {room > 0 && (
+        <img
+          src={addressOf(width)}
+          alt={figure.caption || 'Picture'}
+          style={picture}
+          onLoad={({ currentTarget }) =>
+            onLoad({ width: currentTarget.naturalWidth, height: currentTarget.naturalHeight })
+          }
+          onError={onMissing}
+        />
+      )}
     </div>
   );
 }
 
+/** How the picture lies in its frame, and the share of the frame's width that it has before it is turned. */
 function placeIn({ rotate, flipH, flipV }: Figure, natural: PictureSize | undefined) {
   const mirror = `scale(${flipH ? -1 : 1}, ${flipV ? -1 : 1})`;
-  if (!natural) return { frame: {}, picture: { width: '100%', transform: mirror } };
+  if (!natural) return { frame: {}, picture: { width: '100%', transform: mirror }, share: 1 };
   const { w, boxW, boxH } = figureBox(100, natural.width, natural.height, rotate);
   return {
     frame: { aspectRatio: `${boxW} / ${boxH}` },
@@ -57,7 +76,8 @@ function placeIn({ rotate, flipH, flipV }: Figure, natural: PictureSize | undefi
       width: `${w}%`,
       transform: `translate(-50%, -50%) ${mirror} rotate(${rotate}deg)`, // turned first, then mirrored as it is seen
     },
-  } satisfies Record<string, CSSProperties>;
+    share: w / 100,
+  } satisfies Record<string, CSSProperties | number>;
 }
 
 interface TurnedCaptionProps {

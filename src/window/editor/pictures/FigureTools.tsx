@@ -203,7 +203,7 @@ const INCH_DIGITS = 2;
 /** The picture's size and sharpness, and where its turn does not hold. */
 function FigureFacts({ figure, context, natural: shown, isMissing }: FigureToolsProps) {
   const { bytes, pixels } = usePictureFile(context.bookId ?? '', figure.src);
-  const natural = shown && pixels ? asShown(pixels, shown) : shown;
+  const natural = shown && pixels && asShown(pixels, shown);
   const textWidth = context.textWidthIn ?? 0;
   const printed = (figure.width / 100) * textWidth;
   const dpi = natural && printed ? effectiveDpi(natural.width, natural.height, figure.rotate, printed) : 0;

@@ -10,9 +10,6 @@ import type { FigureContext } from './figure.ts';
 import { bookImageUrl, changedPictures } from './pictureFiles.ts';
 import { startResize } from './resizeFigure.ts';
 
-/** In pixels: photos of most phones are shown as they are, a map of 80 megapixels would hold the page up for seconds. */
-const TALLEST = 4096;
-
 interface FigureViewProps {
   figure: Figure;
   context: Partial<FigureContext>;
@@ -38,14 +35,13 @@ export function FigureView(props: FigureViewProps) {
   const run = useRef<object>(undefined);
 
   const turn = isTurned ? captionTurn({ ...figure, caption }) : 0;
-  const address = useSyncExternalStore(changedPictures.subscribe, () =>
-    bookImageUrl(context.bookId ?? '', figure.src, TALLEST),
-  );
+  const address = useSyncExternalStore(changedPictures.subscribe, () => bookImageUrl(context.bookId ?? '', figure.src));
   const isMissing = missing === address;
   const picture = (
     <FigurePicture
       key={address}
-      {...{ figure, address, natural, isMissing }}
+      {...{ figure, natural, isMissing }}
+      addressOf={(width) => bookImageUrl(context.bookId ?? '', figure.src, { width })}
       onLoad={setNatural}
       onMissing={() => setMissing(address)}
     />

@@ -20,14 +20,19 @@ class ChangedPictures extends Viewed<Readonly<Record<string, number>>> {
 export const changedPictures = new ChangedPictures({});
 
 /**
- * The address under which the window loads a picture of a book, or a smaller copy of it; another one after each change.
- * Empty without a book or a path.
+ * The address under which the window loads a picture of a book; another one after each change. A smaller copy, in pixels, has one of its own. Empty without a book or a path.
  */
-export function bookImageUrl(bookId: string, path: string, height?: number): string {
+export function bookImageUrl(
+  bookId: string,
+  path: string,
+  { width, height }: { width?: number; height?: number } = {},
+): string {
   if (!bookId || !path) return '';
   const address = addressOf(bookId, path);
   const change = changedPictures.getView()[address];
-  const query = [height && `height=${height}`, change && `change=${change}`].filter(Boolean).join('&');
+  const query = [width && `width=${width}`, height && `height=${height}`, change && `change=${change}`]
+    .filter(Boolean)
+    .join('&');
   return query ? `${address}?${query}` : address;
 }
 

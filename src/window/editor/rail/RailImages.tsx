@@ -120,7 +120,13 @@ function PictureRow({ bookId, picture, resolutions, reduce, onPick }: PictureRow
       onClick={() => onPick(picture)}
     >
       {found ? (
-        <img src={bookImageUrl(bookId, src, THUMB)} alt="" loading="lazy" decoding="async" draggable={false} />
+        <img
+          src={bookImageUrl(bookId, src, { height: THUMB })}
+          alt=""
+          loading="lazy"
+          decoding="async"
+          draggable={false}
+        />
       ) : (
         <Icon name="alert" size={14} />
       )}

@@ -194,7 +194,7 @@ function PictureButton({ picture, bookId, resolution, isSelected, hasOwn, onSele
       title={title}
       onClick={onSelect}
     >
-      <img src={bookImageUrl(bookId, picture.src, MOCK_HEIGHT)} alt={title} loading="lazy" />
+      <img src={bookImageUrl(bookId, picture.src, { height: MOCK_HEIGHT })} alt={title} loading="lazy" />
     </button>
   );
 }
