@@ -10,7 +10,8 @@ import {
   sameHeading,
   titleKey,
 } from './entry.ts';
-import { headerEnd, ITEM_LINE, linesOf, listText } from './header.ts';
+import { changedLines, headerEnd, ITEM_LINE, linesOf, listText } from './header.ts';
+import type { CharacterEntry, EntrySection } from './types.ts';
 
 type WithHeading = { heading: string };
 
@@ -102,6 +103,41 @@ export function setSectionText(text: string, heading: string, body: string, book
 
 const lengthOf = (headings: { at: number }[], index: number, lines: string[]) =>
   (headings[index + 1]?.at ?? lines.length) - headings[index]!.at;
+
+/**
+ * The text of an entry once a form has made `entry` of it. Only the lines of changed fields and sections are others: the
+ * writer's own editors, and other programs, lay the rest out as they like.
+ */
+export function editedText(text: string, entry: CharacterEntry): string {
+  const lines = linesOf(text);
+  const end = headerEnd(lines);
+  const { header, sections } = parseEntry(text);
+  const starts = lines.flatMap((line, at) => (at > end && headingOf(line) !== undefined ? [at] : []));
+  const blocks = starts.map((start, at) => lines.slice(start, starts[at + 1]));
+
+  const isSame = (a: EntrySection, b: EntrySection) => a.heading === b.heading && a.body === b.body;
+  const shorter = Math.min(sections.length, entry.sections.length);
+  let before = 0;
+  while (before < shorter && isSame(sections[before]!, entry.sections[before]!)) before++;
+  let after = 0;
+  while (after < shorter - before && isSame(sections.at(-1 - after)!, entry.sections.at(-1 - after)!)) after++;
+
+  const edited = [
+    '---',
+    ...changedLines(lines.slice(1, Math.max(end, 1)), header, entry.header),
+    '---',
+    ...lines.slice(end + 1, starts[0]),
+    ...blocks.slice(0, before).flat(),
+  ];
+  entry.sections.slice(before, entry.sections.length - after).forEach(({ heading, body }, at) => {
+    const old = before + at;
+    const isOld = old < sections.length - after && sections[old]!.heading === heading;
+    if (!isOld && edited.at(-1)!.trim()) edited.push('');
+    edited.push(isOld ? blocks[old]![0]! : `## ${closedHeading(heading)}`, '', ...(body ? [...linesOf(body), ''] : []));
+  });
+  edited.push(...blocks.slice(blocks.length - after).flat());
+  return withLineEnds([...dropEnd(edited, 0), ''], text);
+}
 
 /**
  * The entry's text with `value` added to the list under `key` in its header, or nothing when the header cannot be

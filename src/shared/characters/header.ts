@@ -110,6 +110,34 @@ export function scalar(value: unknown, isItem = false): string {
 
 export const listText = (items: string[]): string => `[${items.map((item) => scalar(item, true)).join(', ')}]`;
 
+/**
+ * Header lines that hold the values of `after` in place of `before`. Only the lines of what has changed are others: what
+ * another program or the writer has noted between them stays.
+ */
+export function changedLines(
+  lines: readonly string[],
+  before: ReadonlyMap<string, HeaderValue>,
+  after: ReadonlyMap<string, HeaderValue>,
+): string[] {
+  const isSame = (key: string) =>
+    String(before.get(key)) === String(after.get(key)) && before.has(key) === after.has(key);
+  const lineFor = (key: string) => headerLines(new Map([[key, after.get(key)!]]));
+  let owner = '';
+  const rows = lines.map((line) => {
+    const isItem = ITEM_LINE.test(line);
+    if (!isItem) owner = KEY_LINE.exec(line.trimEnd())?.[1] ?? owner;
+    const isNote = !line.trim() || line.trim().startsWith('#');
+    return { owner, lines: isNote || isSame(owner) ? [line] : isItem || !after.has(owner) ? [] : lineFor(owner) };
+  });
+  for (const key of after.keys()) {
+    if (before.has(key)) continue;
+    const place = HEADER_ORDER.indexOf(key);
+    const previous = rows.findLastIndex((row) => place < 0 || HEADER_ORDER.slice(0, place).includes(row.owner));
+    rows.splice(previous + 1, 0, { owner: key, lines: lineFor(key) });
+  }
+  return rows.flatMap((row) => row.lines);
+}
+
 export function headerLines(header: Map<string, HeaderValue>): string[] {
   const known = HEADER_ORDER.filter((key) => header.has(key));
   const others = [...header.keys()].filter((key) => !HEADER_ORDER.includes(key));

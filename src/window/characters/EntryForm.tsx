@@ -119,13 +119,15 @@ export function EntrySections({ entry, cast, shownBook, onChange }: SectionsProp
   );
   // The button that adds or removes a section can go with it, and the focus too.
   const buttons = useRef<HTMLDivElement>(null);
-  const goal = useRef<string>(undefined);
+  const goal = useRef<{ heading?: string | undefined; isForText: boolean }>(undefined);
   useEffect(() => {
-    const heading = goal.current;
-    if (heading === undefined) return;
+    if (!goal.current) return;
+    const { heading, isForText } = goal.current;
     goal.current = undefined;
     const texts = [...buttons.current!.parentElement!.querySelectorAll('textarea')];
-    (texts.find(({ ariaLabel }) => ariaLabel === heading) ?? texts.at(-1))?.focus();
+    const text = texts.find(({ ariaLabel }) => ariaLabel === heading);
+    if (isForText) text?.focus();
+    else (text?.closest('section') ?? buttons.current!).focus({ preventScroll: true });
   }, [entry.sections]);
 
   const remove = useCallback(
@@ -141,7 +143,8 @@ export function EntrySections({ entry, cast, shownBook, onChange }: SectionsProp
         }));
       const { entry, onChange } = latest.current;
       if (!isSure || entry.sections[at]?.heading !== section.heading) return;
-      goal.current = (entry.sections[at + 1] ?? entry.sections[at - 1])?.heading;
+      // No text of another section: the second half of a double Enter would go into it.
+      goal.current = { heading: (entry.sections[at + 1] ?? entry.sections[at - 1])?.heading, isForText: false };
       onChange(withSection(entry, at, undefined));
     },
     [dialogs],
@@ -150,7 +153,7 @@ export function EntrySections({ entry, cast, shownBook, onChange }: SectionsProp
     const { entry } = latest.current;
     const longer = heading ? withNewSection(entry, heading, books) : entry;
     if (longer === entry) return;
-    goal.current = heading!;
+    goal.current = { heading: heading!, isForText: true };
     latest.current.onChange(longer);
   };
   const askForSection = () =>
@@ -161,6 +164,7 @@ export function EntrySections({ entry, cast, shownBook, onChange }: SectionsProp
       confirmLabel: 'Add',
     });
 
+  const toAdd = sectionsToAdd(entry, books).map((heading) => ({ heading }));
   return (
     <>
       {visibleSections(entry.sections, books, shownBook || undefined).map((section) => {
@@ -176,8 +180,8 @@ export function EntrySections({ entry, cast, shownBook, onChange }: SectionsProp
           />
         );
       })}
-      <div ref={buttons} className="add">
-        {sectionsToAdd(entry, books).map((heading) => (
+      <div ref={buttons} className="add" tabIndex={-1}>
+        {visibleSections(toAdd, books, shownBook || undefined).map(({ heading }) => (
           <AddButton key={heading} label={heading} onClick={() => add(heading)} />
         ))}
         <AddButton label="Other section…" onClick={() => void askForSection().then(add)} />

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import {
   addToHeaderList,
+  editedText,
   retitleEntry,
   setSectionText,
   sortSections,
@@ -31,6 +32,59 @@ test('a section is written where it stands or where the format puts it, and noth
   assert.equal(setSectionText('---\nid: a\n---\n\n\n', 'Notes', 'x'), '---\nid: a\n---\n\n## Notes\n\nx\n');
   assert.throws(() => setSectionText(text, 'Notes', 'x\n## Secrets\ny'), { code: 'HEADING_IN_BODY' });
   assert.ok(setSectionText(text, 'Notes', '### Fine\ny').endsWith('### Fine\r\ny\r\n'));
+});
+
+test('what a form changes in an entry leaves every other line as it is', () => {
+  const text = `---
+# Age 31, check with Mira
+id: ann
+name:   'Ann'
+aliases:
+  - Annie
+  # not in book two
+  - Nan
+
+group: Mill
+---
+Before.
+## Quirks ##
+Hums.
+
+
+##  Secrets
+
+None
+
+
+## In One
+x
+`;
+  const entry = parseEntry(text);
+  const section = (at: number, change: object) => ({
+    ...entry,
+    sections: entry.sections.map((one, place) => (place === at ? { ...one, ...change } : one)),
+  });
+  const field = (key: string, value: string | string[]) => ({
+    ...entry,
+    header: new Map([...entry.header, [key, value]]),
+  });
+  const without = (key: string) => ({ ...entry, header: new Map([...entry.header].filter(([name]) => name !== key)) });
+  const cases: [changed: typeof entry, from: string, to: string][] = [
+    [entry, '', ''],
+    [section(0, { body: 'Hums.\n\nSings. ' }), '##\nHums.\n\n\n', '##\n\nHums.\n\nSings. \n\n'],
+    [section(1, { heading: 'The knock' }), '##  Secrets', '## The knock'],
+    [section(2, { body: '' }), 'One\nx\n', 'One\n'],
+    [{ ...entry, sections: entry.sections.toSpliced(1, 1) }, '##  Secrets\n\nNone\n\n\n', ''],
+    [{ ...entry, sections: [...entry.sections, { heading: 'Notes', body: 'y' }] }, 'x\n', 'x\n\n## Notes\n\ny\n'],
+    [field('name', 'Anna'), "name:   'Ann'", 'name: Anna'],
+    [field('aliases', ['Nan']), '\n  - Annie\n  # not in book two\n  - Nan', ' [Nan]\n  # not in book two'],
+    [field('mbti', 'INTJ'), 'Mill\n', 'Mill\nmbti: INTJ\n'],
+    [field('importance', 'minor'), '- Nan\n\n', '- Nan\n\nimportance: minor\n'],
+    [without('group'), 'group: Mill\n', ''],
+  ];
+  for (const [changed, from, to] of cases)
+    for (const end of ['\n', '\r\n'])
+      assert.equal(editedText(text.replaceAll('\n', end), changed), text.replace(from, to).replaceAll('\n', end));
 });
 
 test('a name joins a header list on its own line', () => {
