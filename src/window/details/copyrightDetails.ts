@@ -45,6 +45,11 @@ export class CopyrightDetails extends Viewed<{ loaded?: LoadedDetails }> {
     this.show({ loaded: { m: book.manifest, start, form } });
   }
 
+  get isChanged(): boolean {
+    const { loaded } = this.getView();
+    return loaded !== undefined && Object.keys(detailsDiff(loaded.start, loaded.form).patch).length > 0;
+  }
+
   /**
    * Saves the changed details; answers whether there were any. It fails with a message for the writer. What the writer
    * typed stays in the form whatever happens, also while a save is under way.

@@ -4,6 +4,8 @@ import { CopyrightDetails, type LoadedDetails } from './copyrightDetails.ts';
 import type { FormEdits } from './formEdits.ts';
 
 interface EditedDetails extends LoadedDetails, FormEdits {
+  /** Some of them are not saved. */
+  isChanged: boolean;
   /** Saves the changed details before the dialog goes on; answers whether there were any. */
   save(): Promise<boolean>;
 }
@@ -13,5 +15,5 @@ export function useCopyrightDetails(bookId: string): EditedDetails | null {
   const details = useMemo(() => new CopyrightDetails(bookId, ipcInvoke), [bookId]);
   const { loaded } = useSyncExternalStore(details.subscribe, details.getView);
   useEffect(() => void details.load(), [details]);
-  return loaded ? { ...loaded, ...details.edits, save: details.save } : null;
+  return loaded ? { ...loaded, ...details.edits, isChanged: details.isChanged, save: details.save } : null;
 }

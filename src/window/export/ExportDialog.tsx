@@ -78,6 +78,7 @@ export function ExportDialog({ title = 'Export book', only, backupDate, ...props
         hasPanes={!only && preview !== undefined}
         onClose={busy ? undefined : onClose}
         closeOnOverlay={!busy}
+        {...(!exporting.isChanged && !details?.isChanged && { dirty: false })}
         footer={
           <>
             {busy === 'export' && format !== 'pdf' && (

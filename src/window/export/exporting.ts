@@ -80,6 +80,8 @@ export class Exporting extends Viewed<ExportView> {
   #buildToken = '';
   #sizing: ReturnType<typeof setTimeout> | undefined;
   #isClosed = false;
+  /** The choices that would not be lost with the dialog. */
+  #kept: Partial<ExportView> = {};
   /** Complete when no size is being worked out. */
   #sized: Promise<unknown> = Promise.resolve();
   /** Complete when the book's pictures are known. */
@@ -113,6 +115,7 @@ export class Exporting extends Viewed<ExportView> {
         index: preview.index,
         seriesPage: preview.seriesPage?.page,
       });
+      this.#kept = this.#choices();
       this.#showFormat();
     } catch (error) {
       if (this.#isClosed) return;
@@ -125,6 +128,17 @@ export class Exporting extends Viewed<ExportView> {
   close(): void {
     this.#isClosed = true;
     clearTimeout(this.#sizing);
+  }
+
+  /** Everything that the writer may have changed but the format, which says how the rest is used. */
+  #choices(): Partial<ExportView> {
+    const { epub, pdf, seriesPage, includeTitlePage, includeNotes, sceneBreaks, docPage, banner } = this.getView();
+    return { epub, pdf, seriesPage, includeTitlePage, includeNotes, sceneBreaks, docPage, banner };
+  }
+
+  /** Whether a choice would be lost if the dialog closed now. */
+  get isChanged(): boolean {
+    return !isSame(this.#choices(), this.#kept);
   }
 
   readonly choose = (choices: Partial<Choices>): void => {
@@ -308,7 +322,9 @@ export class Exporting extends Viewed<ExportView> {
   readonly preview = (): Promise<void> =>
     this.#whileBusy('preview', async () => {
       const { bookId, request, toast } = this.#tools;
-      const built = await request('export:pdfPreview', bookId, this.getView().pdf!, this.#buildToken);
+      const { pdf, seriesPage } = this.getView();
+      const built = await request('export:pdfPreview', bookId, pdf!, this.#buildToken);
+      this.#kept = { ...this.#kept, pdf, seriesPage }; // the book has them now
       if ('canceled' in built) return;
       this.show({ lastBuild: { pages: built.pages, gutter: built.gutter } });
       toast(`Preview: ${pagesText({ ...built, indexEntries: 0 })}.`);

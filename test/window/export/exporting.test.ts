@@ -71,6 +71,21 @@ test('the dialog sends what was chosen, and the banner only once the writer has 
   assert.deepEqual(told.slice(0, 2), ['Exported.', 'closed']);
 });
 
+test('what a preview has saved is not lost with the dialog; what it has not saved would be', async () => {
+  const { exporting } = await dialog({}, { 'export:pdfPreview': { pages: 1, gutter: 0.5 } });
+  const { pdf, epub } = exporting.getView();
+  assert.equal(exporting.isChanged, false);
+  exporting.setPdf({ ...pdf!, draft: { ...pdf!.draft, marks: true } });
+  exporting.setSeriesPage({ enabled: true });
+  assert.equal(exporting.isChanged, true);
+  await exporting.preview();
+  assert.equal(exporting.isChanged, false);
+  exporting.setEpub({ ...epub!, opening: 'dropcap' });
+  await exporting.preview();
+  assert.equal(exporting.isChanged, true);
+  exporting.close();
+});
+
 test('nothing is exported while a chapter is not saved', async () => {
   const { exporting, told, runs } = await dialog({}, {}, [{ what: 'your last edits in Chapter 3' }]);
   await exporting.run();
