@@ -150,4 +150,19 @@ test('who writes in an entry goes on where they were when other programs write i
   await page.waitForFunction(() => [...document.querySelectorAll('textarea')].some(({ value }) => /gauge/.test(value)));
   await page.keyboard.type('never ');
   assert.equal(await background.inputValue(), 'She never reads the gauge.');
+  await page.keyboard.press('Control+z'); // not one letter alone
+  assert.equal(await background.inputValue(), 'She reads the gauge.');
+});
+
+test('what is removed from an entry leaves the cursor in no other text', async () => {
+  const notes = page.getByRole('textbox', { name: 'Notes' });
+  await page.locator('.add').getByRole('button', { name: 'Notes' }).click();
+  await notes.waitFor();
+  await page.keyboard.type('Left-handed.');
+  await button('Remove "Notes"').press('Enter');
+  await page.getByRole('dialog', { name: 'Remove "Notes"?' }).waitFor();
+  await page.keyboard.press('Enter');
+  await notes.waitFor({ state: 'detached' });
+  await page.keyboard.press('Enter');
+  assert.equal(await page.evaluate('document.activeElement.matches("textarea, button")'), false);
 });

@@ -62,6 +62,13 @@ test('a comment stays on its passage when other programs write, and over a resta
   assert.equal(await program.page.locator('.prose p:nth-child(4) .sn-hl').textContent(), 'harbour');
 });
 
+/** Complete once a comment with this text is shown. */
+const remark = (text: string) =>
+  program.page.waitForFunction(
+    (text) => [...document.querySelectorAll('textarea')].some(({ value }) => value === text),
+    text,
+  );
+
 test('the passage leads to its comment and the comment to its passage; resolved ones step back', async () => {
   const { page } = program;
   await comment(1, 'Second');
@@ -127,16 +134,16 @@ test('who is at a comment stays with it while the chapter is turned', async () =
   await page.keyboard.type(' why?');
   assert.equal(await written(), 'Wait, what, why?');
   await press('Escape');
-  await page.getByText('Which sea?').waitFor();
+  await remark('Which sea?');
   await page.getByRole('button', { name: 'One' }).first().click();
-  await page.getByText('Wait, what, why?').waitFor();
+  await remark('Wait, what, why?');
 });
 
 test('the resolved comments of each chapter are folded at first', async () => {
   const { page } = program;
   await page.getByRole('button', { name: '1 resolved' }).click();
   await page.getByRole('button', { name: 'Two' }).first().click();
-  await page.getByText('Which sea?').waitFor();
+  await remark('Which sea?');
   await page.getByRole('button', { name: 'One' }).first().click();
   await page.getByRole('button', { name: '1 resolved', expanded: false }).waitFor();
 });

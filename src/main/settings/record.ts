@@ -1,5 +1,5 @@
 import type { DetectorId, ProviderId } from '../../shared/ai/types.ts';
-import { isRecord } from '../../shared/book/values.ts';
+import { isRecord, recordOf } from '../../shared/book/values.ts';
 import type { CloudSettings } from '../../shared/cloud/types.ts';
 import type { ComputerChoices, DetectorSettings, Settings, WindowPlace } from '../../shared/settings/types.ts';
 import { CUSTOM_DEFAULT } from '../../shared/themes/index.ts';
@@ -56,23 +56,17 @@ const defaultChoices = (): ComputerChoices => ({
 export const COMPUTER_KEYS = Object.keys(defaultChoices()) as (keyof ComputerChoices)[];
 
 /** This computer's part as it is stored, with the usual value in place of one of another type. */
-export function choicesFrom(stored: object): ComputerChoices {
-  const usual = defaultChoices();
-  return {
-    ...usual,
-    ...typedAs(usual, Object.fromEntries(COMPUTER_KEYS.map((key) => [key, Reflect.get(stored, key)]))),
-  };
-}
+export const choicesFrom = (stored: unknown): ComputerChoices => typedAs(defaultChoices(), stored);
 
-function typedAs(usual: object, stored: Record<string, unknown>): object {
+function typedAs<Choices extends object>(usual: Choices, stored: unknown): Choices {
+  const found = recordOf(stored);
   const typed = Object.entries(usual).map(([key, value]) => {
-    const found = stored[key];
-    if (isRecord(value)) return [key, isRecord(found) ? typedAs(value, found) : value];
-    // A place on the screen that nobody has chosen yet.
-    const isUsable = value === null ? Number.isFinite(found) : typeof found === typeof value;
-    return [key, isUsable ? found : value];
+    if (isRecord(value)) return [key, typedAs(value, found[key])];
+    // A place on the screen that nobody has chosen yet has none.
+    const isUsable = value === null ? Number.isFinite(found[key]) : typeof found[key] === typeof value;
+    return [key, isUsable ? found[key] : value];
   });
-  return { ...stored, ...Object.fromEntries(typed) };
+  return Object.fromEntries(typed);
 }
 
 /** A record of its own at every call, down to the last part. */

@@ -1,6 +1,7 @@
 import { useCallback, useState } from 'react';
 import type { CastList, CastMember, ReadEntry } from '../../shared/characters/answers.ts';
-import { entrySummary, parseEntry, serializeEntry } from '../../shared/characters/entry.ts';
+import { editedText } from '../../shared/characters/edit.ts';
+import { entrySummary, parseEntry } from '../../shared/characters/entry.ts';
 import { STYLE_KEY } from '../../shared/characters/portraits.ts';
 import type { CharacterEntry, HeaderValue, SetScope } from '../../shared/characters/types.ts';
 import { later } from '../app/later.ts';
@@ -9,6 +10,7 @@ import { useShowError } from '../app/useShowError.ts';
 import { useDialogs } from '../kit/dialogService.ts';
 import { Icon } from '../kit/Icon.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
+import { TextArea } from '../kit/TextArea.tsx';
 import { useLatest } from '../kit/useLatest.ts';
 import { capitalised } from './counts.ts';
 import { EntryFields, EntrySections } from './EntryForm.tsx';
@@ -110,7 +112,7 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ShownEntry }) 
 
   const change = (changed: CharacterEntry) => {
     setShown((shown) => ({ ...shown, entry: changed }));
-    page.setText(serializeEntry(changed));
+    page.setText(editedText(page.getView().text, changed));
   };
   const latest = useLatest({ entry, change });
   const setField = useCallback((key: string, value: HeaderValue) => {
@@ -187,7 +189,7 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ShownEntry }) 
         </div>
       </div>
       {isText ? (
-        <textarea
+        <TextArea
           className="file"
           aria-label="The entry's file"
           spellCheck={false}

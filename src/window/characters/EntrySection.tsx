@@ -2,6 +2,7 @@ import { memo } from 'react';
 import { NOT_ESTABLISHED, NOTES_SECTION, SECRETS_SECTION } from '../../shared/characters/entry.ts';
 import { Icon } from '../kit/Icon.tsx';
 import { onSingle } from '../kit/onSingle.ts';
+import { TextArea } from '../kit/TextArea.tsx';
 import { isCore, isOwnSection } from './entryEdits.ts';
 
 const HINTS: Record<string, string> = {
@@ -23,12 +24,12 @@ interface EntrySectionProps {
 export const EntrySection = memo(({ at, heading, body, onChange, onRename, onRemove }: EntrySectionProps) => {
   const isOpen = body.trim() === NOT_ESTABLISHED;
   return (
-    <section>
+    <section tabIndex={-1}>
       <div>
         <h2>{heading}</h2>
         {HINTS[heading] && <p className="caption">{HINTS[heading]}</p>}
       </div>
-      <textarea
+      <TextArea
         aria-label={heading}
         className={isOpen ? 'open' : undefined}
         spellCheck

@@ -2,6 +2,7 @@ import { NOTES_PAGES } from '../../shared/characters/set.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { Spinner } from '../kit/Spinner.tsx';
+import { TextArea } from '../kit/TextArea.tsx';
 import { leftPage } from './leftPages.ts';
 import { ReadFailure, SaveBanners, SaveState } from './pageParts.tsx';
 import { usePageRead } from './usePageRead.ts';
@@ -53,7 +54,7 @@ function NotesEditor({ bookId, scope, id, revision, text }: NotesPageProps & { t
       <h1>{label}</h1>
       <p className="muted">{NOTES_PAGE_HINTS[id]}</p>
       <SaveBanners page={page} />
-      <textarea aria-label={label} value={page.getView().text} onChange={({ target }) => page.setText(target.value)} />
+      <TextArea aria-label={label} value={page.getView().text} onChange={({ target }) => page.setText(target.value)} />
     </article>
   );
 }

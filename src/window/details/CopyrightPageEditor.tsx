@@ -1,3 +1,4 @@
+import { TextArea } from '../kit/TextArea.tsx';
 import './copyright.css';
 import type { CSSProperties, ReactNode } from 'react';
 import type { BookDetailsForm } from '../../shared/book/bookDetails/index.ts';
@@ -201,7 +202,7 @@ function Statements({ form, put, putIn, set }: CopyrightPageEditorProps) {
         </Check>
         {fictionStatement.enabled && (
           <>
-            <textarea
+            <TextArea
               className="input"
               rows={4}
               aria-label="“Work of fiction” statement"
@@ -226,7 +227,7 @@ function Statements({ form, put, putIn, set }: CopyrightPageEditorProps) {
           </>
         }
       >
-        <textarea
+        <TextArea
           className="input"
           rows={3}
           placeholder={'Cover design by …\nPrinted in the United States of America'}

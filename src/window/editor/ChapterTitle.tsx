@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { useApp } from '../app/context.ts';
 import { registerFlush, settlesInTime, trackSave, type Unsaved } from '../app/flush.ts';
+import { TextArea } from '../kit/TextArea.tsx';
 import type { ChapterEditorProps } from './chapterEditorProps.ts';
 import { autosaveMs } from './saving/chapterSaving.ts';
 import { useTypedText } from './useTypedText.ts';
@@ -58,7 +59,7 @@ export function ChapterTitle({ title, titlePlaceholder, canRename, onRename, aut
   };
 
   return (
-    <textarea
+    <TextArea
       ref={field}
       className="chapter-title"
       rows={1}

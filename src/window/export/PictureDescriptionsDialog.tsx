@@ -7,6 +7,7 @@ import { bookImageUrl } from '../editor/pictures/pictureFiles.ts';
 import { Check } from '../kit/Check.tsx';
 import { Modal } from '../kit/Modal.tsx';
 import { Spinner } from '../kit/Spinner.tsx';
+import { TextArea } from '../kit/TextArea.tsx';
 import { type DescribedRow, describedRows, descriptionChanges, withChanges } from './descriptions.ts';
 
 interface PictureDescriptionsDialogProps {
@@ -92,7 +93,7 @@ function Description({ bookId, row, onChange }: DescriptionProps) {
           <b>{chapter || 'Untitled chapter'}</b>
           <span className="muted"> · {caption ? `Caption: “${caption}”` : 'No caption'}</span>
         </p>
-        <textarea
+        <TextArea
           className="input"
           rows={2}
           maxLength={LONGEST_TEXT}

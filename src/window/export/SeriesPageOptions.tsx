@@ -2,6 +2,7 @@ import { SERIES_PAGE_PLACES } from '../../shared/export/formats.ts';
 import type { ExportPreview, SeriesPageSettings } from '../../shared/export/types.ts';
 import { Check } from '../kit/Check.tsx';
 import { Field, Select } from '../kit/Field.tsx';
+import { TextArea } from '../kit/TextArea.tsx';
 
 interface SeriesPageOptionsProps {
   series: NonNullable<ExportPreview['seriesPage']>;
@@ -35,7 +36,7 @@ export function SeriesPageOptions({ series: { name, books }, value, onChange }: 
               </>
             }
           >
-            <textarea
+            <TextArea
               className="input"
               rows={3}
               maxLength={LONGEST_TEXT}

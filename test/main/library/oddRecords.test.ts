@@ -143,7 +143,7 @@ const cases: Record<string, Case> = {
   },
   "this computer's settings": {
     valid: choicesFrom({ window: { x: 1, y: 1 } }),
-    read: (stored) => choicesFrom(Object(stored)),
+    read: choicesFrom,
     may: ['x', 'y'],
   },
   'what a cast was built from': {

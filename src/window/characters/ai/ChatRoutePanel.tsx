@@ -6,6 +6,7 @@ import { useShowError } from '../../app/useShowError.ts';
 import { Select } from '../../kit/Field.tsx';
 import { Icon } from '../../kit/Icon.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
+import { TextArea } from '../../kit/TextArea.tsx';
 import { entries } from '../counts.ts';
 import type { AiReplySource } from './AiImportReview.tsx';
 import { type ChatRoute, wordsIn } from './chatRoute.ts';
@@ -101,7 +102,7 @@ export function ChatRoutePanel({ set, route, onImport }: ChatRoutePanelProps) {
           <button type="button" className="btn" onClick={pickReply}>
             Import the zip or file…
           </button>
-          <textarea
+          <TextArea
             className="input"
             rows={3}
             aria-label="The AI’s reply"

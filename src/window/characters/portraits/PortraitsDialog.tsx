@@ -1,3 +1,4 @@
+import { TextArea } from '../../kit/TextArea.tsx';
 import '../dialogs.css';
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { CastList } from '../../../shared/characters/answers.ts';
@@ -154,7 +155,7 @@ export function PortraitsDialog(props: PortraitsDialogProps) {
                 </>
               }
             >
-              <textarea
+              <TextArea
                 className="input"
                 rows={6}
                 value={prompt}

@@ -3,6 +3,7 @@ import { PORTRAIT_STYLES, PROFILES } from '../../../shared/characters/entry.ts';
 import type { SetSettings } from '../../../shared/characters/types.ts';
 import { Check } from '../../kit/Check.tsx';
 import { Field, Select } from '../../kit/Field.tsx';
+import { TextArea } from '../../kit/TextArea.tsx';
 import type { CastSettingsPatch } from './seriesDesk.ts';
 
 interface CastSettingsProps {
@@ -39,7 +40,7 @@ function PortraitStyleField({ settings: { portraitStyle }, onChange }: CastSetti
         />
       </Field>
       {preset === 'custom' && (
-        <textarea
+        <TextArea
           className="input"
           rows={2}
           aria-label="Your own portrait style"

@@ -11,6 +11,7 @@ import { Field, Select } from '../../kit/Field.tsx';
 import { Icon } from '../../kit/Icon.tsx';
 import { Modal } from '../../kit/Modal.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
+import { TextArea } from '../../kit/TextArea.tsx';
 import type { LoadedCast } from './bookCast.ts';
 import { sectionChoices, sectionText } from './entryUpdate.ts';
 
@@ -117,7 +118,7 @@ export function UpdateEntryDialog({ cast, issue, onClose, onDone }: UpdateEntryD
                 </>
               }
             >
-              <textarea
+              <TextArea
                 className="input"
                 rows={7}
                 spellCheck={false}

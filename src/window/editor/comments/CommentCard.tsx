@@ -4,6 +4,7 @@ import { shorten } from '../../../shared/book/values.ts';
 import { shortDateText } from '../../app/format.ts';
 import { Icon } from '../../kit/Icon.tsx';
 import { onSingle } from '../../kit/onSingle.ts';
+import { TextArea } from '../../kit/TextArea.tsx';
 import { pressedByKey } from '../sidePanel/goOnBeside.ts';
 import type { ChapterComment } from './comment.ts';
 import type { OpenComments } from './commentsTool.ts';
@@ -102,7 +103,7 @@ function CommentBox({ value, placeholder, autoFocus, onChange, onLeave }: Commen
     if (autoFocus()) box.current!.focus();
   }, []);
   return (
-    <textarea
+    <TextArea
       ref={box}
       rows={1}
       value={value}

@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, useEffect, useState } from 'react';
 import {
   captionTurn,
   effectiveDpi,
@@ -27,6 +27,8 @@ interface FigureToolsProps {
   isTurned: boolean;
   onTurn: (on: boolean) => void;
   onChange: (changes: Partial<Figure>) => void;
+  /** Takes the last change of the text back, or makes it again. */
+  onHistory: (step: 'undo' | 'redo') => void;
   onRemove: () => void;
 }
 
@@ -74,13 +76,33 @@ const keepSelected = (event: MouseEvent) => {
   if (!(event.target as Element).matches('input, select')) event.preventDefault();
 };
 
+/** The browser would take back what was typed in a field long ago, in place of the last change. */
+function historyStep({ key, ctrlKey, metaKey, shiftKey, target }: KeyboardEvent): 'undo' | 'redo' | undefined {
+  if (!(ctrlKey || metaKey) || (target as Element).matches('[data-half-typed]')) return undefined;
+  const letter = key.toLowerCase();
+  if (letter === 'y') return 'redo';
+  return letter === 'z' ? (shiftKey ? 'redo' : 'undo') : undefined;
+}
+
 /** What can be done to the selected picture, and what it will be in print. */
 export function FigureTools(props: FigureToolsProps) {
-  const { figure, isTurned, onTurn, onChange, onRemove } = props;
+  const { figure, isTurned, onTurn, onChange, onHistory, onRemove } = props;
   const { wrap, rotate, flipH, flipV, width, turnCaption } = figure;
   return (
     <div className="figure-tools-room">
-      <div ref={keepHeight} className="figure-tools" role="toolbar" aria-label="Picture" onMouseDown={keepSelected}>
+      <div
+        ref={keepHeight}
+        className="figure-tools"
+        role="toolbar"
+        aria-label="Picture"
+        onMouseDown={keepSelected}
+        onKeyDown={(event) => {
+          const step = historyStep(event);
+          if (!step) return;
+          event.preventDefault();
+          onHistory(step);
+        }}
+      >
         <div className="row">
           <fieldset title="Text wrapping" aria-label="Text wrapping">
             {WRAP_TOOLS.map((tool) => (

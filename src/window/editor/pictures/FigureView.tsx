@@ -3,6 +3,7 @@ import { useRef, useState, useSyncExternalStore } from 'react';
 import { captionTurn } from '../../../shared/book/images/index.ts';
 import type { Figure } from '../../../shared/book/types.ts';
 import { oneLine } from '../../../shared/book/values.ts';
+import { TextArea } from '../../kit/TextArea.tsx';
 import { useTypedText } from '../useTypedText.ts';
 import { FigurePicture, type PictureSize, TurnedCaption } from './FigurePicture.tsx';
 import { FigureTools } from './FigureTools.tsx';
@@ -70,6 +71,7 @@ export function FigureView(props: FigureViewProps) {
           isTurned={isTurned}
           onTurn={setTurned}
           onChange={onChange}
+          onHistory={(step) => editor.commands[step]()}
           onRemove={onRemove}
         />
       )}
@@ -93,7 +95,7 @@ export function FigureView(props: FigureViewProps) {
           ))}
       </div>
       {turn === 0 && (
-        <textarea
+        <TextArea
           ref={captionBox}
           className="figure-caption"
           rows={1}

@@ -36,6 +36,7 @@ export function NumberField({ title, unit, value, onCommit, ...range }: NumberFi
         title={title}
         aria-label={title}
         value={text}
+        data-half-typed={text !== String(value) || undefined}
         onChange={({ target }) => setText(target.value)}
         {...range}
       />

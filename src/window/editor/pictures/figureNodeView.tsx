@@ -76,6 +76,8 @@ class FigureNodeView implements NodeView {
     for (const [name, value] of Object.entries(changes)) tr.setNodeAttribute(pos, name, value);
     if (run) tr.setMeta('composition', run); // the history makes one step of what one composition changed
     this.#editor.view.dispatch(tr);
+    // Who goes on from the caption to the picture takes that change back first, and not the caption.
+    if (!run && document.activeElement?.matches('.figure-caption')) this.#editor.view.focus();
   }
 
   #remove(): void {

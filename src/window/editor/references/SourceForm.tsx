@@ -7,6 +7,7 @@ import { Check } from '../../kit/Check.tsx';
 import { Field, Select } from '../../kit/Field.tsx';
 import { Icon } from '../../kit/Icon.tsx';
 import { onSingle } from '../../kit/onSingle.ts';
+import { TextArea } from '../../kit/TextArea.tsx';
 import { formatDate, typedDate } from '../../references/sourceDates.ts';
 import { type FieldKind, fieldGroups, fieldLabel, ROLES, typeFields } from '../../references/sourceFields.ts';
 import { type PersonRow, personRows, withPeople } from '../../references/sourcePeople.ts';
@@ -111,7 +112,7 @@ function SourceField({ label, kind, isWide, value, onChange }: SourceFieldProps)
   };
   return (
     <Field label={label} wide={isWide}>
-      {kind === 'long' ? <textarea rows={2} {...input} /> : <input {...input} />}
+      {kind === 'long' ? <TextArea rows={2} {...input} /> : <input {...input} />}
     </Field>
   );
 }
