@@ -201,7 +201,9 @@ test('each service draws a portrait, which is kept when the writer says so', asy
   await notice('Anna’s portrait is saved.');
   assert.deepEqual(await stored(), ['anna.jpg']);
   await portraits.getByLabel('Style for this person').selectOption('Comic book');
-  await portraits.getByText('A comic-book portrait').waitFor();
+  await page.waitForFunction(() =>
+    [...document.querySelectorAll('textarea')].some(({ value }) => value.includes('A comic-book portrait')),
+  );
   await portraits.getByRole('button', { name: 'Close' }).last().click();
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor();
   assert.match(await readFile(join(folder, 'characters/anna.md'), 'utf8'), /^portrait-style: comic$/m);
