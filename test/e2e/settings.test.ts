@@ -94,14 +94,20 @@ test('a drive that comes back while the writer is in Settings waits for them, an
   ({ page } = program);
   await page.getByText('Your bookshelf cannot be reached').waitFor();
   await open();
-  const seconds = dialog().getByLabel('Autosave after (seconds)');
+  await dialog().getByLabel('Autosave after (seconds)').fill('9');
+  await button('Save settings').click();
+  await isGone();
+  await open();
+  const seconds = dialog().getByLabel('AI request timeout (seconds)');
   await seconds.fill('1');
   renameSync(away, program.bookshelf);
   while ((await settingsInForce()).colorScheme !== 'midnight') await sleep(100); // the bookshelf's own
   await seconds.press('End');
-  await page.keyboard.type('2');
+  await page.keyboard.type('20');
   await button('Save settings').click();
+  await isGone();
   await page.getByText('Your books are in').waitFor();
-  const { colorScheme, autosaveSeconds } = await settingsInForce();
-  assert.deepEqual([colorScheme, autosaveSeconds], ['midnight', 12]);
+  const { colorScheme, autosaveSeconds, apiTimeoutSeconds } = await settingsInForce();
+  assert.deepEqual([colorScheme, autosaveSeconds, apiTimeoutSeconds], ['midnight', 9, 120]);
+  assert.match(stored(), /<AutosaveSeconds>9</);
 });

@@ -11,6 +11,7 @@ import { applyChange, publicSettings } from '../settings/bundle.ts';
 import { documentsDir } from '../settings/paths.ts';
 import { copyLibrary } from '../shelf/copy.ts';
 import { inspectShelf, shelfRefusal } from '../shelf/inspect.ts';
+import { noteUnsaved } from '../shelf/lifecycle.ts';
 import { switchBookshelf } from '../shelf/switch.ts';
 import { keyHandlers } from './keys.ts';
 
@@ -28,6 +29,7 @@ export function settingsHandlers(program: Program): Handlers<keyof typeof settin
       const keysBefore = new Set(stores.unsavedKeys(settings));
       applyChange(settings, Object(next));
       const saved = await stores.saveSettings(settings);
+      noteUnsaved(settings, saved.shelf ? undefined : Object(next));
       if (saved.held)
         throw notSaved(
           `${APP_NAME} saves nothing this session (its settings could not be read when it started). Start ${APP_NAME} again to save changes.`,

@@ -1,7 +1,9 @@
+import type { Settings, SettingsChange } from '../../shared/settings/types.ts';
 import { addWarning, type Program, send, stopAiWork } from '../app/program.ts';
 import { EXIT_SYNC_MS, isActive } from '../cloud/cloudSync.ts';
 import { messageOf } from '../libraryError.ts';
 import { setCustomFonts } from '../pdf/fonts/fonts.ts';
+import { applyChange } from '../settings/bundle.ts';
 import { fontsDir } from '../settings/paths.ts';
 
 /** Milliseconds between two looks for a bookshelf that could not be reached when it was to open. */
@@ -43,9 +45,21 @@ function awaitShelf(program: Program, settings = program.settings): void {
   setTimeout(look, RETURN_LOOK).unref();
 }
 
+/** What the writer has set that is not in the bookshelf's file, by the record that has it in force. */
+const unsaved = new WeakMap<Settings, readonly SettingsChange[]>();
+
+/** Notes a change that could not be saved with the bookshelf; without one, all is saved. */
+export function noteUnsaved(settings: Settings, change?: SettingsChange): void {
+  if (change) unsaved.set(settings, [...(unsaved.get(settings) ?? []), change]);
+  else unsaved.delete(settings);
+}
+
 async function openAgain(program: Program): Promise<void> {
   await program.library.serial(async () => {
+    const changes = unsaved.get(program.settings) ?? [];
     Object.assign(program, await program.stores.reloadSettings());
+    for (const change of changes) applyChange(program.settings, change);
+    if (changes.length) await program.stores.saveSettings(program.settings);
   });
   await startShelf(program);
   send(program, 'bookshelf:back'); // all that the page shows depends on the settings
