@@ -15,7 +15,7 @@ import {
   THING,
   textOf,
 } from '../window/editor/lines.ts';
-import { schema } from '../window/editor/nodes.ts';
+import { doc, note, p, schema } from '../window/editor/nodes.ts';
 import { startProgram } from './program.ts';
 
 /** More of them for a long run by hand: `ROUNDS=5000 SEED=7`. */
@@ -55,6 +55,8 @@ const COMPOSED: Record<string, string[]> = { é: ['´'], 日本: ['n', 'に', '�
 
 async function press(key: string): Promise<void> {
   if (!COMPOSED[key]) return page.keyboard.press(key);
+  const taken = { key: 'Process', code: 'KeyN', windowsVirtualKeyCode: 229 };
+  await input.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...taken });
   for (const text of COMPOSED[key])
     await input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
   await input.send('Input.insertText', { text: key });
@@ -69,6 +71,33 @@ async function settled(isRight: (doc: PmNode) => boolean): Promise<PmNode> {
     if (isRight(doc) || performance.now() > late) return doc;
   }
 }
+
+test('what is composed is whole beside a note, and stands behind what is selected', async () => {
+  const picture = schema.node('figure');
+  const cases: [PmNode, number, boolean, string][] = [
+    [doc(p('One', note, ' two.')), 5, false, 'One¹+ two.'],
+    [doc(p('One', note, ' two.')), 4, true, 'One¹+ two.'],
+    [doc(p('One.'), schema.node('horizontalRule'), p('Two.')), 6, true, 'One.\n▣\n+\nTwo.'],
+    [doc(picture, picture, p('Two.')), 0, true, '▣\n+\n▣\nTwo.'],
+  ];
+  for (const key of Object.keys(COMPOSED))
+    for (const [doc, at, isOnThing, wanted] of cases) {
+      await show(doc, at, at, isOnThing);
+      await press(key);
+      const text = wanted.replace('+', key);
+      assert.equal(textOf(linesOf(await settled((now) => textOf(linesOf(now)) === text))), text);
+    }
+});
+
+test('the arrow keys lead past a note at the end of a paragraph', async () => {
+  await show(doc(p('One', note), p('Two.')), 4, 4, false);
+  for (let step = 0; step < 3; step++) {
+    await page.keyboard.press('ArrowRight');
+    await sleep(50); // the browser tells the editor a moment later
+  }
+  await page.keyboard.press('x');
+  assert.equal(textOf(linesOf(await settled((now) => now.lastChild!.textContent === 'xTwo.'))), 'One¹\nxTwo.');
+});
 
 const KEYS = ['x', 'é', '日本', 'Enter', 'Shift+Enter', 'Delete', 'Backspace'];
 

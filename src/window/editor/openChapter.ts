@@ -7,6 +7,7 @@ import { type EditorCounts, rangeCounts } from './counts.ts';
 import { sightLine } from './marks/sight.ts';
 import { addPictures } from './pictures/addPictures.ts';
 import type { FigureOptions } from './pictures/figure.ts';
+import { tellMissing } from './pictures/missingPictures.ts';
 import { pictureIntake } from './pictures/pictureIntake.ts';
 import { ChapterSaving } from './saving/chapterSaving.ts';
 import { leftChapter, releaseLeftChapter } from './saving/leftChapters.ts';
@@ -82,7 +83,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       scrollThreshold: AIR,
       scrollMargin: AIR,
       handleTextInput: typeLetter,
-      ...pictureIntake(add),
+      ...pictureIntake(add, (passage) => void tellMissing(options, passage)),
     },
     onBeforeCreate: ({ editor }) => {
       cutPlainly(editor.schema);

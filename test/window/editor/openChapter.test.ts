@@ -258,6 +258,9 @@ test('what other programs put on the clipboard becomes text that can be saved', 
     '<p>One.</p><ul><li><h2>Two</h2></li></ul>': 'One.\n\n## Two\n',
     '<table><tr><td>One <b>two</b></td><td><p>Three.</p></td></tr></table>': 'One **two**\n\nThree.\n',
     '<p>2 * 3 * 4 *sharp*</p>': '2 \\* 3 \\* 4 *sharp*\n',
+    // Empty paragraphs, a scene break and a note with its number, as an office program on the desktop writes them.
+    '<p>She went<a class="sdfootnoteanc" href="#sdfootnote1sym"><sup>1</sup></a>\nhome.</p><p><br/>\n\n</p><p>* * *</p><p>   \n</p><p>Late.</p>':
+      'She went[1] home.\n\n&nbsp;\n\n* * *\n\n&nbsp;\n\nLate.\n',
     // Markers that another page took for its own use.
     '<p>One<span data-type="cite" data-cite="[null, {}, 7]">[2]</span>, two.</p>': 'One, two.\n',
   };
@@ -316,6 +319,7 @@ const typed = (texts: string[]) =>
           const { from, to } = editor.state.selection;
           const insert = () => editor.state.tr.insertText(letter);
           if (letter === '\n') editor.commands.keyboardShortcut('Enter');
+          else if (letter === '\v') editor.commands.keyboardShortcut('Shift-Enter');
           else if (!editor.view.someProp('handleTextInput', (take) => take(editor.view, from, to, letter, insert)))
             editor.view.dispatch(insert());
         }
@@ -328,6 +332,8 @@ test('signs on a line of their own are a scene break or nothing; a blank behind 
   const cases = {
     '* * *\nTwo.': '* * *\n\nTwo.\n',
     '***\nTwo.': '* * *\n\nTwo.\n',
+    '---\nTwo.': '* * *\n\nTwo.\n',
+    '--- Two.': '—- Two.\n',
     'He * * *\nTwo.': 'He \\* \\* \\*\n\nTwo.\n',
     '2 * 3 * 4 *a*': '2 \\* 3 \\* 4 *a*\n',
     '- a\nTwo.': '- a\n- Two.\n',
@@ -343,9 +349,10 @@ test('signs on a line of their own are a scene break or nothing; a blank behind 
   assert.deepEqual(await typed(Object.keys(cases)), Object.values(cases));
 });
 
-test('behind a dash a quotation mark closes what is open, and else opens', async () => {
+test('a quotation mark opens at the beginning of a line; behind a dash it closes what is open, and else opens', async () => {
   const cases = {
     'he asked--"me?"': 'he asked—“me?”\n',
+    'Listen:\v"Hi"\v\'Ho\'': 'Listen:\\\n“Hi”\\\n‘Ho’\n',
     '"Wait--" he said--"now."': '“Wait—” he said—“now.”\n',
     "he didn't--'me?'": 'he didn’t—‘me?’\n',
     "'I don't--'": '‘I don’t—’\n',
@@ -354,17 +361,47 @@ test('behind a dash a quotation mark closes what is open, and else opens', async
   assert.deepEqual(await typed(Object.keys(cases)), Object.values(cases));
 });
 
-test('scene breaks travel over the clipboard as plain text', async () => {
-  const result = await page.evaluate(() => {
-    const md = 'One.\n\n* * *\n\nTwo.\n';
-    const { editor } = open(md);
-    editor.commands.selectAll();
-    const { text } = editor.view.serializeForClipboard(editor.state.selection.content());
-    const copy = open('').editor;
-    copy.view.pasteText(text);
-    return [text, subject.docToMarkdown(copy.state.doc)];
+test('plain text on the clipboard has empty lines, scene breaks, numbers and bullets, and brings the lines back', async () => {
+  const cases = {
+    'One.\n\n* * *\n\nTwo.\n': 'One.\n* * *\nTwo.',
+    'One.\n\n&nbsp;\n\n&nbsp;\n\nTwo.\n': 'One.\n\n\nTwo.',
+    '3. Bread\n4. Cheese\n\n   - old\n': '3. Bread\n4. Cheese\n\t• old\n',
+  };
+  const results = await page.evaluate(
+    (texts) =>
+      texts.map((md) => {
+        const { editor } = open(md);
+        editor.commands.selectAll();
+        const { text } = editor.view.serializeForClipboard(editor.state.selection.content());
+        const copy = open('').editor;
+        copy.view.pasteText(text);
+        return [text, subject.docToMarkdown(copy.state.doc)];
+      }),
+    Object.keys(cases),
+  );
+  assert.deepEqual(
+    results.map(([text]) => text),
+    Object.values(cases),
+  );
+  assert.deepEqual(
+    results.slice(0, 2).map(([, md]) => md),
+    Object.keys(cases).slice(0, 2),
+  );
+});
+
+test('a pasted picture that the book does not have is named', async () => {
+  const told = await page.evaluate(async () => {
+    const told: string[] = [];
+    const request = (async (_: string, _book: string, src: string) => (src === 'images/b.png' ? null : {})) as never;
+    const toast = (message: string) => String(told.push(message));
+    const { editor } = open('', { request, toast });
+    const picture = (name: string) => `<figure data-type="figure" data-src="images/${name}.png"></figure>`;
+    editor.view.pasteHTML(`${picture('a')}<p>One.</p>${picture('b')}${picture('b')}`);
+    await new Promise((done) => setTimeout(done, 20));
+    return told;
   });
-  assert.deepEqual(result, ['One.\n\n* * *\n\nTwo.', 'One.\n\n* * *\n\nTwo.\n']);
+  assert.equal(told.length, 1);
+  assert.match(told[0]!, /: images\/b\.png\./);
 });
 
 test('asterisks with a note or a reference behind them are no scene break', async () => {

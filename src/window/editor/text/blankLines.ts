@@ -3,6 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import { changedRanges } from '../marks/changedRanges.ts';
+import { isBlank } from './toMarkdown.ts';
 
 /**
  * Marks the empty paragraphs of a chapter: the one after them begins like the first after a scene break, and one that stands
@@ -42,7 +43,7 @@ export function outerEdge(doc: PmNode, position: number, side: 'before' | 'after
 function blankIn(doc: PmNode, from: number, to: number): Decoration[] {
   const blank: Decoration[] = [];
   doc.nodesBetween(from, to, (node, pos) => {
-    if (node.type.name === 'paragraph' && !node.childCount)
+    if (node.type.name === 'paragraph' && isBlank(node))
       blank.push(Decoration.node(pos, pos + node.nodeSize, { class: 'blank' }));
     return false;
   });

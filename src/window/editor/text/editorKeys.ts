@@ -4,7 +4,7 @@ import { Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/s
 import { ReplaceStep } from '@tiptap/pm/transform';
 import type { EditorView } from '@tiptap/pm/view';
 import { focusableIn } from '../../kit/modals.ts';
-import { hasMadeRoom } from './writeBehind.ts';
+import { roomMadeIn } from './writeBehind.ts';
 
 /** The text arrives in the editor's state right after it was typed, or so much later on a busy computer. */
 const SAME_KEY_MS = 200;
@@ -35,7 +35,9 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
 
   /** One step to undo is a sentence at most, however fast the writer types. */
   dispatchTransaction({ transaction, next }) {
-    next(beginsSentence(transaction) ? closeHistory(transaction) : transaction);
+    const room = transaction.docChanged && roomMadeIn(transaction.before);
+    if (room) next(transaction.setMeta('appendedTransaction', room));
+    else next(beginsSentence(transaction) ? closeHistory(transaction) : transaction);
   },
 
   addProseMirrorPlugins() {
@@ -91,7 +93,7 @@ const LOOK_BACK = 8;
 function beginsSentence({ steps: [step, more], docs: [before] }: Transaction): boolean {
   if (!(step instanceof ReplaceStep) || more || step.from !== step.to) return false;
   const typed = step.slice.content.firstChild;
-  if (!typed?.isText || /^\s/.test(typed.text!) || hasMadeRoom(before!)) return false;
+  if (!typed?.isText || /^\s/.test(typed.text!)) return false;
   const { parent, parentOffset } = before!.resolve(step.from);
   const text = parent.textBetween(Math.max(0, parentOffset - LOOK_BACK), parentOffset);
   return !parentOffset || /[\p{Sentence_Terminal}…][^\p{L}\p{N}]*\s$/u.test(text);

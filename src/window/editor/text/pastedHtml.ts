@@ -1,4 +1,5 @@
 import { liftHeadings } from './liftHeadings.ts';
+import { isSceneBreak } from './sceneBreak.ts';
 
 /** What other programs put on the clipboard, in the blocks that a chapter has. */
 export function chapterHtml(pasted: string): string {
@@ -7,8 +8,16 @@ export function chapterHtml(pasted: string): string {
   for (const cell of body.querySelectorAll('td, th')) cell.replaceWith(asBlock(cell)); // or their words would run together
   for (const lineBreak of body.querySelectorAll('br'))
     if (isEmptyLine(lineBreak)) lineBreak.replaceWith(newParagraph());
+  for (const paragraph of body.querySelectorAll('p')) {
+    if (isSceneBreak(paragraph.textContent)) paragraph.replaceWith(document.createElement('hr'));
+    else if (!paragraph.textContent.trim() && !paragraph.querySelector('[data-type]')) paragraph.replaceChildren();
+  }
+  for (const note of body.querySelectorAll(NOTE_NUMBERS)) note.textContent = `[${note.textContent}]`;
   return body.innerHTML;
 }
+
+/** A word processor's numbers of notes, in the text and before the notes. Without a sign they would be part of a word. */
+const NOTE_NUMBERS = 'a:is(.sdfootnoteanc, .sdendnoteanc, .sdfootnotesym, .sdendnotesym)';
 
 function asBlock(cell: Element): Element {
   const block = document.createElement('div');

@@ -3,6 +3,7 @@ import { BulletList, ListItem } from '@tiptap/extension-list';
 import type { Schema } from '@tiptap/pm/model';
 import { StarterKit } from '@tiptap/starter-kit';
 import { type FigureOptions, figure, STANDALONE } from '../pictures/figure.ts';
+import { clipboardText } from './clipboardText.ts';
 import { withLineSigns } from './lineSigns.ts';
 import { pageBreak } from './pageBreak.ts';
 import { paragraphKeys } from './paragraphKeys.ts';
@@ -62,6 +63,7 @@ export const editorExtensions = ({
   listItem,
   paragraphKeys,
   writeBehind,
+  clipboardText,
   figure.configure({ getContext: figureContext, view: figureView }),
   pageBreak,
   noteRef,

@@ -46,8 +46,16 @@ function toNode(node: PmNode): ChapterNode {
         items: node.children.map(toNodes),
       };
     default:
-      return node.childCount ? { type: 'p', runs: nodeRuns(node) } : { type: 'blank' };
+      return isBlank(node) ? { type: 'blank' } : { type: 'p', runs: nodeRuns(node) };
   }
+}
+
+/** Whether a paragraph is empty, or as good as that. Line breaks alone write nothing at all. */
+export function isBlank(paragraph: PmNode): boolean {
+  const text = paragraph.textBetween(0, paragraph.content.size, '', ({ type }) =>
+    type.name === 'hardBreak' ? '' : 'a note',
+  );
+  return !paragraph.childCount || (text !== '' && !text.trim());
 }
 
 /** The runs of a text block. */

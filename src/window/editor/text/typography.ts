@@ -5,6 +5,9 @@ import { Typography } from '@tiptap/extension-typography';
 export const typography = Typography.extend({
   addInputRules() {
     return [
+      // Behind a line break, which the rules for the beginning of a line do not know
+      textInputRule({ find: /(?<=\n)"$/, replace: '“' }),
+      textInputRule({ find: /(?<=\n)'$/, replace: '‘' }),
       ifNoneIsOpen(textInputRule({ find: /[-–—](")$/, replace: '“' }), /“[^”]*$/),
       ifNoneIsOpen(textInputRule({ find: /[-–—](')$/, replace: '‘' }), /‘(?:[^’]|’(?=\p{L}))*$/u), // an apostrophe closes none
       ...(this.parent?.() ?? []),

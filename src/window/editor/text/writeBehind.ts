@@ -31,6 +31,11 @@ export const writeBehind = Extension.create({
           return false;
         },
         handleDOMEvents: {
+          // Before an input method begins: the browser looks up only once where that is.
+          keydown(view, { key, code, keyCode }) {
+            if (key === 'Dead' || (keyCode === TAKEN && /^(?:Key|Digit)/.test(code)))
+              makeRoom(view, goBehindSelected(view.state));
+          },
           compositionstart(view) {
             const { tr } = view.state;
             makeRoom(view, takeWords(tr) ? tr : goBehindSelected(view.state));
@@ -44,6 +49,9 @@ export const writeBehind = Extension.create({
     }),
   ],
 });
+
+/** What a key is called that an input method has taken. */
+const TAKEN = 229;
 
 /** Puts the cursor behind what is selected, into a paragraph of its own if that is a block. */
 function goBehindSelected({ selection, schema, tr }: EditorState): Transaction | undefined {
@@ -59,13 +67,13 @@ function typeBehind(view: EditorView, text: string): boolean {
   return Boolean(behind);
 }
 
-const withRoom = new WeakSet<PmNode>();
+const rooms = new WeakMap<PmNode, Transaction>();
 
-/** Whether a text has just been made ready for what comes now: both are one step to undo. */
-export const hasMadeRoom = (doc: PmNode): boolean => withRoom.has(doc);
+/** What has just made a text ready for what comes now, if anything has: both are one step to undo. */
+export const roomMadeIn = (doc: PmNode): Transaction | undefined => rooms.get(doc);
 
 function makeRoom(view: EditorView, change: Transaction | undefined): void {
   if (!change) return;
-  withRoom.add(change.doc);
   view.dispatch(change);
+  rooms.set(view.state.doc, change);
 }
