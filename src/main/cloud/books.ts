@@ -53,7 +53,8 @@ export function bookClosed(engine: Engine, bookId: string): CloudStatus {
 export async function noteDeleted(engine: Engine, bookId: string): Promise<void> {
   await engine.load();
   const { state, settings } = engine;
-  if (!settings.enabled || !state.books.has(bookId)) return;
+  if (!settings.enabled) return;
+  // Also one that nothing is known of: it may be on its way up for the first time.
   if (!state.deleted.includes(bookId)) state.deleted.push(bookId);
   await engine.save();
   syncUnasked(engine);
@@ -63,7 +64,7 @@ export async function noteDeleted(engine: Engine, bookId: string): Promise<void>
 export async function noteSeriesDeleted(engine: Engine, seriesId: string): Promise<void> {
   await engine.load();
   const { state, settings } = engine;
-  if (!settings.enabled || !state.series.has(seriesId)) return;
+  if (!settings.enabled) return;
   if (!state.deletedSeries.includes(seriesId)) state.deletedSeries.push(seriesId);
   await engine.save();
   markDirty(engine, seriesKey(seriesId));

@@ -179,13 +179,23 @@ export async function _archiveBook(shelf: Bookshelf, token: QueueToken, id: stri
   await moveDir(shelf, dir, target);
 }
 
-/** Brings an archived book back to the bookshelf, under a new title when its own is taken there. */
-export async function _restoreBook(shelf: Bookshelf, token: QueueToken, id: string, newTitle?: string): Promise<void> {
+/**
+ * Brings an archived book back to the bookshelf, under a new title when its own is taken there. Who cannot be asked for one
+ * has it take `anyFolder`.
+ */
+export async function _restoreBook(
+  shelf: Bookshelf,
+  token: QueueToken,
+  id: string,
+  newTitle?: string,
+  { anyFolder = false } = {},
+): Promise<void> {
   const { dir, location, m } = await _readBook(shelf, token, id);
   if (location === 'active') return;
   const oldTitle = textOf(m.title);
   const title = newTitle?.trim() || oldTitle;
-  const target = join(shelf.root(), folderNameFor(title));
+  const folder = folderNameFor(title);
+  const target = anyFolder ? await uniqueTarget(shelf.root(), folder) : join(shelf.root(), folder);
   if (await isThere(target)) {
     throw new LibraryError('EXISTS', `A book named "${title}" is already on the bookshelf.`);
   }

@@ -42,6 +42,12 @@ export function hasStrangeWrite(
   return isMark(number) && number > lastWriteOf(deviceId, known) && !sent.has(record.name, number);
 }
 
+/** Whether this computer has written a record last, also when it never had the answer. */
+export const isOwnWrite = (
+  { state: { deviceId }, sent }: Pick<Engine, 'state' | 'sent'>,
+  record: ListedRecord,
+): boolean => record.payload.deviceId === deviceId && sent.has(record.name, writesOf(record)[deviceId] ?? 0);
+
 /** The number of this computer's last write. None is given twice, also when another computer overlooked that write. */
 export const lastWriteOf = (deviceId: string, known: Known | undefined): number =>
   Math.max(known?.writes[deviceId] ?? 0, known?.lastWrite ?? 0);

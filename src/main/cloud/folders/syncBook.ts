@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { MANIFEST } from '../../../shared/book/record.ts';
-import { isMissing, readWhole } from '../../disk.ts';
+import { isMissing, readWhole, reasonOf } from '../../disk.ts';
 import { _deleteBook } from '../../library/lifecycle.ts';
 import { decodeText } from '../../textFile/index.ts';
 import type { Engine } from '../engine.ts';
@@ -58,12 +58,32 @@ async function syncHere(
   if (kind.exit && known && known.recordVersion !== record.version) return 'deferred';
   const there = record.payload.location;
   const isMovedElsewhere = there !== book.location && book.location === (known?.location ?? book.location);
-  if (kind.exit || !isMovedElsewhere || (there !== 'archive' && there !== 'active'))
+  if (!isMovedElsewhere || (there !== 'archive' && there !== 'active'))
     return syncFiles(engine, bookTarget(engine, book), record, kind);
-  await (there === 'archive' ? library.archiveBook(book.id) : library.restoreBook(book.id)).catch(() => {});
+  const isFollowed = !kind.exit && (await follow(engine, book.id, there));
   const { dir } = await library.locate(book.id);
-  send('library:changed', {});
-  return syncFiles(engine, bookTarget(engine, { ...book, dir, location: there }), record, kind);
+  try {
+    const outcome = await syncFiles(engine, bookTarget(engine, { ...book, dir, location: there }), record, kind);
+    return isFollowed ? outcome : 'deferred';
+  } finally {
+    // Until the book could follow, its old place is what is known. Else it would count as moved back here.
+    const now = engine.state.books.get(book.id);
+    if (now && !isFollowed) engine.state.books.set(book.id, { ...now, location: book.location });
+  }
+}
+
+/** Archives a book that was archived on another computer, or takes it back. False when its folder cannot be moved now. */
+async function follow(engine: Engine, id: string, place: BookHere['location']): Promise<boolean> {
+  const { library, send } = engine.deps;
+  try {
+    if (place === 'archive') await library.archiveBook(id);
+    else await library.restoreBook(id, '', { anyFolder: true });
+    send('library:changed', {});
+    return true;
+  } catch (error) {
+    engine.log(`book ${id}: archived or taken back elsewhere, and not here yet (${reasonOf(error)})`);
+    return false;
+  }
 }
 
 /**
