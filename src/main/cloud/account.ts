@@ -50,6 +50,22 @@ async function requireKeyFile(engine: Engine, message: string): Promise<StoredKe
 }
 const GONE = 'Your cloud library is no longer in Google Drive.';
 
+/**
+ * Puts a new key file in the place of the library's. Drive may take it, and its answer get lost: then it is asked which one
+ * it has. False when it does not tell that either: the library opens with the old secret, or with the new one.
+ */
+async function replaceKeyFile({ drive }: Engine, { file }: StoredKeys, next: KeyFile): Promise<boolean> {
+  const bytes = bytesOf(next);
+  try {
+    await drive.update(file.id, bytes);
+    return true;
+  } catch (error) {
+    const now = await drive.download(file.id).catch(() => undefined);
+    if (now && !bytes.equals(now)) throw error;
+    return now !== undefined;
+  }
+}
+
 const bytesOf = (keyFile: KeyFile) => Buffer.from(JSON.stringify(keyFile, null, 1));
 
 const openKeyFile = async (keyFile: KeyFile, { password = '', recoveryKey = '' }: CloudSecrets): Promise<Buffer> =>
@@ -206,28 +222,27 @@ async function unlockWith(
 export async function changePassword(
   engine: Engine,
   { next = '', ...secrets }: CloudSecrets & { next?: string },
-): Promise<CloudStatus> {
+): Promise<CloudStatus & { isCertain: boolean }> {
   requireLength(next, 'The new password');
   const isWanted = whileSignedIn(engine);
-  const { file, keyFile } = await requireKeyFile(engine, GONE);
-  const dataKey = await openKeyFile(keyFile, secrets);
-  await engine.drive.update(file.id, bytesOf(await rewrapPassword(keyFile, dataKey, next)));
+  const keys = await requireKeyFile(engine, GONE);
+  const dataKey = await openKeyFile(keys.keyFile, secrets);
+  const isCertain = await replaceKeyFile(engine, keys, await rewrapPassword(keys.keyFile, dataKey, next));
   if (!engine.keys && isWanted()) {
     takeDataKey(engine, dataKey, engine.settings.keyMode !== 'ask');
     await engine.deps.saveSettings();
   }
-  return engine.status();
+  return { ...engine.status(), isCertain };
 }
 
-/** Makes a new recovery key; the old one opens nothing any more. */
+/** Makes a new recovery key; the old one opens nothing any more, once that is certain. */
 export async function newRecoveryKey(
   engine: Engine,
   { password = '' }: CloudSecrets,
-): Promise<{ recoveryKey: string }> {
-  const { file, keyFile } = await requireKeyFile(engine, GONE);
-  const changed = rewrapRecovery(keyFile, await openWithPassword(keyFile, password));
-  await engine.drive.update(file.id, bytesOf(changed.keyFile));
-  return { recoveryKey: changed.recoveryKey };
+): Promise<{ recoveryKey: string; isCertain: boolean }> {
+  const keys = await requireKeyFile(engine, GONE);
+  const { keyFile, recoveryKey } = rewrapRecovery(keys.keyFile, await openWithPassword(keys.keyFile, password));
+  return { recoveryKey, isCertain: await replaceKeyFile(engine, keys, keyFile) };
 }
 
 export async function setKeyMode(engine: Engine, mode: KeyMode): Promise<CloudStatus> {

@@ -24,8 +24,9 @@ export interface CloudSync {
   begin(): Promise<CloudStatus>;
   join(secrets: CloudSecrets): Promise<CloudStatus>;
   unlock(secrets: CloudSecrets): Promise<CloudStatus>;
-  changePassword(secrets: CloudSecrets & { next?: string }): Promise<CloudStatus>;
-  newRecoveryKey(secrets: CloudSecrets): Promise<{ recoveryKey: string }>;
+  /** It is not certain when Drive did not say whether it has the new password. */
+  changePassword(secrets: CloudSecrets & { next?: string }): Promise<CloudStatus & { isCertain: boolean }>;
+  newRecoveryKey(secrets: CloudSecrets): Promise<{ recoveryKey: string; isCertain: boolean }>;
   setKeyMode(mode: KeyMode): Promise<CloudStatus>;
   setDeviceName(name: string): Promise<CloudStatus>;
   turnOff(): Promise<CloudStatus>;

@@ -19,8 +19,12 @@ export const cloudRequests = {
   'cloud:syncNow': request<() => CloudStatus>({ needs: 'cloud' }),
   'cloud:conflicts': request<() => SyncConflictDetails[]>({ needs: 'cloudReady' }),
   'cloud:resolve': request<(id: string, choice: 'local' | 'remote' | 'both') => CloudStatus>({ needs: 'cloud' }),
-  'cloud:changePassword': request<(secrets?: CloudSecrets & { next?: string }) => CloudStatus>({ needs: 'cloud' }),
-  'cloud:newRecoveryKey': request<(secrets?: CloudSecrets) => { recoveryKey: string }>({ needs: 'cloud' }),
+  'cloud:changePassword': request<(secrets?: CloudSecrets & { next?: string }) => CloudStatus & { isCertain: boolean }>(
+    { needs: 'cloud' },
+  ),
+  'cloud:newRecoveryKey': request<(secrets?: CloudSecrets) => { recoveryKey: string; isCertain: boolean }>({
+    needs: 'cloud',
+  }),
   'cloud:setKeyMode': request<(mode: KeyMode) => CloudStatus>({ needs: 'cloudReady' }),
   'cloud:setDeviceName': request<(name: string) => CloudStatus>({ needs: 'cloudReady' }),
   'cloud:turnOff': request<() => CloudStatus>({ needs: 'cloudReady' }),

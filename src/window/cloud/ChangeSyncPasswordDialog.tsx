@@ -18,7 +18,13 @@ export function ChangeSyncPasswordDialog({ onClose }: { onClose: () => void }) {
   const [next, setNext] = useState('');
   const [again, setAgain] = useState('');
   const { isBusy, error, submit } = useSubmit(async () => {
-    await ipcInvoke('cloud:changePassword', { ...secretsOf(proof), next });
+    const { isCertain } = await ipcInvoke('cloud:changePassword', { ...secretsOf(proof), next });
+    if (!isCertain) {
+      const message =
+        'Google Drive did not say whether it has the new sync password. Keep the old one, too: one of the two opens your cloud library.';
+      toast(message, { kind: 'error', timeout: 0 });
+      return;
+    }
     // Said also to those who have closed the dialog meanwhile: the old password opens nothing any more.
     toast('Sync password changed. Use the new password on your other computers when they ask for it.', {
       kind: 'success',

@@ -18,7 +18,7 @@ const newKey = new NewRecoveryKey({
 export function NewRecoveryKeyDialog({ onClose }: { onClose: () => void }) {
   const form = useId();
   const [password, setPassword] = useState('');
-  const { isBusy, error, recoveryKey, isUnasked } = useSyncExternalStore(newKey.subscribe, newKey.getView);
+  const { isBusy, error, recoveryKey, isCertain, isUnasked } = useSyncExternalStore(newKey.subscribe, newKey.getView);
   useEffect(() => newKey.open(), []);
   const close = () => {
     if (newKey.getView().recoveryKey !== recoveryKey) return; // it came while the writer was asked about closing
@@ -63,6 +63,12 @@ export function NewRecoveryKeyDialog({ onClose }: { onClose: () => void }) {
               <b>Your new recovery key.</b> Save it somewhere safe, away from this computer.
             </p>
             <RecoveryKey recoveryKey={recoveryKey} />
+            {!isCertain && (
+              <ErrorBanner>
+                Google Drive did not say whether it has the new key. Keep the old one, too: one of the two opens your
+                cloud library.
+              </ErrorBanner>
+            )}
           </>
         ) : (
           <>

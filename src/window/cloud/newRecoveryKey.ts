@@ -7,6 +7,8 @@ interface NewKeyView {
   error: string;
   /** Empty until it is there. */
   recoveryKey: string;
+  /** False while nobody knows whether it has taken the place of the old one. */
+  isCertain: boolean;
   /** The dialog has opened again by itself. */
   isUnasked: boolean;
 }
@@ -17,7 +19,7 @@ interface NewKeyTools {
   showLater(): void;
 }
 
-const NOTHING: NewKeyView = { isBusy: false, error: '', recoveryKey: '', isUnasked: false };
+const NOTHING: NewKeyView = { isBusy: false, error: '', recoveryKey: '', isCertain: true, isUnasked: false };
 
 /**
  * The making of a new recovery key. It outlives its dialog: once the old key opens nothing any more, the writer has to see
@@ -49,8 +51,8 @@ export class NewRecoveryKey extends Viewed<NewKeyView> {
     if (this.getView().isBusy) return;
     this.show({ isBusy: true, error: '' });
     try {
-      const { recoveryKey } = await this.#tools.invoke('cloud:newRecoveryKey', { password });
-      this.show({ isBusy: false, recoveryKey, isUnasked: !this.#isShown });
+      const { recoveryKey, isCertain } = await this.#tools.invoke('cloud:newRecoveryKey', { password });
+      this.show({ isBusy: false, recoveryKey, isCertain, isUnasked: !this.#isShown });
       if (!this.#isShown) this.#tools.showLater();
     } catch (error) {
       this.show({ isBusy: false, error: this.#isShown ? messageOf(error) : '' });

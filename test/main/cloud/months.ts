@@ -394,7 +394,9 @@ async function copyComputer(from: Computer, to: Computer, hasSamePlace: boolean)
 export async function play(t: TestContext, { names, steps }: Story): Promise<string> {
   await using google = await startGoogle();
   const computers: Computer[] = [];
-  for (const [at, name] of names.entries()) computers.push(await computer(t, name, using(google), at ? {} : FIRST));
+  const { openBrowser } = google.services; // it waits for a busy machine
+  for (const [at, name] of names.entries())
+    computers.push(await computer(t, name, { ...using(google), openBrowser }, at ? {} : FIRST));
   const done: string[] = [];
   try {
     await together(...(computers as [Computer]));

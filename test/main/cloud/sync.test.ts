@@ -397,6 +397,43 @@ test('a deleted book goes to the recycle bin everywhere, unless another computer
   assert.deepEqual(await lap.shelf(), {});
 });
 
+for (const answer of ['comes', 'is lost'])
+  test(`a book that is deleted as its first upload ends stays deleted, though the answer ${answer}`, async (t) => {
+    const { desk, lap, hooks } = await twoComputers(t, {});
+    await desk.put(TIDE);
+    hooks.onRequest = async (_address, { body }) => {
+      if (!body || !Buffer.from(body).includes('"name":"b_')) return;
+      hooks.onRequest = undefined;
+      await desk.library.deleteBook('b000000001');
+      void desk.cloud.noteDeleted('b000000001');
+      if (answer === 'is lost') await google.fail({ how: 'cut after', times: 9 });
+    };
+    await desk.cloud.sync();
+    await google.mend();
+    await settle(desk, lap);
+    assert.deepEqual([hooks.onRequest, await desk.shelf(), await lap.shelf()], [undefined, {}, {}]);
+  });
+
+test('a book that is taken back from the archive comes back everywhere, though its folder’s name is taken there', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  await desk.library.archiveBook('b000000001');
+  await settle(desk, lap);
+  await lap.put({ 'Tide/book.json': { ...record('one'), id: 'b000000002' }, 'Tide/chapters/one.md': 'Another sea.\n' });
+  await desk.library.restoreBook('b000000001');
+  await desk.cloud.sync();
+  const move = t.mock.method(lap.library, 'restoreBook', async () => {
+    throw new Error('EBUSY');
+  });
+  await settle(lap, desk);
+  assert.equal(move.mock.callCount(), 2, 'it is tried again, and not sent back to the archive');
+  move.mock.restore();
+  await settle(lap, desk);
+  for (const one of [desk, lap]) {
+    const { active, archived } = await one.library.listBooks();
+    assert.deepEqual([active.map(({ title }) => title), archived], [['Tide', 'Tide'], []], one.name);
+  }
+});
+
 test('nothing that leaves the computer can be read, nor what the log tells', async (t) => {
   const { desk } = await twoComputers(t, {
     'Sunken Cathedral/book.json': {
@@ -470,6 +507,27 @@ test('a bookshelf that is moved while its books come is not begun anew in its ol
   await rename(`${desk.root} away`, desk.root);
   await settle(desk, lap);
   assert.equal(Object.keys(await desk.shelf()).length, Object.keys(await lap.shelf()).length);
+});
+
+test('a new key or password counts though Drive’s answer is lost, and the writer hears when that is not certain', async (t) => {
+  const { desk, lap, hooks } = await twoComputers(t, {});
+  const loseAnswers = (times: number) => {
+    hooks.onRequest = async (_address, { method }) => {
+      if (method !== 'PATCH') return;
+      hooks.onRequest = undefined;
+      await google.fail({ how: 'cut after', times });
+    };
+  };
+  loseAnswers(2);
+  const { recoveryKey, isCertain } = await desk.cloud.newRecoveryKey({ password: PASSWORD });
+  assert.equal(isCertain, true);
+  loseAnswers(Infinity);
+  const changed = await desk.cloud.changePassword({ recoveryKey, next: 'another password' });
+  await google.mend();
+  assert.equal(changed.isCertain, false);
+  assert.equal((await lap.cloud.unlock({ password: 'another password' })).state, 'ok');
+  await google.fail({ how: 'cut before', on: 'update', times: 2 });
+  await assert.rejects(desk.cloud.newRecoveryKey({ password: 'another password' }), { code: 'OFFLINE' });
 });
 
 test('a version that cannot be had is not shown as an empty text', async (t) => {

@@ -75,18 +75,27 @@ test('the first computer makes a library, another one joins it', async (t) => {
     ]);
   });
   await t.test('joined, after a wrong password', async () => {
-    const { setup, log, secret, answers } = stage({
+    const { setup, status, log, secret, answers, tell } = stage({
       'cloud:signIn': { email: '', existing: true },
+      'cloud:status': ok({ enabled: false, state: 'off' }),
       'cloud:join': new Error('That password does not unlock your cloud library.'),
-      'cloud:status': ok(),
     });
+    status.start();
     await setup.goOn();
     setup.enter({ secret });
-    await setup.goOn();
+    const joining = setup.goOn();
+    assert.equal(setup.canLeave, false, 'nothing carries on in the background yet');
+    await joining;
     const { step, error, isBusy } = setup.getView();
     assert.deepEqual([step, error, isBusy], ['join', 'That password does not unlock your cloud library.', false]);
-    answers['cloud:join'] = ok();
-    await setup.goOn();
+    const joined = Promise.withResolvers<unknown>();
+    answers['cloud:join'] = joined.promise;
+    const syncing = setup.goOn();
+    tell('cloud:state', ok());
+    assert.equal(setup.canLeave, true);
+    answers['cloud:status'] = ok();
+    joined.resolve(ok());
+    await syncing;
     assert.deepEqual(log.slice(-2), ['Cloud sync is on. 1 book synced with this computer.', 'closed']);
   });
 });

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Icon } from '../../kit/Icon.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
+import { useCloudStatus } from '../cloudStatus.ts';
 import type { CloudSetup, SetupStep, SetupView } from './cloudSetup.ts';
 
 /** What the main button says; it sends the form. */
@@ -29,12 +30,19 @@ interface SetupFootProps {
 }
 
 export function SetupFoot({ setup, view: { step, isBusy }, form }: SetupFootProps) {
+  useCloudStatus(); // which tells whether the dialog can be left
   const button = (label: string, onClick: () => void, { disabled = false, quiet = false } = {}) => (
     <button type="button" className={quiet ? 'btn quiet' : 'btn'} disabled={disabled} onClick={onClick}>
       {label}
     </button>
   );
-  if (step === 'syncing' || step === 'joining') return button('Continue in the background', setup.leaveInBackground);
+  if (step === 'syncing' || step === 'joining')
+    return (
+      <>
+        {!setup.canLeave && button('Cancel', setup.cancel)}
+        {button('Continue in the background', setup.leaveInBackground, { disabled: !setup.canLeave })}
+      </>
+    );
   return (
     <>
       {step === 'failed' && (

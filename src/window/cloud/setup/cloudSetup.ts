@@ -100,6 +100,12 @@ export class CloudSetup extends Viewed<SetupView> {
       this.#close();
     });
 
+  /** Whether the sync goes on without this dialog: a password that is being tried may still be refused. */
+  get canLeave(): boolean {
+    const { state } = this.#tools.status.getView();
+    return this.getView().step === 'syncing' || state === 'ok' || state === 'syncing';
+  }
+
   readonly leaveInBackground = (): void => {
     this.#tools.toast(
       'Cloud sync carries on in the background. You can keep writing; the indicator at the top shows how far it has got.',
@@ -112,7 +118,7 @@ export class CloudSetup extends Viewed<SetupView> {
     const { invoke, status } = this.#tools;
     const { step } = this.getView();
     if (step !== 'failed') void invoke('cloud:cancelSignIn').catch(() => {});
-    if ((step === 'create' || step === 'join') && !status.getView().enabled) {
+    if (['create', 'join', 'joining'].includes(step) && !status.getView().enabled) {
       this.show({ isBusy: true }); // no step begins any more
       await invoke('cloud:turnOff').catch(() => {});
       await status.refresh().catch(() => {});

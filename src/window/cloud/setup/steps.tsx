@@ -120,7 +120,7 @@ export function JoinStep({ setup, view }: StepProps) {
   );
 }
 
-export function SyncStep({ view: { step, isStalled } }: StepProps) {
+export function SyncStep({ setup, view: { step, isStalled } }: StepProps) {
   const { progress } = useCloudStatus();
   const isJoining = step === 'joining';
   return (
@@ -134,7 +134,7 @@ export function SyncStep({ view: { step, isStalled } }: StepProps) {
       )}
       {isStalled && (
         <ErrorBanner>
-          {`Nothing has moved for a minute. Check your internet connection. ${APP_NAME} keeps trying and stops with a message if Google Drive does not answer. You can also let it carry on in the background.`}
+          {`Nothing has moved for a minute. Check your internet connection. ${APP_NAME} keeps trying and stops with a message if Google Drive does not answer.${setup.canLeave ? ' You can also let it carry on in the background.' : ''}`}
         </ErrorBanner>
       )}
       <p className="caption">
