@@ -25,18 +25,31 @@ function checkAnswers(path: string): void {
   for (const name of silent) if (path === name || path.startsWith(name + sep)) throw noAnswer(name);
 }
 
-/** The answer of whatever `name` stands for, or a failure when none comes. Until it comes, nothing is asked there again. */
-export async function answerOf<Answer>(name: string, ask: () => Promise<Answer>, patience = PATIENCE): Promise<Answer> {
+/**
+ * The answer of whatever `name` stands for, or a failure when none comes. Until it comes, nothing is asked there again.
+ * Where the patience can grow meanwhile, `patience` tells the milliseconds that are left of it.
+ */
+export async function answerOf<Answer>(
+  name: string,
+  ask: () => Promise<Answer>,
+  patience: number | (() => number) = PATIENCE,
+): Promise<Answer> {
   checkAnswers(name);
   return new Promise((resolve, reject) => {
     let isOpen = true;
+    let timer: NodeJS.Timeout;
+    // An answer that came while the program was busy itself is heard first.
+    const wait = (left: number) => {
+      timer = setTimeout(() => setImmediate(giveUp), left);
+    };
     const giveUp = () => {
       if (!isOpen) return;
+      const left = typeof patience === 'number' ? 0 : patience();
+      if (left > 0) return wait(left);
       silent.add(name);
       reject(noAnswer(name));
     };
-    // An answer that came while the program was busy itself is heard first.
-    const timer = setTimeout(() => setImmediate(giveUp), patience);
+    wait(typeof patience === 'number' ? patience : patience());
     const settle = () => {
       isOpen = false;
       clearTimeout(timer);
