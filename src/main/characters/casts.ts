@@ -40,18 +40,25 @@ export const timeOf = (file: string): Promise<number> =>
     () => 0,
   );
 
-async function portraitsOf(dir: string, names: string[], id: string): Promise<PortraitInfo[]> {
-  const own = names.flatMap((file) => {
+/** The portrait files among the names in a characters folder, by the ids of their people. */
+export function portraitsIn(names: string[]): Map<string, { file: string; book: string | null }[]> {
+  const portraits = names.flatMap((file) => {
     const portrait = parsePortrait(file);
-    return portrait?.id === id ? [{ file, book: portrait.book }] : [];
+    return portrait ? [{ file, ...portrait }] : [];
   });
-  return Promise.all(
-    own.map(async (portrait) => ({ ...portrait, at: await timeOf(join(charactersDir(dir), portrait.file)) })),
-  );
+  return Map.groupBy(portraits, ({ id }) => id);
 }
 
-async function castMember(set: ResolvedSet, id: string, names: string[]): Promise<CastMember> {
-  const portraits = await portraitsOf(set.dir, names, id);
+async function castMember(set: ResolvedSet, id: string, ofAll: ReturnType<typeof portraitsIn>): Promise<CastMember> {
+  const portraits = await Promise.all(
+    (ofAll.get(id) ?? []).map(
+      async ({ file, book }): Promise<PortraitInfo> => ({
+        file,
+        book,
+        at: await timeOf(join(charactersDir(set.dir), file)),
+      }),
+    ),
+  );
   try {
     const { text } = await readTextFile(entryFile(set.dir, id), set.decode);
     const { entry, errors, warnings } = check(text, id, set);
@@ -62,15 +69,25 @@ async function castMember(set: ResolvedSet, id: string, names: string[]): Promis
   }
 }
 
-/** A set as the characters screen lists it: every entry file, also those with faults. */
+/** The people of a set, every entry file, also those with faults; of `only`, those who are there. */
+async function membersOf(set: ResolvedSet, only?: string[]): Promise<CastMember[]> {
+  const portraits = portraitsIn(await listedNames(set.dir));
+  const ids = await characterIds(set.dir);
+  const asked = only && new Set(only);
+  return Promise.all(ids.filter((id) => !asked || asked.has(id)).map((id) => castMember(set, id, portraits)));
+}
+
+/** A set as the characters screen lists it. */
 export async function getSet(reach: Reach, scope: SetScope): Promise<CastList> {
   const set = await resolve(reach, scope);
-  const names = await listedNames(set.dir);
-  const ids = await characterIds(set.dir);
-  const characters = await Promise.all(ids.map((id) => castMember(set, id, names)));
+  const characters = await membersOf(set);
   const { name, bookList: books, settings } = set;
   return { scope, name, books, settings, characters, warnings: validateSet(characters) };
 }
+
+/** Some people of a set as their files say now. Who has gone is left out. */
+export const getMembers = async (reach: Reach, scope: SetScope, ids: string[]): Promise<CastMember[]> =>
+  membersOf(await resolve(reach, scope), ids);
 
 /** One entry of a cast with its text. */
 export interface SetEntry extends CastSummary {

@@ -12,7 +12,7 @@ import { LibraryError } from '../libraryError.ts';
 import { doAiImportCommit } from './aiImport/commit.ts';
 import { aiImportRead, type OpenAiImport } from './aiImport/plan.ts';
 import type { AiImportSource } from './aiImport/readReply.ts';
-import { doCreateCharacter, doDeleteCharacter, doWriteCharacter, getSet, readCharacter } from './casts.ts';
+import { doCreateCharacter, doDeleteCharacter, doWriteCharacter, getMembers, getSet, readCharacter } from './casts.ts';
 import { inside, outside, type Reach, type Turn } from './core/reach.ts';
 import { doScopeForBook, doUpdateSettings, resolve, seriesOfBook } from './core/scopes.ts';
 import { allSeries, locateSeries } from './core/seriesFiles.ts';
@@ -87,6 +87,7 @@ export class CharacterStore {
   readonly mergeBook = this.#queued(doMergeBook);
 
   readonly getSet = this.#read(getSet);
+  readonly getMembers = this.#read(getMembers);
   readonly readCharacter = this.#read(readCharacter);
   readonly createCharacter = this.#queued(doCreateCharacter);
   readonly writeCharacter = this.#queued(doWriteCharacter);

@@ -11,11 +11,10 @@ import {
   slugFor,
 } from '../../shared/characters/entry.ts';
 import { nameMatcher } from '../../shared/characters/names.ts';
-import { parsePortrait } from '../../shared/characters/portraits.ts';
 import type { CharacterEntry, SetScope } from '../../shared/characters/types.ts';
 import type { Library } from '../library/index.ts';
 import { readTextFile } from '../textFile/index.ts';
-import { listedNames, timeOf } from './casts.ts';
+import { listedNames, portraitsIn, timeOf } from './casts.ts';
 import { characterIds, charactersDir, entryFile } from './core/entryFiles.ts';
 import { inside, outside } from './core/reach.ts';
 import { doScopeForBook, type ResolvedSet, resolve } from './core/scopes.ts';
@@ -30,19 +29,19 @@ const MAX_CHECK_CAST = 120_000;
 export interface ReadableEntry {
   id: string;
   entry: CharacterEntry;
-  /** The names of the person's portrait files. */
-  portraits: string[];
+  /** The person's portrait files. */
+  portraits: { file: string; book: string | null }[];
 }
 
 /** The entries of a set whose names can be trusted. */
 export async function readEntries(set: ResolvedSet): Promise<ReadableEntry[]> {
-  const names = await listedNames(set.dir);
+  const portraits = portraitsIn(await listedNames(set.dir));
   const ids = await characterIds(set.dir).catch(() => []);
   const read = ids.map(async (id): Promise<ReadableEntry | null> => {
     const file = await readTextFile(entryFile(set.dir, id), set.decode).catch(() => null);
     const entry = parseEntry(file?.text);
     if (!entry.hasHeader || entry.problems.length) return null;
-    return { id, entry, portraits: names.filter((name) => parsePortrait(name)?.id === id) };
+    return { id, entry, portraits: portraits.get(id) ?? [] };
   });
   return (await Promise.all(read)).filter((entry) => entry !== null);
 }
@@ -74,16 +73,14 @@ export async function writingSet(library: Library, bookId: string): Promise<Writ
   const slug = slugFor(title);
   const entries = await readEntries(set);
   const characters = entries.map(async ({ id, entry, portraits }) => {
-    const bookOf = (name: string) => parsePortrait(name)?.book;
-    const portrait =
-      portraits.find((name) => bookOf(name) === slug) ?? portraits.find((name) => bookOf(name) === null) ?? null;
+    const portrait = (portraits.find(({ book }) => book === slug) ?? portraits.find(({ book }) => book === null))?.file;
     return {
       ...entrySummary(entry, id),
       nomatch: nomatchOf(entry),
       facts: visibleSections(entry.sections, set.books, upTo)
         .filter((section) => !sameHeading(section.heading, SECRETS_SECTION) && isEstablished(section.body))
         .map(({ heading, body }) => ({ heading, body: shorten(body, LONGEST_FACT) })),
-      portrait,
+      portrait: portrait ?? null,
       portraitAt: portrait ? await timeOf(join(charactersDir(set.dir), portrait)) : 0,
     };
   });

@@ -22,6 +22,7 @@ export function characterHandlers(program: Program): Handlers<keyof typeof chara
       characters.writePrompts(scope).catch((error) => console.warn('[characters] prompts', reasonOf(error)));
       return set;
     },
+    'characters:members': characters.getMembers,
     'characters:read': characters.readCharacter,
     'characters:write': characters.writeCharacter,
     'characters:create': characters.createCharacter,

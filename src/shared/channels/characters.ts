@@ -6,6 +6,7 @@ import type {
   AiImportResult,
   AiUploadRequest,
   CastList,
+  CastMember,
   GuardedSave,
   MergeDecision,
   MergePreview,
@@ -35,6 +36,8 @@ import { request } from './define.ts';
 export const characterRequests = {
   'characters:scope': request<(bookId: string) => SetScope>(),
   'characters:set': request<(scope: SetScope) => CastList>(),
+  /** Of those asked for, the people who are there. */
+  'characters:members': request<(scope: SetScope, ids: string[]) => CastMember[]>(),
   'characters:read': request<(scope: SetScope, id: string) => ReadEntry>(),
   'characters:write': request<(scope: SetScope, id: string, text: string, options?: GuardedSave) => WrittenEntry>({
     writes: 'set',

@@ -41,7 +41,7 @@ const fileOf = ({ kind, id }: OpenPage): string =>
 
 /** The people of a book, or of the series that it belongs to. */
 export function CharactersScreen({ bookId, bookTitle, openId, onBack }: CharactersScreenProps) {
-  const { cast, problem, reload, noteSaved } = useCast(bookId);
+  const { cast, problem, reload, takeChange, noteSaved } = useCast(bookId);
   const [page, setPage] = useState<OpenPage | undefined>(openId ? { kind: 'entry', id: openId } : undefined);
   const [shownBook, setShownBook] = useState('');
   const [revision, setRevision] = useState(0);
@@ -55,10 +55,11 @@ export function CharactersScreen({ bookId, bookTitle, openId, onBack }: Characte
   const toast = useToast();
   const showError = useShowError();
 
-  useIpcEvent('characters:changed', async ({ scope, files }) => {
+  useIpcEvent('characters:changed', async (change) => {
+    const { scope, files } = change;
     const shown = page && fileOf(page).toLowerCase();
     const isShown = cast && isSameSet(scope, cast.scope) && files.some((file) => file.toLowerCase() === shown);
-    const now = await reload(); // nothing when more has changed meanwhile
+    const now = await takeChange(change);
     const isGone = now && page?.kind === 'entry' && !now.characters.some(({ id }) => id === page.id);
     if (isShown || isGone) setRevision((count) => count + 1);
   });

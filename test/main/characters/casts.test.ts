@@ -95,6 +95,7 @@ test('a cast is listed with its faults, and read beside the text without secrets
       ['locked', 'UNREADABLE', 0],
     ],
   );
+  assert.deepEqual(await characters.getMembers(SERIES, ['gone', 'ann']), cast.characters.slice(0, 1));
   const { characters: people } = await characters.writingSet('one');
   assert.deepEqual(
     people.map(({ facts, portrait }) => [facts.map(({ heading }) => heading), portrait]),
