@@ -81,7 +81,7 @@ export function cleanOutput(reply: string, original: string): string {
     .replace(/\n?```$/, '')
     .trim()
     .replace(/^<passage>\s*/i, '')
-    .replace(/\s*<\/passage>$/i, '')
+    .replace(/(?<!\s)\s*<\/passage>$/i, '')
     .trim();
   const text = withoutIntroduction(bare, original);
   return isQuoted(text) && !/^["“]/.test(original.trim()) ? text.slice(1, -1).trim() : text;

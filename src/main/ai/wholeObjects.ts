@@ -5,7 +5,7 @@ export const unfenced = (reply: string): string =>
   reply
     .trim()
     .replace(/^```[a-z]*\s*/i, '')
-    .replace(/\s*```$/, '');
+    .replace(/(?<!\s)\s*```$/, '');
 
 /** Null when the text is no JSON. */
 export function parsedJson(text: string): Json {

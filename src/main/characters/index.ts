@@ -16,6 +16,7 @@ import { doCreateCharacter, doDeleteCharacter, doWriteCharacter, getMembers, get
 import { inside, outside, type Reach, type Turn } from './core/reach.ts';
 import { doScopeForBook, doUpdateSettings, resolve, seriesOfBook } from './core/scopes.ts';
 import { allSeries, locateSeries } from './core/seriesFiles.ts';
+import { CastReading } from './foreignCasts.ts';
 import { doMergeBook, mergePreview } from './merge.ts';
 import { doKeepOtherVersion, doWriteNotes, readNotes } from './notes.ts';
 import { doRemovePortrait, doSavePortrait, mainPortrait, portraitFile, portraitSlot } from './portraits.ts';
@@ -45,6 +46,7 @@ export class CharacterStore {
   readonly #library: Library;
   #sheetImport: OpenSheetImport | undefined;
   #aiImport: OpenAiImport | undefined;
+  readonly #reading = new CastReading();
 
   constructor(library: Library) {
     this.#library = library;
@@ -111,9 +113,14 @@ export class CharacterStore {
   readonly importKind = importKind;
   readonly exportSheet = this.#read(exportSheet);
 
+  /** The window for which something was being read is gone. */
+  stopReading(): void {
+    this.#reading.stop();
+  }
+
   /** Reads a sheet for the import window. One import is open at a time: this one takes the place of any other. */
   async importRead(scope: SetScope, file: string): Promise<SheetImportPlan> {
-    const { open, plan } = await importRead(outside(this.#library), scope, file);
+    const { open, plan } = await importRead(outside(this.#library), this.#reading, scope, file);
     this.#sheetImport = open;
     return plan;
   }
@@ -132,7 +139,7 @@ export class CharacterStore {
 
   /** Reads what an AI gave back, for the review; it takes the place of what was read before. */
   async aiImportRead(scope: SetScope, source: AiImportSource): Promise<AiImportPlan> {
-    const { open, plan } = await aiImportRead(outside(this.#library), scope, source);
+    const { open, plan } = await aiImportRead(outside(this.#library), this.#reading, scope, source);
     this.#aiImport = open;
     return plan;
   }

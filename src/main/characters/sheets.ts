@@ -1,5 +1,4 @@
 import { randomBytes } from 'node:crypto';
-import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { normalizeMd } from '../../shared/book/markdown/index.ts';
 import { memberOf } from '../../shared/book/values.ts';
@@ -7,11 +6,9 @@ import type { SheetImportChoices, SheetImportPlan } from '../../shared/character
 import { nameKey, PROFILES, parseEntry, serializeEntry } from '../../shared/characters/entry.ts';
 import { looksLikeBundle } from '../../shared/characters/reply/index.ts';
 import { NOTES_PAGES } from '../../shared/characters/set.ts';
-import { readSheet, type SheetReading, writeSheet } from '../../shared/characters/sheet/index.ts';
+import { type SheetReading, writeSheet } from '../../shared/characters/sheet/index.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
-import { readWhole } from '../disk.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
-import { LibraryError } from '../libraryError.ts';
 import { decodeText } from '../textFile/index.ts';
 import { isZip } from './aiImport/readReply.ts';
 import { getSet, readAll } from './casts.ts';
@@ -19,11 +16,9 @@ import { entryFile, takenIds } from './core/entryFiles.ts';
 import { guardedWrite } from './core/guardedWrite.ts';
 import type { Reach, Turn } from './core/reach.ts';
 import { doUpdateSettings, resolve } from './core/scopes.ts';
+import type { CastReading } from './foreignCasts.ts';
 import { type NotesPageId, notePath, notesOf } from './notes.ts';
-
-const MAX_SHEET = 30 * 1024 * 1024;
-/** Each heading can be a person. A diary or a log has more of them than any cast, and would hold the program up. */
-const MAX_HEADINGS = 5000;
+import { readSheetFile } from './sheetFile.ts';
 
 /** A sheet that was read for the import window and is not committed yet. */
 export interface OpenSheetImport {
@@ -34,12 +29,6 @@ export interface OpenSheetImport {
   written: Set<NotesPageId>;
 }
 
-async function readSheetFile(file: string): Promise<Buffer> {
-  if ((await stat(file)).size > MAX_SHEET)
-    throw new LibraryError('TOO_LARGE', 'This file is too large to be a character sheet.');
-  return readWhole(file);
-}
-
 /** What a chosen file holds: a sheet, or what an AI gave back. */
 export async function importKind(file: string): Promise<'sheet' | 'ai'> {
   const bytes = await readSheetFile(file);
@@ -47,20 +36,17 @@ export async function importKind(file: string): Promise<'sheet' | 'ai'> {
 }
 
 const countWords = (text: string) => text.match(/\S+/g)?.length ?? 0;
-const countHeadings = (text: string) => text.match(/^##?[ \t]/gm)?.length ?? 0;
 
-/** Reads a sheet for the import window. Nothing is written. */
+/** Has a sheet read for the import window. Nothing is written. */
 export async function importRead(
   reach: Reach,
+  sheets: CastReading,
   scope: SetScope,
   file: string,
 ): Promise<{ open: OpenSheetImport; plan: SheetImportPlan }> {
-  const { text } = decodeText(await readSheetFile(file));
-  if (countHeadings(text) > MAX_HEADINGS)
-    throw new LibraryError('TOO_LARGE', 'This file has far more headings than a cast has people, so it was not read.');
   const { dir, books } = await resolve(reach, scope);
   const taken = await takenIds(dir);
-  const reading = readSheet(text, { books, taken });
+  const reading = await sheets.sheet(file, { books, taken });
   const names = new Set((await getSet(reach, scope)).characters.map(({ name }) => nameKey(name)));
   const token = randomBytes(8).toString('hex');
   return {

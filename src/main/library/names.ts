@@ -19,7 +19,7 @@ export const isSystemFolder = (name: string): boolean =>
  * books.
  */
 export function folderNameFor(title: unknown): string {
-  const ends = /^[ _.]+|[ .]+$/g;
+  const ends = /^[ _.]+|(?<![ .])[ .]+$/g;
   const name = textOf(title).replace(NOT_IN_NAMES, '').replace(/\s+/g, ' ').replace(ends, '');
   const safe = isDeviceName(name) || isSystemFolder(name) ? name.replace(/^[^.]+/, '$& Book') : name;
   return beginningOf(safe.slice(0, LONGEST_NAME), MOST_BYTES).replace(ends, '') || 'Untitled Book';

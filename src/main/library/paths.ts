@@ -28,7 +28,7 @@ export const SIDE_FILES = {
 const OWN_FILES = new Set([MANIFEST, CONTENTS, SIDE_FILES.sources, SIDE_FILES.index, COVER]);
 
 /** A name as Windows finds it: letter case, and dots and blanks at the end, make no difference. */
-const asFound = (name: string) => name.toLowerCase().replace(/[. ]+$/, '');
+const asFound = (name: string) => name.toLowerCase().replace(/(?<![. ])[. ]+$/, '');
 
 /**
  * Where the file of a chapter is, or null when its entry names one that can hold no chapter: outside the book's folder,

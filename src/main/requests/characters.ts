@@ -37,6 +37,7 @@ export function characterHandlers(program: Program): Handlers<keyof typeof chara
     },
     'characters:importKind': characters.importKind,
     'characters:importRead': (scope, file) => characters.importRead(scope, file),
+    'characters:importStop': () => characters.stopReading(),
     'characters:importCommit': (token, choices) => characters.importCommit(token, choices),
     async 'characters:export'(scope, options) {
       const { name, text } = await characters.exportSheet(scope);

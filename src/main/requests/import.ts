@@ -36,6 +36,7 @@ export function importHandlers(program: Program): Handlers<ManuscriptChannel> {
     },
     'import:pdfPages': (file, from, pages) => review.addPdfPages(file, from, pages),
     'import:analyze': (file, { pdf } = {}) => review.analyze(file, pdf),
+    'import:stop': () => review.stop(),
 
     async 'import:commit'(request) {
       const { author, subtitle, meta, images, useCover, conflict } = request;

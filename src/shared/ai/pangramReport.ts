@@ -111,13 +111,13 @@ function summaryOf(firstPage: string, whole: string, segments: readonly PangramS
     return Math.round((words / total) * 1000) / 10;
   };
   return {
-    aiPercent: share(/([\d.]+)\s*%\s*of the\s+document\s+AI\s+Generated/i, /^AI$|generated/i),
-    assistedPercent: share(/([\d.]+)\s*%\s*of the\s+document\s+AI\s+Assisted/i, /assist/i),
-    humanPercent: share(/([\d.]+)\s*%\s*of the\s+document\s+Human\s+Written/i, /human/i),
-    headline: group(/Summary\s+(.+?\.)\s/) ?? '',
+    aiPercent: share(/(?<![\d.])([\d.]+)\s*%\s*of the\s+document\s+AI\s+Generated/i, /^AI$|generated/i),
+    assistedPercent: share(/(?<![\d.])([\d.]+)\s*%\s*of the\s+document\s+AI\s+Assisted/i, /assist/i),
+    humanPercent: share(/(?<![\d.])([\d.]+)\s*%\s*of the\s+document\s+Human\s+Written/i, /human/i),
+    headline: group(/Summary\s+(\S.*?\.)\s/) ?? '',
     version: group(/\b(Pangram\s+[\d.]+)/i) ?? '',
     reportDate: group(/AI Detection Report.*?\s([A-Z][a-z]{2,8}\.? \d{1,2}, \d{4})\b/) ?? '',
     reportId: REPORT_ID.exec(whole)?.[0] ?? '',
-    words: numberOf(group(/([\d,]+)\s+Words\b/)) || total,
+    words: numberOf(group(/(?<![\d,])([\d,]+)\s+Words\b/)) || total,
   };
 }

@@ -124,7 +124,7 @@ const BRACED_VALUE = /^\{((?:\\[\s\S]|[^\\{}])*)\}/;
 function readValue(text: string): { value: string; length: number } | undefined {
   const braced = BRACED_VALUE.exec(text);
   if (braced) return { value: unescapeCiteText(braced[1]!), length: braced[0].length };
-  const value = VALUE.exec(text)?.[0].replace(/[.:]+$/, '');
+  const value = VALUE.exec(text)?.[0].replace(/(?<![.:])[.:]+$/, '');
   return value ? { value, length: value.length } : undefined;
 }
 
@@ -181,5 +181,5 @@ export function composeSuffix(parts: Partial<LocatorParts>): string {
 /** A value stands in braces unless it reads back alone: a number among the words after it would join it. */
 function valueToMd(value: string, following = ''): string {
   const isPlain = readValue(following ? `${value}, ${following}` : value)?.value === value && !value.startsWith('{');
-  return isPlain ? value : `{${value.replace(/\s*[\r\n]\s*/g, ' ').replace(/[\\{};[\]]/g, '\\$&')}}`;
+  return isPlain ? value : `{${value.replace(/(?<!\s)\s*[\r\n]\s*/g, ' ').replace(/[\\{};[\]]/g, '\\$&')}}`;
 }

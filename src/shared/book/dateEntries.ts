@@ -89,7 +89,7 @@ function paragraphs(source: string): Paragraph[] {
 /** The text that a date paragraph gets as a heading. */
 export const dateHeadingText = (text: string): string =>
   unwrap(text)
-    .replace(/[:;,]+$/, '')
+    .replace(/(?<![:;,])[:;,]+$/, '')
     .replace(/(\d)\.$/, '$1')
     .trim();
 

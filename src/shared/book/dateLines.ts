@@ -85,7 +85,7 @@ const clean = (text: string): string =>
 
 /** A date or a weekday, with or without an editor's note in brackets after it. */
 export function parseDayLine(text: string): DayLine | undefined {
-  const line = clean(clean(text).replace(/\s*(\*?)\[[^\]]*\]\1$/, ''));
+  const line = clean(clean(text).replace(/(?<!\s)\s*(\*?)\[[^\][]*\]\1$/, ''));
   return WEEKDAY_ALONE.test(line) ? { weekday: weekdayNumber(line) } : parseDateLine(line);
 }
 

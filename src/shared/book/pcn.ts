@@ -83,7 +83,7 @@ export const pcnForFileName = (pcn: string): string =>
     .replace(/[<>:"/\\|?*\u0000-\u001f]/g, '-')
     .replace(/\s+/g, ' ')
     .trim()
-    .replace(/[. ]+$/, '');
+    .replace(/(?<![. ])[. ]+$/, '');
 
 /** Whether the form of book details holds a last number from which the date form cannot go on. */
 export const pcnLastInvalid = (form: PcnDetails & { pcnEnabled?: boolean }): boolean =>

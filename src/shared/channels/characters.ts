@@ -57,6 +57,8 @@ export const characterRequests = {
   'characters:importPick': request<() => string | null>(),
   'characters:importKind': request<(file: string) => 'ai' | 'sheet'>(),
   'characters:importRead': request<(scope: SetScope, file: string) => SheetImportPlan>(),
+  /** Ends the reading of a sheet or of an AI's reply for which nobody waits any more. */
+  'characters:importStop': request<() => void>(),
   'characters:importCommit': request<
     (token: string, choices: SheetImportChoices) => { added: number; scope: SetScope }
   >({ writes: 'set' }),

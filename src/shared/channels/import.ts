@@ -17,6 +17,8 @@ export const importRequests = {
   /** Hands over some pages of a PDF, as JSON, from a page on. What `import:analyze` needs of one comes before it. */
   'import:pdfPages': request<(file: string, from: number, pages: string) => void>(),
   'import:analyze': request<(file: string, extra?: { pdf?: PdfTextPages['fonts'] }) => ImportAnalysis>(),
+  /** Ends the reading of a manuscript for which nobody waits any more. */
+  'import:stop': request<() => void>(),
   'import:commit': request<(book: ImportRequest) => ImportedBook>({ writes: 'newBook' }),
   'book:replaceManuscript': request<(id: string, manuscript: ReplaceManuscriptRequest) => ReplacedBook>({
     writes: 'book',

@@ -181,9 +181,16 @@ export function slugFor(name: string | null | undefined, taken: ReadonlySet<stri
     .replace(/[-\uD800-\uDBFF]+$/, '') // the cut may fall inside a character
     .replace(/^[^\p{L}\p{N}]+/u, '');
   const base = RESERVED.test(slug) ? `${slug}-character` : slug || 'character';
-  let id = base;
-  for (let number = 2; taken.has(id); number++) id = `${base}-${number}`;
-  return id;
+  const idOf = (number: number) => (number > 1 ? `${base}-${number}` : base);
+  // Thousands can have one name. The free number is found between a taken and a free one, not by trying them all.
+  let free = 1;
+  while (taken.has(idOf(free))) free *= 2;
+  for (let used = free / 2; free - used > 1; ) {
+    const middle = Math.floor((used + free) / 2);
+    if (taken.has(idOf(middle))) used = middle;
+    else free = middle;
+  }
+  return idOf(free);
 }
 
 /** The comparison key of a person's or series' name and of a book's title. */
@@ -194,7 +201,7 @@ export const titleKey = (title: string): string =>
   title
     .normalize('NFC')
     .replaceAll('*', '')
-    .replace(/^_+|_+$/g, '')
+    .replace(/^_+|(?<!_)_+$/g, '')
     .trim()
     .toLowerCase();
 

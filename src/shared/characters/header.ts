@@ -104,7 +104,7 @@ function needsQuotes(value: string, isItem: boolean): boolean {
 
 /** One value on one line, quoted where it would read as something else. */
 export function scalar(value: unknown, isItem = false): string {
-  const text = String(value).replace(/\s*[\r\n\u2028\u2029]\s*/g, ' ');
+  const text = String(value).replace(/(?<!\s)\s*[\r\n\u2028\u2029]\s*/g, ' ');
   return needsQuotes(text, isItem) ? `"${text.replace(/["\\]/g, '\\$&')}"` : text;
 }
 

@@ -22,18 +22,29 @@ export interface EntryMatch {
   reason: 'name' | 'alias' | '';
 }
 
-/** Who of a series' cast each of a book's people may be. */
-export function matchEntries(book: Named[], series: Named[]): EntryMatch[] {
-  return book.map(({ id, name, aliases, unnamed }) => {
-    const byName = series.find((other) => nameKey(other.name) === nameKey(name));
-    if (byName) return { id, matchId: byName.id, reason: 'name' };
-    const names = new Set([name, ...aliases].map(nameKey));
-    const byAlias = unnamed
-      ? undefined
-      : series.find((other) => !other.unnamed && [other.name, ...other.aliases].some((one) => names.has(nameKey(one))));
-    return byAlias ? { id, matchId: byAlias.id, reason: 'alias' } : { id, matchId: null, reason: '' };
-  });
+/** Finds somebody in a cast by a key. Of several with one key, the first counts. */
+export function finder<Person>(cast: Person[], keysOf: (person: Person) => string[]) {
+  const places = new Map<string, number>();
+  for (const [place, person] of cast.entries())
+    for (const key of keysOf(person)) if (!places.has(key)) places.set(key, place);
+  return (keys: string[]): Person | undefined =>
+    cast[keys.reduce((first, key) => Math.min(first, places.get(key) ?? first), cast.length)];
 }
+
+/** Tells who of a series' cast a book's person may be. */
+export function entryMatcher(series: Named[]): (person: Named) => EntryMatch {
+  const named = finder(series, ({ name }) => [nameKey(name)]);
+  const called = finder(series, ({ name, aliases, unnamed }) => (unnamed ? [] : [name, ...aliases].map(nameKey)));
+  return ({ id, name, aliases, unnamed }) => {
+    const byName = named([nameKey(name)]);
+    if (byName) return { id, matchId: byName.id, reason: 'name' };
+    const byAlias = unnamed ? undefined : called([name, ...aliases].map(nameKey));
+    return byAlias ? { id, matchId: byAlias.id, reason: 'alias' } : { id, matchId: null, reason: '' };
+  };
+}
+
+/** Who of a series' cast each of a book's people may be. */
+export const matchEntries = (book: Named[], series: Named[]): EntryMatch[] => book.map(entryMatcher(series));
 
 export interface EntryDifference {
   heading: string;

@@ -137,7 +137,7 @@ interface Run {
   startsSentence: boolean;
 }
 
-const trimWord = (word: string) => word.replace(/['’]s$/, '').replace(/['’-]+$/, '');
+const trimWord = (word: string) => word.replace(/['’]s$/, '').replace(/(?<!['’-])['’-]+$/, '');
 const textOf = (words: Word[]) => words.map(({ text }) => text).join(' ');
 
 function startsSentence(paragraph: string, at: number): boolean {

@@ -102,7 +102,7 @@ class SectionWalk {
     else if (title !== undefined) this.#book(heading, title, error);
     else {
       const written = heading
-        .replace(/[.:]+$/, '')
+        .replace(/(?<![.:])[.:]+$/, '')
         .trim()
         .toLowerCase();
       const meant = CORE_SECTIONS.find((name) => name.toLowerCase() === written);

@@ -68,7 +68,7 @@ function readReply(reply: string): Reply {
     .replace(/\n```\s*$/, '')
     .trim();
   const begun = unwrapped.replace(/^\[continued\]\s*/i, '');
-  const text = begun.replace(/\s*\[continues\]$/i, '');
+  const text = begun.replace(/(?<!\s)\s*\[continues\]$/i, '');
   return { text: text.trim(), isContinued: begun !== unwrapped, continues: text !== begun };
 }
 

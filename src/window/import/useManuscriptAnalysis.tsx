@@ -21,7 +21,10 @@ export function useManuscriptAnalysis() {
   const closing = useRef(new AbortController());
   useEffect(() => {
     closing.current = new AbortController();
-    return () => closing.current.abort();
+    return () => {
+      closing.current.abort();
+      void ipcInvoke('import:stop');
+    };
   }, []);
 
   const analyze = useCallback(

@@ -144,12 +144,14 @@ test('whichever pictures of a Word document are chosen, no word of its text is m
   }
 });
 
-test('of several analyses, the last one asked for counts', async (t) => {
+test('of several analyses, the last one asked for counts; closing the dialog ends any', async (t) => {
   const { program, analyze, folder } = await withManuscript(t);
-  const older = program.ask('import:analyze', join(folder, "the king's_road.md"));
+  const begin = () => program.ask('import:analyze', join(folder, "the king's_road.md"));
+  const closed = begin();
+  await program.ask('import:stop');
+  const older = begin();
   const analysis = await analyze("the king's_road.md");
-  const reply = await older;
-  assert.equal(!reply.ok && reply.error.code, 'CANCELLED');
+  for (const reply of await Promise.all([closed, older])) assert.equal(!reply.ok && reply.error.code, 'CANCELLED');
   const made = await program.ask('import:commit', requestOf(analysis));
   assert.equal(made.ok && made.data?.importedPictures, 2);
 });

@@ -12,7 +12,8 @@ import { guardedWrite } from '../core/guardedWrite.ts';
 import type { Turn } from '../core/reach.ts';
 import { type ResolvedSet, resolve } from '../core/scopes.ts';
 import { notePath, notesOf } from '../notes.ts';
-import type { OpenAiImport, PlannedPerson } from './plan.ts';
+import type { OpenAiImport } from './plan.ts';
+import type { PlannedPerson } from './readPlan.ts';
 
 type Outcome = 'added' | 'updated' | 'skipped' | 'unchanged';
 

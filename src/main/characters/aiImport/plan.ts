@@ -1,38 +1,14 @@
 import { randomBytes } from 'node:crypto';
 import { mdWordCount } from '../../../shared/book/markdown/index.ts';
-import { oneLine, shorten, textOf } from '../../../shared/book/values.ts';
-import type { AiImportPerson, AiImportPlan, EntryChange } from '../../../shared/characters/answers.ts';
-import { isValidId, serializeEntry, slugFor } from '../../../shared/characters/entry.ts';
-import {
-  joinEntry,
-  newNotes,
-  type ReplyFile,
-  sortFiles,
-  type TidiedEntry,
-  tidyEntry,
-} from '../../../shared/characters/reply/index.ts';
-import { NOTES_PAGES } from '../../../shared/characters/set.ts';
+import type { AiImportPlan } from '../../../shared/characters/answers.ts';
 import type { SetScope } from '../../../shared/characters/types.ts';
-import { validateEntry } from '../../../shared/characters/validate.ts';
-import { LibraryError } from '../../libraryError.ts';
-import { readAll, type SetEntry } from '../casts.ts';
+import { readAll } from '../casts.ts';
 import type { Reach } from '../core/reach.ts';
-import { type ResolvedSet, resolve } from '../core/scopes.ts';
-import { type NotesPageId, notesOf } from '../notes.ts';
-import { matchCurrent } from './match.ts';
-import { type AiImportSource, readReply } from './readReply.ts';
-
-export interface PlannedPerson extends AiImportPerson {
-  incoming: TidiedEntry;
-  /** The whole entry of a new person. */
-  text?: string;
-}
-
-export interface PlannedPage {
-  id: NotesPageId;
-  label: string;
-  text: string;
-}
+import { resolve } from '../core/scopes.ts';
+import type { CastReading } from '../foreignCasts.ts';
+import { notesOf } from '../notes.ts';
+import type { PlannedPage, PlannedPerson } from './readPlan.ts';
+import type { AiImportSource } from './readReply.ts';
 
 /** What an AI gave back, read for the review and not saved yet. */
 export interface OpenAiImport {
@@ -44,42 +20,21 @@ export interface OpenAiImport {
   isRun: boolean;
 }
 
-const LONGEST_CHANGE = 280;
-const LONGEST_DIFFERENCE = 3000;
-
-/** A text on one line, as the review shows it. */
-const excerpt = (text: string, length: number): string => shorten(oneLine(text), length);
-
-const shown = ({ mine, ...change }: EntryChange): EntryChange => ({
-  ...change,
-  text: excerpt(change.text, change.kind === 'differs' ? LONGEST_DIFFERENCE : LONGEST_CHANGE),
-  ...(mine !== undefined && { mine: excerpt(mine, LONGEST_DIFFERENCE) }),
-});
-
-/** Reads what an AI gave back, and finds what it would add to the cast. Nothing is written. */
+/** Has read what an AI gave back, for the review. Nothing is written. */
 export async function aiImportRead(
   reach: Reach,
+  reading: CastReading,
   scope: SetScope,
   source: AiImportSource,
 ): Promise<{ open: OpenAiImport; plan: AiImportPlan }> {
-  const { files, from } = await readReply(source);
-  const { entries, notes, ignored } = sortFiles(files);
-  if (!entries.length && !notes.some(({ text }) => text.trim()))
-    throw new LibraryError(
-      'NOTHING',
-      'No character entries were found. Each entry needs a line that names its file before it, such as "=== characters/<id>.md ===", or a header between two lines of --- at its top.',
-    );
   const set = await resolve(reach, scope);
-  const current = await readAll(set);
-  const planner = new Planner(set, current);
-  const people = entries.map((file, at) => planner.plan(file, String(at)));
   const isRun = 'files' in source;
-  const onPages = isRun ? await notesOf(set) : undefined;
-  const pages = NOTES_PAGES.map(({ id, label }): PlannedPage => {
-    const texts = notes.filter(({ page }) => page === id).map(({ text }) => text.trim());
-    const text = texts.filter(Boolean).join('\n\n');
-    return { id, label, text: onPages ? newNotes(onPages[id], text) : text };
-  }).filter(({ text }) => text);
+  const { from, ignored, people, pages } = await reading.reply(source, {
+    books: set.books,
+    profiles: set.settings.profiles,
+    current: await readAll(set),
+    onPages: isRun ? await notesOf(set) : undefined,
+  });
   const token = randomBytes(8).toString('hex');
   return {
     open: { token, scope, people, pages, isRun },
@@ -91,50 +46,4 @@ export async function aiImportRead(
       notes: pages.map(({ id, label, text }) => ({ id, label, words: mdWordCount(text) })),
     },
   };
-}
-
-/** Plans one entry after the other; no two new people get one id. */
-class Planner {
-  readonly #set: ResolvedSet;
-  readonly #current: SetEntry[];
-  readonly #taken: Set<string>;
-
-  constructor(set: ResolvedSet, current: SetEntry[]) {
-    this.#set = set;
-    this.#current = current;
-    this.#taken = new Set(current.map(({ id }) => id.toLowerCase()));
-  }
-
-  plan({ path, text, failed }: ReplyFile, key: string): PlannedPerson {
-    const { books, settings } = this.#set;
-    const incoming = tidyEntry(text, { books, profiles: settings.profiles });
-    const { header } = incoming;
-    const name = textOf(header.get('name')).trim() || textOf(header.get('id')) || path;
-    const person = { key, name, group: textOf(header.get('group')), incoming };
-    if (failed) return { ...person, kind: 'failed', errors: failed.map((message) => ({ message })) };
-    const match = matchCurrent(incoming, this.#current);
-    if (!match || match.reason) {
-      const { target, reason } = match ?? {};
-      const maybe = target && reason && { targetId: target.id, targetName: target.name, reason };
-      return { ...person, ...this.#newPerson(incoming), ...(maybe && { maybe }) };
-    }
-    const { id: targetId, name: targetName, text: ownText } = match.target;
-    const { changes } = joinEntry(ownText, incoming, { books });
-    const isUpdate = changes.some(({ applied, kind }) => applied || kind === 'differs');
-    return { ...person, kind: isUpdate ? 'update' : 'same', targetId, targetName, changes: changes.map(shown) };
-  }
-
-  #newPerson(incoming: TidiedEntry) {
-    const { books, settings } = this.#set;
-    const written = incoming.header.get('id');
-    const id =
-      isValidId(written) && !this.#taken.has(written)
-        ? written
-        : slugFor(textOf(incoming.header.get('name')) || textOf(written) || 'character', this.#taken);
-    this.#taken.add(id);
-    const text = serializeEntry({ ...incoming, header: new Map([...incoming.header, ['id', id]]) });
-    const { errors, warnings } = validateEntry(text, { id, books, profiles: settings.profiles, strict: true });
-    const importance = textOf(incoming.header.get('importance')) || 'minor';
-    return { kind: 'new', id, text, importance, words: mdWordCount(text), errors, warnings } as const;
-  }
 }

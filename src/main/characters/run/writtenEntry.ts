@@ -17,7 +17,7 @@ export function entryIn(reply: string): string {
 /** What a reply lacks. Tidying would fill it, and nobody would see that the AI has left it out. */
 function gapsOf(text: string): string[] {
   const { hasHeader, sections } = parseEntry(text);
-  const headings = new Set(sections.map(({ heading }) => nameKey(heading.replace(/[.:]+$/, ''))));
+  const headings = new Set(sections.map(({ heading }) => nameKey(heading.replace(/(?<![.:])[.:]+$/, ''))));
   return [
     ...(hasHeader ? [] : ['The entry must start with its header between two lines of ---.']),
     ...CORE_SECTIONS.filter((section) => !headings.has(nameKey(section))).map(

@@ -1,7 +1,7 @@
 import { captionKey, IMPORT_IMAGE_PREFIX } from '../../../shared/import/pictures.ts';
 
 const PICTURE_LINE = new RegExp(
-  String.raw`^!\[((?:[^\]\\]|\\.)*)\]\(${IMPORT_IMAGE_PREFIX}([\w-]+)(?:\s+"[^"]*")?\)[^\S\n]*$`,
+  String.raw`^!\[((?:[^\]\\\n]|\\.)*)\]\(${IMPORT_IMAGE_PREFIX}([\w-]+)(?:\s+"[^"]*")?\)[^\S\n]*$`,
   'gm',
 );
 

@@ -1,33 +1,54 @@
 /** The marks that converters put around text for HTML or a style sheet. Chapter text has none, and would show them. */
 
-const ATTRIBUTES = String.raw`\{(?:\s*(?:[#.][^\s{}]+|[\w:-]+="[^"]*"))+\s*\}`;
-const SPAN = new RegExp(String.raw`\[((?:[^\[\]\\\n]|\\.|\n(?!\n))*)\]${ATTRIBUTES}`, 'g');
+const ATTRIBUTE = String.raw`(?:[#.][^\s{}]+|[\w:-]+="[^"]*")`;
+const ATTRIBUTES = String.raw`\{\s*${ATTRIBUTE}(?:\s+${ATTRIBUTE})*\s*\}`;
+/** What opens, closes or ends a span: none goes on behind a blank line. */
+const SPAN_PART = new RegExp(String.raw`\\.|\n\n|\[|\](?:${ATTRIBUTES})?`, 'gs');
 const AFTER_LINK = new RegExp(String.raw`\)${ATTRIBUTES}`, 'g');
-const AFTER_HEADING = new RegExp(String.raw`^(#{1,6} .*?)[ \t]*${ATTRIBUTES}[ \t]*$`, 'gm');
-const FENCE = /^[ \t]*:{3,}(?:[ \t]*[\w-]+|[ \t]*\{.*\})?[ \t]*:*[ \t]*$/gm;
+const HEADING = /^#{1,6} .*$/gm;
+const AT_END = new RegExp(String.raw`(?<![ \t])[ \t]*${ATTRIBUTES}[ \t]*$`);
+const FENCE = /^[ \t]*:{3,}(?!:)(?:[ \t]*(?:[\w-]+|\{.*\}))?(?:[ \t]*:+)?[ \t]*$/gm;
 
 const EMPHASIS: Record<string, string> = { i: '*', em: '*', b: '**', strong: '**' };
 const TAG =
   /(?<!\\)<\/?(span|div|section|p|a|u|sup|sub|small|font|center|figure|figcaption|i|em|b|strong)(?:\s[^<>]*)?>/gi;
 /** What stands between two lists to keep them apart. */
 const SEPARATOR = /^```\{=html\}\n<!-- -->\n```$|<!-- -->/gm;
-const PICTURE = /<img\s[^<>]*?src="([^"]*)"[^<>]*>/gi;
+const PICTURE = /<img\s[^<>]*>/gi;
 /** A line break that nothing follows. */
 const LAST_BREAK = /(?<!\\)\\(?=\n[ \t]*(?:\n|$))/g;
 const LINE_BREAK = /<br\s*\/?>[ \t]*(?:\n(?!\s*\n))?/gi;
 
 export function withoutForeignMarks(text: string): string {
-  let plain = text
+  const plain = text
     .replace(SEPARATOR, '')
-    .replace(PICTURE, '![]($1)')
+    .replace(PICTURE, (tag) => {
+      const source = /src="([^"]*)"/i.exec(tag)?.[1];
+      return source === undefined ? tag : `![](${source})`;
+    })
     .replace(TAG, (_, name: string) => EMPHASIS[name.toLowerCase()] ?? '')
     .replace(LINE_BREAK, '\\\n')
     .replace(LAST_BREAK, '')
     .replace(FENCE, '');
-  // One span may stand in another.
-  for (let before = ''; before !== plain; ) {
-    before = plain;
-    plain = plain.replace(SPAN, '$1');
+  return withoutSpans(plain)
+    .replace(AFTER_LINK, ')')
+    .replace(HEADING, (line) => line.replace(AT_END, ''));
+}
+
+/** Leaves of each span what it holds. One may stand in another. */
+function withoutSpans(text: string): string {
+  const pieces: string[] = [];
+  let open: number[] = [];
+  let end = 0;
+  for (const { 0: part, index } of text.matchAll(SPAN_PART)) {
+    pieces.push(text.slice(end, index), part);
+    end = index + part.length;
+    if (part === '[') open.push(pieces.length - 1);
+    else if (part === '\n\n') open = [];
+    else if (part[0] === ']') {
+      const start = open.pop();
+      if (start !== undefined && part.length > 1) pieces[start] = pieces[pieces.length - 1] = '';
+    }
   }
-  return plain.replace(AFTER_LINK, ')').replace(AFTER_HEADING, '$1');
+  return pieces.join('') + text.slice(end);
 }

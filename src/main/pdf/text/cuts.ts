@@ -21,7 +21,7 @@ const UNSPACED_WORD = new RegExp(`^(?![\\u0e2f\\u0e46\\u0eaf\\u0ec6\\u17d7])[${U
 const CUT_AT = new RegExp(`[${UNSPACED_SCRIPTS}\\u2013\\u2014\\u2e80-\\u9fff\\uf900-\\uffef\\ud800-\\udfff]`);
 
 const IN_ELLIPSIS = /(?<=\.) (?=\.)/g;
-const BESIDE_FRENCH_SIGN = /(?<=«)[ \t\n]+|[ \t\n]+(?=[»?!;:])/g;
+const BESIDE_FRENCH_SIGN = /(?<=«)[ \t\n]+|(?<![ \t\n])[ \t\n]+(?=[»?!;:])/g;
 
 /** A text in which no line breaks inside ". . .", nor at the spaces by which French sets its signs apart. */
 export function joinSigns(text: string, language: string): string {

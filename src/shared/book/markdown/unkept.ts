@@ -124,7 +124,7 @@ function reportDefinitions({ references }: ParseEnv, lines: readonly string[], r
   const definitions = new Map<string, { text: string; line: number }>();
   for (const [at, text] of lines.entries()) {
     if (!DEFINITION_LINE.test(text)) continue;
-    for (const [, label] of text.toUpperCase().matchAll(/\[([^\]]+)\]:/g))
+    for (const [, label] of text.toUpperCase().matchAll(/\[((?:\\.|[^\][\\])+)\]:/g))
       if (!definitions.has(label!)) definitions.set(label!, { text, line: at + 1 });
   }
   const found = Object.keys(references).map((label) => {

@@ -60,7 +60,7 @@ function tidyHeader(written: Map<string, HeaderValue>, profiles: Partial<Profile
 
 /** A heading as the format writes it, when it is one of the format's. */
 function tidyHeading(heading: string, books: string[]): { heading: string; isCore: boolean; isFree: boolean } {
-  const bare = heading.replace(/[.:]+$/, '').trim();
+  const bare = heading.replace(/(?<![.:])[.:]+$/, '').trim();
   const core = CORE_SECTIONS.find((name) => nameKey(name) === nameKey(bare));
   if (core) return { heading: core, isCore: true, isFree: false };
   if (nameKey(bare) === nameKey(SECRETS_SECTION)) return { heading: SECRETS_SECTION, isCore: false, isFree: false };

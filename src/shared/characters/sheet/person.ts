@@ -70,7 +70,7 @@ const labelKey = (text: string) =>
   text
     .replaceAll('*', '')
     .trim()
-    .replace(/[.:]+$/, '')
+    .replace(/(?<![.:])[.:]+$/, '')
     .toLowerCase();
 
 /** The bold label that opens a paragraph, and what follows it. */

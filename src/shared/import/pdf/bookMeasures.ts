@@ -81,7 +81,7 @@ export function measureBook(pages: readonly (readonly PdfLine[])[], body: number
     },
     boldLevel: Math.min(3, headingSizes.length + 1),
     hyphenated: new Set(
-      lines.flatMap(({ text }) => text.match(/\p{L}+-\p{L}+/gu) ?? []).map((word) => word.toLowerCase()),
+      lines.flatMap(({ text }) => text.match(/(?<!\p{L})\p{L}+-\p{L}+/gu) ?? []).map((word) => word.toLowerCase()),
     ),
     breaksWords: breaksWords(pages),
   };

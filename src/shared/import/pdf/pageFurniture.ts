@@ -5,7 +5,7 @@ import { NUMBER_RE, type PdfLine } from './pageLines.ts';
 /** A line as it is compared with those of other pages: without page numbers, and with one sign for each number. */
 const normal = (text: string): string =>
   text
-    .replace(/^\s*[ivxlcdm]{1,7}\s+|\s+[ivxlcdm]{1,7}\s*$/i, '')
+    .replace(/^\s*[ivxlcdm]{1,7}\s+|(?<!\s)\s+[ivxlcdm]{1,7}\s*$/i, '')
     .toLowerCase()
     .replace(/\s+/g, '')
     .replace(/\d+/g, '#');

@@ -19,7 +19,7 @@ export interface PdfLine {
 
 /** A page number, in Arabic or Roman numerals. */
 export const NUMBER_RE = /^\s*(?:[-–—]\s*)?(\d{1,4}|[ivxlcdm]{1,7})(?:\s*[-–—])?\s*$/i;
-const DOT_LEADERS = /(?:[.…]\s?){3,}\s*(?:\d{1,4}|[ivxlc]{1,7})$/i;
+const DOT_LEADERS = /(?<![.…]\s?)(?:[.…]\s?){3,}\s*(?:\d{1,4}|[ivxlc]{1,7})$/i;
 const SPACED_LETTERS = /(?<!\p{L})\p{L}(?: \p{L}){2,}(?!\p{L})/u;
 /** A word all of whose signs stand apart. Beside a long one, a short one and a number are taken for one, too. */
 const SPREAD_WORD = /^\s*\S(?: \S)+\s*$/;

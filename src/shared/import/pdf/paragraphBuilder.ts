@@ -3,7 +3,7 @@ import { addScene, addText, type ImportParagraph, isAll, paragraphOf, sceneParag
 import type { BookMeasures } from './bookMeasures.ts';
 import { type PdfLine, trimRuns } from './pageLines.ts';
 
-const SCENE_TEXT_RE = /^\s*(?:[*∗⁂#~•·◆◇❖✦✧❦❧☙§]\s*){1,5}\s*$/;
+const SCENE_TEXT_RE = /^\s*(?:[*∗⁂#~•·◆◇❖✦✧❦❧☙§]\s*){1,5}$/;
 const BULLET_RE = /^\s*[•◦▪▫●○■□‣⁃∙]\s*/;
 /** What is written without a space: signs of East Asian scripts, and dashes that touch a word. */
 const EAST_ASIAN = '[\\p{sc=Han}\\p{sc=Hiragana}\\p{sc=Katakana}\\u3000-\\u303F\\uFF00-\\uFFEF]';

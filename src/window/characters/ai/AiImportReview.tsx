@@ -1,4 +1,5 @@
 import '../dialogs.css';
+import { useEffect } from 'react';
 import type { AiImportPlan } from '../../../shared/characters/answers.ts';
 import type { SetScope } from '../../../shared/characters/types.ts';
 import { trackSave } from '../../app/flush.ts';
@@ -32,6 +33,7 @@ interface Review {
 /** What an AI made of the cast, for the writer to choose from. Nothing changes before Import. */
 export function AiImportReview({ scope, source, onClose, onDone }: AiImportReviewProps) {
   const toast = useToast();
+  useEffect(() => () => void ipcInvoke('characters:importStop'), []);
   const read = (): Promise<AiImportPlan> =>
     'run' in source ? ipcInvoke('characters:runPlan', scope) : ipcInvoke('characters:aiImportRead', scope, source);
   const { review, setReview, isBusy, carryOut } = useReview<Review>(async () => {

@@ -1,4 +1,5 @@
 import '../dialogs.css';
+import { useEffect } from 'react';
 import type { SheetImportPlan } from '../../../shared/characters/answers.ts';
 import { PROFILES } from '../../../shared/characters/entry.ts';
 import type { Importance, SetScope } from '../../../shared/characters/types.ts';
@@ -36,6 +37,7 @@ interface Review {
 /** Brings a cast that was kept in one file into the set. It only adds. */
 export function SheetImportDialog({ scope, file, onClose, onDone }: SheetImportDialogProps) {
   const toast = useToast();
+  useEffect(() => () => void ipcInvoke('characters:importStop'), []);
   const { review, setReview, isBusy, carryOut } = useReview<Review>(async () => {
     const plan = await ipcInvoke('characters:importRead', scope, file);
     const skip = plan.people.filter(({ exists }) => exists).map(({ id }) => id);

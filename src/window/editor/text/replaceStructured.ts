@@ -35,7 +35,7 @@ export function replaceStructured(editor: Editor | null | undefined, from: numbe
   }
   try {
     const text = mdToPlainText(md)
-      .replace(/\s*\n\s*/g, ' ')
+      .replace(/(?<!\s)\s*\n\s*/g, ' ')
       .trim();
     const { from, to } = clampRange(editor.state.doc, range);
     replace(editor, { from, to }, (tr) => tr.insertText(text, from, to));

@@ -183,7 +183,7 @@ class ContentReader {
     const text = textIn(link).trim();
     const isRaised = place.isRaised || childOf(link, 'sup') !== undefined;
     // A note's text stands elsewhere in the e-book: its number, in brackets, leads there.
-    if (text && (isNote || (isRaised && /^\W*\w{0,3}\W*$/.test(text))))
+    if (text && (isNote || (isRaised && /^\W*(?:\w{1,3}\W*)?$/.test(text))))
       this.#write(`[${text.replace(/^[[(]|[\])]$/g, '')}]`, place);
     else this.read(link, place);
   }

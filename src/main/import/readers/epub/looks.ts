@@ -34,7 +34,9 @@ export type StyleSheet = ReadonlyMap<string, Look>;
 /** Reads the rules whose selector is an element, a class or both. What depends on the elements around is left out. */
 export function readStyleSheet(css: string): StyleSheet {
   const looks = new Map<string, Look>();
-  const rules = css.replace(/\/\*.*?\*\/|@[^;{}]*;/gs, '').matchAll(/([^{}]+)\{([^{}]*)\}/g);
+  const rules = css
+    .replace(/\/\*.*?(?:\*\/|$)|@[^;{}]*(;?)/gs, (found, end) => (end === '' ? found : ''))
+    .matchAll(/(?<![^{}])([^{}]+)\{([^{}]*)\}/g);
   for (const [, selectors = '', declarations = ''] of rules) {
     const look = lookOf(declarations);
     if (Object.keys(look).length)

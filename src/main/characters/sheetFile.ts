@@ -1,0 +1,25 @@
+import { stat } from 'node:fs/promises';
+import { readSheet, type SheetOptions, type SheetReading } from '../../shared/characters/sheet/index.ts';
+import { readWhole } from '../disk.ts';
+import { LibraryError } from '../libraryError.ts';
+import { decodeText } from '../textFile/index.ts';
+
+const MAX_SHEET = 30 * 1024 * 1024;
+/** Each heading can be a person. A diary or a log has more of them than any cast, and would hold the program up. */
+const MAX_HEADINGS = 5000;
+
+export async function readSheetFile(file: string): Promise<Buffer> {
+  if ((await stat(file)).size > MAX_SHEET)
+    throw new LibraryError('TOO_LARGE', 'This file is too large to be a character sheet.');
+  return readWhole(file);
+}
+
+const countHeadings = (text: string) => text.match(/^##?[ \t]/gm)?.length ?? 0;
+
+/** What a character sheet holds. */
+export async function readSheetIn(file: string, options: SheetOptions): Promise<SheetReading> {
+  const { text } = decodeText(await readSheetFile(file));
+  if (countHeadings(text) > MAX_HEADINGS)
+    throw new LibraryError('TOO_LARGE', 'This file has far more headings than a cast has people, so it was not read.');
+  return readSheet(text, options);
+}
