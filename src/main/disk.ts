@@ -83,13 +83,17 @@ const folderInPlaceOf = (path: string): Error =>
 /** Bytes in a millisecond from the slowest drive that is waited for. */
 const SLOWEST = 500;
 
+const MB = 1024 * 1024;
+/** What the record of a book or series may have at most. A larger one is damaged, and would hold up all others. */
+const LARGEST_RECORD = 8 * MB;
+
 /**
- * What a file holds, all of it or a failure. Only an ordinary file is opened: a pipe waits for a writer who may never
- * come, and a device can go on without end.
+ * What a file holds, all of it or a failure, which one with more than `most` bytes is, too. Only an ordinary file is
+ * opened: a pipe waits for a writer who may never come, and a device can go on without end.
  */
-export async function readWhole(file: string): Promise<Buffer<ArrayBuffer>>;
-export async function readWhole(file: string, encoding: BufferEncoding): Promise<string>;
-export async function readWhole(file: string, encoding?: BufferEncoding): Promise<Buffer | string> {
+export async function readWhole(file: string, encoding?: undefined, most?: number): Promise<Buffer<ArrayBuffer>>;
+export async function readWhole(file: string, encoding: BufferEncoding, most?: number): Promise<string>;
+export async function readWhole(file: string, encoding?: BufferEncoding, most?: number): Promise<Buffer | string> {
   const folder = dirname(file);
   await reach(folder);
   const folderTurns = turnsIn(folder);
@@ -104,6 +108,11 @@ export async function readWhole(file: string, encoding?: BufferEncoding): Promis
     if (status.isDirectory()) throw folderInPlaceOf(file);
     if (!status.isFile())
       throw new LibraryError('NO_FILE', `"${basename(file)}" is not an ordinary file, so it was not read.`);
+    if (most !== undefined && status.size > most)
+      throw new LibraryError(
+        'TOO_LARGE',
+        `"${basename(file)}" has ${Math.round(status.size / MB)} MB, far more than such a file needs, so it was not read.`,
+      );
     until = () => turn + PATIENCE + status.size / SLOWEST;
     return readAll(file, status.size);
   };
@@ -122,9 +131,9 @@ const isEnded = (bytes: Buffer): boolean => /[\]}][\s\0]*$/.test(bytes.subarray(
  * The bytes of a file with a JSON record. One that breaks off is being written by another program right now: it is read
  * again a little later, and taken as it is when it stays so.
  */
-export async function readRecord(file: string): Promise<Buffer> {
+export async function readRecord(file: string, most = LARGEST_RECORD): Promise<Buffer> {
   for (let pause = 10; ; pause *= 2) {
-    const bytes = await readWhole(file);
+    const bytes = await readWhole(file, undefined, most);
     if (isEnded(bytes) || pause > 40) return bytes;
     await sleep(pause);
   }

@@ -21,8 +21,7 @@ import { keepVersion } from '../library/chapters/versions.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { trashChapterFile } from '../library/trash.ts';
 import { LibraryError } from '../libraryError.ts';
-import { readTextFile } from '../textFile/index.ts';
-import { characterIds, charactersDir, entryFile, plainName, takenIds } from './core/entryFiles.ts';
+import { characterIds, charactersDir, entryFile, plainName, readEntry, takenIds } from './core/entryFiles.ts';
 import { guardedWrite, noteOwnText } from './core/guardedWrite.ts';
 import type { Reach, Turn } from './core/reach.ts';
 import { type ResolvedSet, resolve } from './core/scopes.ts';
@@ -60,7 +59,7 @@ async function castMember(set: ResolvedSet, id: string, ofAll: ReturnType<typeof
     ),
   );
   try {
-    const { text } = await readTextFile(entryFile(set.dir, id), set.decode);
+    const { text } = await readEntry(set.dir, id, set.decode);
     const { entry, errors, warnings } = check(text, id, set);
     return { ...entrySummary(entry, id), errors, warnings, portraits };
   } catch (error) {
@@ -98,7 +97,7 @@ export interface SetEntry extends CastSummary {
 export async function readAll({ dir, decode }: ResolvedSet): Promise<SetEntry[]> {
   return Promise.all(
     (await characterIds(dir)).map(async (id) => {
-      const { text } = await readTextFile(entryFile(dir, id), decode).catch((error) => {
+      const { text } = await readEntry(dir, id, decode).catch((error) => {
         throw new LibraryError(
           'UNREAD',
           `${id}.md could not be read (${reasonOf(error)}). If another program has the file open, close it and try again.`,
@@ -117,7 +116,7 @@ function checked(text: string, id: string, set: ResolvedSet): ReadEntry {
 /** One entry with its text, the base for its next save. */
 export async function readCharacter(reach: Reach, scope: SetScope, id: string): Promise<ReadEntry> {
   const set = await resolve(reach, scope);
-  const { text } = await readTextFile(entryFile(set.dir, id), set.decode).catch((error) => {
+  const { text } = await readEntry(set.dir, id, set.decode).catch((error) => {
     if (isMissing(error)) throw new LibraryError('NOT_FOUND', "That character's file is no longer there.");
     throw error;
   });

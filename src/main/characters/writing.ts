@@ -13,9 +13,8 @@ import {
 import { nameMatcher } from '../../shared/characters/names.ts';
 import type { CharacterEntry, SetScope } from '../../shared/characters/types.ts';
 import type { Library } from '../library/index.ts';
-import { readTextFile } from '../textFile/index.ts';
 import { listedNames, portraitsIn, timeOf } from './casts.ts';
-import { characterIds, charactersDir, entryFile } from './core/entryFiles.ts';
+import { characterIds, charactersDir, readEntry } from './core/entryFiles.ts';
 import { inside, outside } from './core/reach.ts';
 import { doScopeForBook, type ResolvedSet, resolve } from './core/scopes.ts';
 import { readNotes } from './notes.ts';
@@ -38,7 +37,7 @@ export async function readEntries(set: ResolvedSet): Promise<ReadableEntry[]> {
   const portraits = portraitsIn(await listedNames(set.dir));
   const ids = await characterIds(set.dir).catch(() => []);
   const read = ids.map(async (id): Promise<ReadableEntry | null> => {
-    const file = await readTextFile(entryFile(set.dir, id), set.decode).catch(() => null);
+    const file = await readEntry(set.dir, id, set.decode).catch(() => null);
     const entry = parseEntry(file?.text);
     if (!entry.hasHeader || entry.problems.length) return null;
     return { id, entry, portraits: portraits.get(id) ?? [] };

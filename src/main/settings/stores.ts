@@ -23,6 +23,9 @@ import { defaultBookshelf, pathKey, samePath, settingsPath } from './paths.ts';
 import { choicesFrom, computerPart, defaultSettings, shelfPart } from './record.ts';
 import { explainFailure, type ShelfReading } from './shelfReading.ts';
 
+/** What a bookshelf's settings may have at most, in bytes. Those of years have a thousandth of it. */
+const LARGEST = 8 * 1024 * 1024;
+
 /** How many bookshelves that were opened before are remembered. */
 export const RECENT_SHELVES = 10;
 
@@ -144,7 +147,7 @@ export class SettingsStores {
   /** Another computer that has the bookshelf open, too, may have saved keys of its own since the file was read. */
   async #lockedKeysIn(shelf: string): Promise<Settings['lockedKeys'] | undefined> {
     try {
-      const text = await readWhole(settingsPath(shelf), 'utf8');
+      const text = await readWhole(settingsPath(shelf), 'utf8', LARGEST);
       return parseSettings(text, { protection: this.#protection, plainInFile: new Map() }).lockedKeys;
     } catch {
       return undefined;
@@ -245,7 +248,7 @@ export class SettingsStores {
     const found: Omit<ShelfReading, 'keysElsewhere'> = { settings: defaultSettings(), created: false, writable: true };
     const wasThere = await isShelfThere(shelf);
     try {
-      found.settings = parseSettings(await readWhole(settingsPath(shelf), 'utf8'), guard);
+      found.settings = parseSettings(await readWhole(settingsPath(shelf), 'utf8', LARGEST), guard);
       this.#guards.set(pathKey(shelf), guard);
     } catch (error) {
       Object.assign(found, await explainFailure(shelf, error));

@@ -55,9 +55,16 @@ export function decodeText(bytes: Uint8Array, options: DecodeOptions = {}): Deco
 export const isPlainUtf8 = ({ encoding, partial }: DecodedText): boolean =>
   (encoding === 'utf-8' || encoding === 'utf-8-bom') && !partial;
 
-/** Reads and decodes a whole file. Fails with the file system's error; callers decide what a missing file means. */
-export async function readTextFile(file: string, options?: DecodeOptions): Promise<DecodedText & { bytes: Buffer }> {
-  const bytes = await readWhole(file);
+/**
+ * Reads and decodes a whole file, if it has no more than `most` bytes. Fails with the file system's error; callers decide
+ * what a missing file means.
+ */
+export async function readTextFile(
+  file: string,
+  options?: DecodeOptions,
+  most?: number,
+): Promise<DecodedText & { bytes: Buffer }> {
+  const bytes = await readWhole(file, undefined, most);
   return { ...decodeText(bytes, options), bytes };
 }
 
@@ -107,8 +114,10 @@ function decodeSegments(body: Buffer, page: CodePage, eastAsian: boolean): Decod
     guessed ||= run.guessed;
     if (run.start < at || run.end - run.start < 4) {
       binary = true;
-      pieces.push(decode8(body.subarray(at, nul + 1), page, found));
-      at = nul + 1;
+      let end = nul + 1;
+      while (body[end] === 0) end++; // a computer that lost its power can leave a whole file of them
+      pieces.push(decode8(body.subarray(at, end), page, found));
+      at = end;
       continue;
     }
     if (run.start > at) pieces.push(decode8(body.subarray(at, run.start), page, found));

@@ -34,8 +34,9 @@ export function isPlausible(point: number, page: CodePage, strict: boolean): boo
 export function decode8(bytes: Buffer, page: CodePage, found: Findings): string {
   if (isUtf8(bytes)) {
     found.kinds.add('utf-8');
-    found.multi ||= bytes.some((byte) => byte >= 0x80);
-    return bytes.toString('utf8');
+    const text = bytes.toString('utf8');
+    found.multi ||= text.length < bytes.length;
+    return text;
   }
   const lines = countLines(bytes);
   const characters = lines.reduce((sum, line) => sum + line.characters, 0);

@@ -49,6 +49,8 @@ test('what holds no record is refused and stays as it is', async (t) => {
     });
     assert.equal(await read('Tide/book.json'), content);
   }
+  await put({ 'Tide/book.json': ' '.repeat(9_000_000) });
+  await assert.rejects(readManifest(at('Tide')), { code: 'BAD_MANIFEST', message: /^"book\.json" has 9 MB/ });
 });
 
 test('a record that another program changed since it was read is not written over', async (t) => {

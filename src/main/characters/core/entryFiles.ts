@@ -4,7 +4,7 @@ import { stringOf } from '../../../shared/book/values.ts';
 import { CHARACTERS_DIR, NOTES_DIR, NOTES_PAGES } from '../../../shared/characters/set.ts';
 import { namesIn, readIfThere } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
-import { decodeText } from '../../textFile/index.ts';
+import { type DecodedText, type DecodeOptions, decodeText, readTextFile } from '../../textFile/index.ts';
 
 /** A value that is safe as the name of a file in a set's folder; anything else is refused. */
 export function plainName(value: unknown): string {
@@ -16,6 +16,13 @@ export function plainName(value: unknown): string {
 
 export const charactersDir = (dir: string): string => join(dir, CHARACTERS_DIR);
 export const entryFile = (dir: string, id: string): string => join(charactersDir(dir), `${plainName(id)}.md`);
+
+/** In bytes: no person has so much said about them. One such file would keep all others from being shown. */
+const LARGEST_ENTRY = 2 * 1024 * 1024;
+
+/** The text of a person's file in a set's folder. */
+export const readEntry = (dir: string, id: string, decode?: DecodeOptions): Promise<DecodedText> =>
+  readTextFile(entryFile(dir, id), decode, LARGEST_ENTRY);
 
 /** The ids of a set's people: its entry files, in one order on every system. */
 export async function characterIds(dir: string): Promise<string[]> {

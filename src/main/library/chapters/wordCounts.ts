@@ -17,6 +17,9 @@ export interface ChapterWords {
   missing?: true;
 }
 
+/** In bytes: the longest novels fit in one file of it. Counting the words of more would keep the bookshelf waiting. */
+const LARGEST = 8 * 1024 * 1024;
+
 const MISSING: ChapterWords = { words: 0, mtimeMs: 0, missing: true };
 
 const statusOf = promisify(stat);
@@ -55,7 +58,7 @@ async function countFile(
       shelf.wordCache.set(path, known);
       return { words: known.words, mtimeMs };
     }
-    const decoded = await readTextFile(path, options);
+    const decoded = await readTextFile(path, options, LARGEST);
     const words = mdWordCount(decoded.text);
     shelf.wordCache.set(path, { mtimeMs, size, words, utf8: isPlainUtf8(decoded) });
     return { words, mtimeMs };

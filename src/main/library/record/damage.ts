@@ -8,6 +8,9 @@ const EARLIER = 'put back an earlier version of the file';
 /** What is wrong with JSON that is something else. */
 export const NO_BOOK = `it does not describe a book. To correct that, ${EARLIER}.`;
 
+/** What to do about a record of many megabytes. */
+export const OVERGROWN = 'To see this book again, put back an earlier version of the file.';
+
 /** What is wrong with a record that is no JSON, and what the writer can do about it. `fault` is the parser's own word. */
 export function describeDamage(text: string, fault: string): string {
   if (!text.trim())

@@ -5,7 +5,7 @@ import { MANIFEST, manifestText, normalizeRecord } from '../../../shared/book/re
 import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../../shared/book/types.ts';
 import { isRecord, recordOf } from '../../../shared/book/values.ts';
 import { isMissing, readIfThere, readRecord, retry } from '../../disk.ts';
-import { LibraryError, messageOf } from '../../libraryError.ts';
+import { codeOf, LibraryError, messageOf } from '../../libraryError.ts';
 import { sha1 } from '../../sha1.ts';
 import { type DecodedText, decodeText, isPlainUtf8, legacyEncodingFor } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
@@ -14,7 +14,7 @@ import { noteData } from '../dataCopies.ts';
 import { writeFileTracked } from '../trackedWrites.ts';
 import { contains } from './contains.ts';
 import { writeContents } from './contents.ts';
-import { describeDamage, NO_BOOK } from './damage.ts';
+import { describeDamage, NO_BOOK, OVERGROWN } from './damage.ts';
 import { knownRecord, noteRecord, withKnownIds } from './knownRecords.ts';
 
 /**
@@ -53,7 +53,10 @@ export const normalizeManifest = (raw: unknown, dir: string, id?: string): Manif
 
 /** The record in a book's folder, whatever program stored it. `id` is for one that has none. */
 export async function readManifest(dir: string, id?: string): Promise<Manifest> {
-  const bytes = await retry(() => readRecord(join(dir, MANIFEST)), 3);
+  const bytes = await retry(() => readRecord(join(dir, MANIFEST)), 3).catch((error) => {
+    if (codeOf(error) !== 'TOO_LARGE') throw error;
+    throw new LibraryError('BAD_MANIFEST', `${messageOf(error)} ${OVERGROWN}`);
+  });
   const [m, hasOwnId] = fromBytes(bytes, dir, id);
   if (hasOwnId) noteRecord(dir, m, bytes);
   return m;

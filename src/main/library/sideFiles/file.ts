@@ -15,13 +15,16 @@ import { noteSelfWrite, writeFileTracked } from '../trackedWrites.ts';
 
 /** The data files beside a book's chapters. Other programs write them too, in whatever text format they use. */
 
+/** In bytes: the sources of a scholar's whole life have fewer. */
+const LARGEST = 32 * 1024 * 1024;
+
 interface StoredText extends DecodedText {
   bytes: Buffer;
 }
 
 /** The text of a side file; null when there is none. The language of the book in `bookDir` tells its code page. */
 async function readText(dir: string, name: string, bookDir: string): Promise<StoredText | null> {
-  const bytes = await retry(() => orMissing(readRecord(join(dir, name)), null), 4);
+  const bytes = await retry(() => orMissing(readRecord(join(dir, name), LARGEST), null), 4);
   if (!bytes) return null;
   const decoded = decodeText(bytes);
   if (isPlainUtf8(decoded)) return { ...decoded, bytes };
