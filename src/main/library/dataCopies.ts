@@ -1,14 +1,13 @@
 import { rename, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { MANIFEST } from '../../shared/book/record.ts';
-import { isRecord } from '../../shared/book/values.ts';
 import { namesIn, readIfThere } from '../disk.ts';
 import { codeOf } from '../libraryError.ts';
 import { STAMP } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { addCopy, SAVED, thinOut, VERSIONS, versionStamp } from './chapters/versions.ts';
+import { lossIn, recordIn } from './losses.ts';
 import { SIDE_FILES } from './paths.ts';
-import { contains } from './record/contains.ts';
 
 /**
  * Copies of a book's data files. The writer's last version of each is in `.versions/` soon after they have saved it: other
@@ -75,17 +74,20 @@ const readCopy = async (dir: string, name: string): Promise<DataCopy> => ({
   text: textIn(await readIfThere(join(dir, VERSIONS, name))),
 });
 
-/** The writer's last version of a data file, unless another program is known to have written over it. */
-export async function lastSaved(dir: string, file: string): Promise<DataCopy | undefined> {
-  const name = (await copiesOf(dir, file, SAVED)).at(-1);
-  return name === undefined ? undefined : readCopy(dir, name);
+/**
+ * The writer's versions of a data file that nobody is known to have written over, newest first. There is more than one when
+ * the writer has gone on from what another program had made of theirs, and has not been told of that yet.
+ */
+export async function savedCopies(dir: string, file: string): Promise<DataCopy[]> {
+  const names = await copiesOf(dir, file, SAVED);
+  return Promise.all(names.reverse().map((name) => readCopy(dir, name)));
 }
 
 /** What the writer's versions of a data file say, newest first; each is read when it is asked for. */
-export async function* savedVersions(dir: string, file: string): AsyncGenerator<unknown> {
+export async function* savedVersions(dir: string, file: string): AsyncGenerator<Record<string, unknown>> {
   for (const name of (await copiesOf(dir, file, `${SAVED}|${OVERWRITTEN}`)).reverse()) {
-    const value = recordIn((await readCopy(dir, name)).text);
-    if (value) yield value;
+    const said = recordIn((await readCopy(dir, name)).text);
+    if (said) yield said;
   }
 }
 
@@ -105,24 +107,20 @@ async function keepData(
   from: string,
   isRepair: boolean,
 ): Promise<string | null> {
-  const last = await lastSaved(dir, file);
+  const [last] = await savedCopies(dir, file);
   if (last?.text === text) return `${VERSIONS}/${last.name}`;
-  const goesOn = last?.text === from;
+  const isKeptIn = (now: string) => last !== undefined && !lossIn(dir, file, last.text, now);
+  const goesOn = isKeptIn(from);
   if (isRepair && !goesOn) return null;
   const name =
     text && (await addCopy(dir, text, (n) => `${stemOf(file)}--${versionStamp()}--${[SAVED, ...n].join('-')}.json`));
-  if (last && goesOn && (!isRepair || contains(recordIn(text), recordIn(last.text))))
-    await rm(join(dir, VERSIONS, last.name), { force: true });
-  else if (last) await markOverwritten(dir, file, last.name);
+  if (last && goesOn) {
+    // The writer means what they change; what comes from their other computer may have come from a program there.
+    if (!isRepair || isKeptIn(text)) await removeCopy(dir, last.name);
+    else await markOverwritten(dir, file, last.name);
+  }
+  await thinOut(dir, async () => (await copiesOf(dir, file, SAVED)).slice(0, -COPIES));
   return name ? `${VERSIONS}/${name}` : null;
 }
 
-/** The record in the text of a data file; undefined when there is none, as while it is being written. */
-export function recordIn(text: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
-}
+export const removeCopy = (dir: string, name: string): Promise<void> => rm(join(dir, VERSIONS, name), { force: true });

@@ -10,8 +10,24 @@ import { normalizeManifest } from './record/manifest.ts';
 
 type Data = Record<string, unknown>;
 
-/** Names what a data file no longer says of what it said before; empty when it says all of it. */
-export function lossIn(dir: string, file: string, before: Data, now: Data): string {
+/** The record in the text of a data file; undefined when there is none, as while it is being written. */
+export function recordIn(text: string): Data | undefined {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/**
+ * Names what the text of a data file no longer says of what it said before; empty when it says all of it, or when nobody
+ * can tell. Without a text there is no file.
+ */
+export function lossIn(dir: string, file: string, textBefore: string, textNow: string): string {
+  if (textNow === textBefore) return '';
+  const [before, now] = [recordIn(textBefore), textNow ? recordIn(textNow) : {}];
+  if (!before || !now) return '';
   if (file === MANIFEST) return lostDetails(normalizeManifest(before, dir), normalizeManifest(now, dir));
   const [there, [one, many]] = [entriesOf(now), NAMES[file]!];
   const lost = entriesOf(before).filter((entry) => !there.some((other) => contains(other, entry))).length;

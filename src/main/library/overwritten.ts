@@ -2,7 +2,16 @@ import { isUtf8 } from 'node:buffer';
 import { join } from 'node:path';
 import type { OverwrittenData } from '../../shared/library/types.ts';
 import { readIfThere } from '../disk.ts';
-import { DATA_FILES, dataPlace, lastSaved, markOverwritten, noteData, recordIn, textIn } from './dataCopies.ts';
+import {
+  DATA_FILES,
+  type DataCopy,
+  dataPlace,
+  markOverwritten,
+  noteData,
+  removeCopy,
+  savedCopies,
+  textIn,
+} from './dataCopies.ts';
 import type { Library } from './index.ts';
 import { lossIn } from './losses.ts';
 
@@ -15,21 +24,24 @@ export async function overwrittenData(library: Library, id: string, opens = fals
   const { dir } = await library.locate(id);
   const found: OverwrittenData[] = [];
   for (const file of DATA_FILES) {
-    let [loss, name] = ['', ''];
+    let copies: (DataCopy & { what: string })[] = [];
     // A save of the writer's own in between would pass for another program's.
     await library.observe(async () => {
       const bytes = await readIfThere(join(dir, file));
-      const saved = await lastSaved(dir, file);
-      const before = saved && recordIn(saved.text);
-      const now = bytes ? recordIn(textIn(bytes)) : {}; // nobody can tell while it cannot be understood
-      const what = before && now ? lossIn(dir, file, before, now) : '';
+      const now = textIn(bytes);
+      const saved = await savedCopies(dir, file);
+      const compared = saved.map((copy) => ({ ...copy, what: lossIn(dir, file, copy.text, now) }));
       return () => {
-        if (saved) [loss, name] = [what, saved.name];
-        if (opens && bytes && now && isUtf8(bytes))
-          noteData(library, id, file, bytes, { before: Buffer.from(saved?.text ?? '') });
+        copies = compared;
+        const [last] = compared;
+        const before = last && !last.what ? Buffer.from(last.text) : null;
+        if (opens && bytes && isUtf8(bytes)) noteData(library, id, file, bytes, { before });
       };
     });
-    if (loss) found.push({ what: loss, path: await markOverwritten(dir, file, name) });
+    for (const [age, { name, what }] of copies.entries()) {
+      if (what) found.push({ what, path: await markOverwritten(dir, file, name) });
+      else if (age > 0) await removeCopy(dir, name); // the file says all of it again
+    }
   }
   return found;
 }

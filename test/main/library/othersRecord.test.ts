@@ -168,6 +168,28 @@ test('the writer’s record outlives older ones that other programs put back, on
   assert.deepEqual([idsIn({ body }), body[1].title], [[DAWN, created!.id, NOON], 'Why, Ada?']);
 });
 
+test('only what another program took away is told as lost, also when the writer goes on before they hear of it', async (t) => {
+  const { library, read, put, json } = await openTide(t);
+  await library.updateMeta('b1', { subtitle: 'Of this evening', edition: '1st' });
+  const own = await read(RECORD);
+  await library.ownTexts.keepAll();
+  const dusk = chapter('ccccccccc3', 'Dusk');
+  const { body, ...details } = await json(RECORD);
+  await put({ [`Tide/${dusk.file}`]: 'The dusk.\n', [RECORD]: { ...details, lccn: '2026', body: [dusk, ...body] } });
+  await library.updateMeta('b1', { edition: '2nd' });
+  assert.deepEqual(await library.overwrittenData('b1', true), [], 'an agent only added to the book');
+
+  await put({ [RECORD]: own });
+  await library.updateMeta('b1', { publisher: 'Vane & Co' });
+  const [loss, ...others] = await library.overwrittenData('b1', true);
+  assert.deepEqual([loss!.what, others], ['Edition, LCCN and Chapters and parts', []]);
+  const listed = async () => (await json(RECORD)).body.map(({ title }: { title: string }) => title);
+  assert.deepEqual(await listed(), ['Dawn', 'Day']);
+  later(t, 1.1);
+  await library.adoptOrphans('b1');
+  assert.deepEqual(await listed(), ['Dusk', 'Dawn', 'Day'], 'one that an agent had added comes back to its place, too');
+});
+
 test('what the writer saved beside the chapters outlives what others write over it, and is told once', async (t) => {
   const { library, at, read, put } = await openTide(t);
   const note = { id: 'n1', quote: 'dawn', prefix: '', suffix: '', text: 'Old', color: 'blue' } as never;

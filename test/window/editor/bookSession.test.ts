@@ -496,3 +496,15 @@ test('whoever goes back to the text before the chapter they picked is there writ
   await openingAgain;
   assert.deepEqual([session.getView().chapter?.id, session.getView().chapter?.focus], ['b', 'text']);
 });
+
+test('a chapter whose file is gone opens as missing, until the writer begins it anew', async (t) => {
+  const book = await openBook(t, '| a b |', { at: 'a' });
+  await rm(join(book.folder, 'chapters/b.md')); // and nobody has told yet
+  const missing = () => book.session.getView().book!.missing;
+  await book.session.openChapter('b');
+  assert.deepEqual(missing(), ['b']);
+  book.type('Begun anew.\n');
+  await book.session.openChapter('a');
+  await chapterLeft('tide', 'b');
+  assert.deepEqual(missing(), []);
+});

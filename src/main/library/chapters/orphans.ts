@@ -8,13 +8,14 @@ import { withLineFeeds } from '../../../shared/book/values.ts';
 import type { ForeignText } from '../../../shared/library/types.ts';
 import { isBeingWritten } from '../../fileCalls.ts';
 import type { Bookshelf } from '../bookshelf.ts';
-import { savedVersions } from '../dataCopies.ts';
+import { savedVersions, textIn } from '../dataCopies.ts';
 import { _locate } from '../locate.ts';
+import { recordIn } from '../losses.ts';
 import { titleFromFileName } from '../names.ts';
 import { listedName } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { _changeBook } from '../record/changeBook.ts';
-import { isBeingDropped } from '../record/knownRecords.ts';
+import { isBeingDropped, recordsBeforeDrops } from '../record/knownRecords.ts';
 import { decodeOptions, normalizeManifest } from '../record/manifest.ts';
 import { _mendRecord, chapterFilesOf } from '../record/mendRecord.ts';
 import { noCopy, readChapterFile, replaceChapterFile } from './chapterText.ts';
@@ -113,10 +114,11 @@ export async function _adoptOrphans(
   };
 }
 
-/** Finds what the writer's records said of files that are no longer listed; null for one that is new to the book. */
+/** Finds what earlier records said of files that are no longer listed; null for one that is new to the book. */
 async function formerChapters(dir: string, m: Manifest): Promise<(file: string) => Orphan | null> {
-  const records: Manifest[] = [];
-  for await (const saved of savedVersions(dir, MANIFEST)) records.push(normalizeManifest(saved, dir));
+  const earlier = recordsBeforeDrops(dir).map((bytes) => recordIn(textIn(bytes)));
+  for await (const saved of savedVersions(dir, MANIFEST)) earlier.push(saved);
+  const records = earlier.map((record) => normalizeManifest(record, dir));
   const taken = new Set(allChapters(m).map(({ chapter }) => chapter.id));
   return (file) => {
     for (const from of records) {

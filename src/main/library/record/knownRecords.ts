@@ -11,8 +11,8 @@ interface KnownRecord {
   /** What its file held. The record itself changes with whoever it was given to. */
   bytes: Uint8Array;
   chapters: readonly Pick<ChapterEntry, 'id' | 'file'>[];
-  /** When other programs took chapters off the record, by their files. */
-  dropped: ReadonlyMap<string, number>;
+  /** The chapters that other programs took off the record, by their files: when, and the record that had them. */
+  dropped: ReadonlyMap<string, { at: number; bytes: Uint8Array }>;
 }
 
 /** By absolute path of the record. */
@@ -23,7 +23,8 @@ export function noteRecord(dir: string, m: Manifest, bytes: Uint8Array, { isOwn 
   if (last?.id === m.id && Buffer.compare(last.bytes, bytes) === 0) return;
   const chapters = allChapters(m).map(({ chapter: { id, file } }) => ({ id, file }));
   const dropped = new Map(last?.id === m.id ? last.dropped : []);
-  if (last?.id === m.id && !isOwn) for (const { file } of last.chapters) dropped.set(listedName(file), Date.now());
+  if (last?.id === m.id && !isOwn)
+    for (const { file } of last.chapters) dropped.set(listedName(file), { at: Date.now(), bytes: last.bytes });
   for (const { file } of chapters) dropped.delete(listedName(file));
   knownRecords.set(join(dir, MANIFEST), { id: m.id, bytes, chapters, dropped });
 }
@@ -33,7 +34,11 @@ const DROPPING_MS = 60_000;
 
 /** Whether another program may still be about to move away the file of a chapter that it took off the record. */
 export const isBeingDropped = (dir: string, file: string): boolean =>
-  Date.now() - (knownRecord(dir)?.dropped.get(listedName(file)) ?? 0) < DROPPING_MS;
+  Date.now() - (knownRecord(dir)?.dropped.get(listedName(file))?.at ?? 0) < DROPPING_MS;
+
+/** What the records held from which other programs took chapters, newest first. */
+export const recordsBeforeDrops = (dir: string): Uint8Array[] =>
+  [...new Set([...(knownRecord(dir)?.dropped.values() ?? [])].map(({ bytes }) => bytes))].reverse();
 
 /** What is known of the book in a folder; undefined when nothing is. */
 export const knownRecord = (dir: string): KnownRecord | undefined => knownRecords.get(join(dir, MANIFEST));
