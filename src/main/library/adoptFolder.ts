@@ -6,12 +6,14 @@ import type { Manifest } from '../../shared/book/types.ts';
 import { entriesIn, exists, isBehindLink, isThere } from '../disk.ts';
 import { requireArrived } from './arriving.ts';
 import type { Bookshelf } from './bookshelf.ts';
+import { syncCopiesOf } from './chapters/syncCopies.ts';
 import { idsFor } from './chapters/takenIds.ts';
 import { savedVersions } from './dataCopies.ts';
-import { titleFromFileName } from './names.ts';
+import { idInFileName, titleFromFileName } from './names.ts';
 import { chapterFile } from './paths.ts';
 import type { QueueToken } from './queue.ts';
-import { asFirst, asStandIn, lastManifest, normalizeManifest, readManifest, writeManifest } from './record/manifest.ts';
+import { asFirst, lastManifest, normalizeManifest, readManifest, writeManifest } from './record/manifest.ts';
+import { OLDEST } from './record/standIn.ts';
 import { undisturbed } from './trackedWrites.ts';
 
 const naturally = new Intl.Collator(undefined, { numeric: true });
@@ -61,9 +63,10 @@ export const _adoptFolder = (shelf: Bookshelf, _token: QueueToken, dir: string):
       await writeManifest(shelf, dir, asFirst(last), { touch: false, isRepair: true });
       return last;
     }
-    await requireArrived(dir, files);
-    const m = asStandIn((await keptRecord(dir)) ?? recordOfFiles(dir, files));
-    await writeManifest(shelf, dir, m, { touch: false, isRepair: true });
+    const kept = await keptRecord(dir);
+    if (!kept) await requireArrived(dir, files);
+    const m = asFirst(kept ?? recordOfFiles(dir, files));
+    await writeManifest(shelf, dir, m, { touch: false, isRepair: true, isStandIn: true });
     return m;
   });
 
@@ -83,9 +86,12 @@ async function keptRecord(dir: string): Promise<Manifest | undefined> {
 }
 
 /** A record that lists files as chapters, each with the id that it had before, if its name tells. */
-function recordOfFiles(dir: string, files: string[]): Manifest {
+function recordOfFiles(dir: string, found: string[]): Manifest {
+  const isSyncCopy = syncCopiesOf(found);
+  const files = found.filter((file) => !isSyncCopy(file));
   const m = normalizeManifest({}, dir);
   const idFor = idsFor(m);
   const body = files.map((file) => ({ type: 'chapter', id: idFor(file), title: titleFromFileName(file), file }));
-  return normalizeManifest({ body }, dir, m.id);
+  const isOurs = files.some((file) => idInFileName(file));
+  return normalizeManifest({ body, modified: isOurs ? OLDEST : new Date().toISOString() }, dir, m.id);
 }

@@ -6,6 +6,7 @@ import { codeOf } from '../libraryError.ts';
 import { STAMP } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { addCopy, SAVED, thinOut, VERSIONS, versionStamp } from './chapters/versions.ts';
+import type { Library } from './index.ts';
 import { lossIn, recordIn } from './losses.ts';
 import { SIDE_FILES } from './paths.ts';
 
@@ -14,7 +15,7 @@ import { SIDE_FILES } from './paths.ts';
  * programs write these files, too, and put back older ones.
  */
 
-/** The files in which there is work of the writer's. */
+/** The files of a book in which there is work of the writer's. */
 export const DATA_FILES: readonly string[] = [MANIFEST, ...Object.values(SIDE_FILES)];
 
 /** The reason for a copy of what another program wrote over. */
@@ -26,18 +27,26 @@ const QUIET = 3000;
 
 export const dataPlace = (id: string, file: string): string => `${id}/${file}`;
 
-/**
- * Takes down what a data file of a book holds now, and held before, so that there will be a copy. What the program mends
- * by itself, and what cloud sync brings, only goes on from the writer's: where another program wrote before, none is made.
- */
+interface DataChange {
+  /** What the file held before. */
+  before?: Uint8Array | null;
+  /**
+   * The program mends a file by itself, or cloud sync brings it: that only goes on from what the writer saved. Where another
+   * program wrote before, no copy is made.
+   */
+  isRepair?: boolean;
+  /** Finds the folder, which may have another name by then; that of the book with the id when left out. */
+  dirIn?: (library: Library) => Promise<string>;
+}
+
+/** Takes down what a data file of a book or series holds now, so that there will be a copy. */
 export function noteData(
   shelf: Bookshelf,
   id: string,
   file: string,
   now: string | Uint8Array,
-  { before, isRepair = false }: { before?: Uint8Array | null | undefined; isRepair?: boolean | undefined } = {},
+  { before, isRepair = false, dirIn = async (library) => (await library.locate(id)).dir }: DataChange = {},
 ): void {
-  if (!DATA_FILES.includes(file)) return;
   shelf.ownTexts.saved(dataPlace(id, file), {
     base: textIn(before),
     text: typeof now === 'string' ? now : textIn(now),
@@ -45,9 +54,9 @@ export function noteData(
     standsAlone: isRepair,
     keep: async (library, text, from) => {
       try {
-        return await keepData((await library.locate(id)).dir, file, text, from, isRepair);
+        return await keepData(await dirIn(library), file, text, from, isRepair);
       } catch (error) {
-        if (codeOf(error) === 'NOT_FOUND') return null; // the book is deleted
+        if (codeOf(error) === 'NOT_FOUND') return null; // it is deleted
         throw error;
       }
     },

@@ -29,7 +29,7 @@ export function lossIn(dir: string, file: string, textBefore: string, textNow: s
   const [before, now] = [recordIn(textBefore), textNow ? recordIn(textNow) : {}];
   if (!before || !now) return '';
   if (file === MANIFEST) return lostDetails(normalizeManifest(before, dir), normalizeManifest(now, dir));
-  const [there, [one, many]] = [entriesOf(now), NAMES[file]!];
+  const [there, [one, many]] = [entriesOf(now), NAMES[file] ?? ['detail', 'details']];
   const lost = entriesOf(before).filter((entry) => !there.some((other) => contains(other, entry))).length;
   return lost ? `${lost} ${lost === 1 ? one : many}` : '';
 }
@@ -44,7 +44,7 @@ const NAMES: Record<string, [one: string, many: string]> = {
 };
 
 /** Each file is a record of lists, or of single entries; a number is its version. When an entry was changed says nothing. */
-const entriesOf = (data: Data): unknown[] =>
+const entriesOf = ({ modified, ...data }: Data): unknown[] =>
   Object.values(data)
     .flat()
     .filter((entry) => typeof entry !== 'number')

@@ -134,7 +134,6 @@ test('a record that is deleted while the program is closed comes back as the wri
   await library.updateMeta('b1', { subtitle: 'Of this evening' });
   await library.ownTexts.keepAll();
   await rm(at(RECORD));
-  later(t, 6);
   await new Library({ getRoot: () => root }).listBooks();
   const { id, subtitle, body } = await json(RECORD);
   assert.deepEqual([id, subtitle, idsIn({ body })], ['b1', 'Of this evening', [DAWN, NOON]]);

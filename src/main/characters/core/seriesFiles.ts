@@ -5,6 +5,7 @@ import type { SeriesManifest } from '../../../shared/characters/types.ts';
 import { entriesIn, isMissing, readRecord, reasonOf, retry } from '../../disk.ts';
 import type { Bookshelf } from '../../library/bookshelf.ts';
 import { keepOriginalBytes, originalLabel } from '../../library/chapters/versions.ts';
+import { noteData } from '../../library/dataCopies.ts';
 import { folderNameFor, isSameName } from '../../library/names.ts';
 import { contains } from '../../library/record/contains.ts';
 import { writeFileTracked } from '../../library/trackedWrites.ts';
@@ -119,4 +120,6 @@ export async function writeSeriesFile({ shelf }: Turn, dir: string, series: Seri
   const bytes = Buffer.from(`${JSON.stringify(series, null, 2)}\n`);
   await writeFileTracked(shelf, join(dir, SERIES_FILE), bytes, { read: stored?.bytes ?? null });
   storedOf.set(series, { bytes });
+  const dirIn = async (library: Bookshelf) => (await locateSeries(library, series.id)).dir;
+  noteData(shelf, series.id, SERIES_FILE, bytes, { before: stored?.bytes ?? null, dirIn });
 }

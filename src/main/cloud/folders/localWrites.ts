@@ -3,7 +3,7 @@ import { normalizeMd } from '../../../shared/book/markdown/index.ts';
 import { isSetFile } from '../../../shared/characters/set.ts';
 import { isThere, move, readIfThere, readWhole } from '../../disk.ts';
 import { keepUnkeptOriginal, keepVersion, SAVED } from '../../library/chapters/versions.ts';
-import { noteData } from '../../library/dataCopies.ts';
+import { DATA_FILES, noteData } from '../../library/dataCopies.ts';
 import { decodeOptions, type Library } from '../../library/index.ts';
 import { ChangedMeanwhile, removeUnchanged } from '../../library/putInPlace.ts';
 import { readManifest } from '../../library/record/manifest.ts';
@@ -92,7 +92,8 @@ async function apply(
     });
   // What comes from the writer's other computer is theirs, too.
   const noteArrival = (rel: string, now: Uint8Array | string, before: Buffer | null) => {
-    if (target.owner === 'bookId') noteData(library, key, rel, now, { before, isRepair: true });
+    if (target.owner === 'bookId' && DATA_FILES.includes(rel))
+      noteData(library, key, rel, now, { before, isRepair: true });
   };
   if (renames.length)
     await library.serial(async () => {

@@ -26,11 +26,14 @@ export function noteRecord(dir: string, m: Manifest, bytes: Uint8Array, { isOwn 
   if (last?.id === m.id && !isOwn)
     for (const { file } of last.chapters) dropped.set(listedName(file), { at: Date.now(), bytes: last.bytes });
   for (const { file } of chapters) dropped.delete(listedName(file));
+  for (const [file, { at }] of dropped) if (Date.now() - at > REMEMBERED_MS) dropped.delete(file);
   knownRecords.set(join(dir, MANIFEST), { id: m.id, bytes, chapters, dropped });
 }
 
 /** Another program takes a chapter off the record first, and moves its file away after that. */
 const DROPPING_MS = 60_000;
+/** A chapter whose file has stayed is back in the book long before that. */
+const REMEMBERED_MS = 10 * DROPPING_MS;
 
 /** Whether another program may still be about to move away the file of a chapter that it took off the record. */
 export const isBeingDropped = (dir: string, file: string): boolean =>

@@ -1,4 +1,3 @@
-import { utimes } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { bookLanguage } from '../../../shared/book/languages.ts';
 import { MANIFEST, manifestText, normalizeRecord } from '../../../shared/book/record.ts';
@@ -16,6 +15,7 @@ import { contains } from './contains.ts';
 import { writeContents } from './contents.ts';
 import { describeDamage, NO_BOOK, OVERGROWN } from './damage.ts';
 import { knownRecord, noteRecord, withKnownIds } from './knownRecords.ts';
+import { isOfOldest, makeOldest } from './standIn.ts';
 
 /**
  * The bytes that a record was read from, or last stored as; null for one that no file may hold yet. At the next write
@@ -114,22 +114,12 @@ function parseJson(text: string, dir: string): unknown {
   return value;
 }
 
-/**
- * `modified` of a record that was made of the files beside it. The one that belongs to them may still be on its way, and
- * whatever brings the two together, by this date or by that of the file, has to take the other one.
- */
-const OLDEST = '1980-01-01T00:00:00.000Z';
-
-/** Marks a record as one that stands in for another, until the writer changes it. */
-export const asStandIn = (m: Manifest): Manifest => asFirst(Object.assign(m, { modified: OLDEST }));
-
-/** The file gets another time with each write all the same: by that, others see that it has changed. */
-const oldestTime = () => new Date(Date.parse(OLDEST) + (Date.now() % 86_400_000));
-
 export interface RecordWriteOptions {
   touch?: boolean;
   /** The program puts the record in order by itself, also one that another program has just written. */
   isRepair?: boolean;
+  /** It was made of the files beside it, and the one that belongs to them may still come. */
+  isStandIn?: boolean;
 }
 
 /**
@@ -141,15 +131,16 @@ export async function writeManifest(
   shelf: Bookshelf,
   dir: string,
   m: Manifest,
-  { touch = true, isRepair = false }: RecordWriteOptions = {},
+  { touch = true, isRepair = false, isStandIn = false }: RecordWriteOptions = {},
 ): Promise<void> {
-  if (touch && !(isRepair && m.modified === OLDEST)) m.modified = new Date().toISOString();
   const file = join(dir, MANIFEST);
+  const standsIn = isStandIn || (isRepair && (await isOfOldest(file)));
+  if (touch && !standsIn) m.modified = new Date().toISOString();
   const read = bytesOf.get(m);
   await keepWhatIsLost(dir, m, read === undefined ? await readIfThere(file) : read);
   const content = Buffer.from(manifestText(m));
   await writeFileTracked(shelf, file, content, { read });
-  if (m.modified === OLDEST) await utimes(file, oldestTime(), oldestTime()).catch(() => {});
+  if (standsIn) await makeOldest(file);
   bytesOf.set(m, content);
   noteRecord(dir, m, content, { isOwn: true });
   noteData(shelf, m.id, MANIFEST, content, { before: read, isRepair });

@@ -104,8 +104,9 @@ export async function writeSideFile(
     noteSelfWrite(shelf, path, '');
     await removeUnchanged(path, read);
   }
-  const book = knownRecord(dir); // none for a series
+  const book = knownRecord(dir);
   if (book) noteData(shelf, book.id, name, text, { before: read });
+  else noteData(shelf, dir, name, text, { before: read, dirIn: async () => dir }); // a series'
 }
 
 export const noCopyOf = (name: string, error?: unknown) =>
