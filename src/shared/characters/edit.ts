@@ -130,10 +130,11 @@ export function editedText(text: string, entry: CharacterEntry): string {
     ...blocks.slice(0, before).flat(),
   ];
   entry.sections.slice(before, entry.sections.length - after).forEach(({ heading, body }, at) => {
-    const old = before + at;
-    const isOld = old < sections.length - after && sections[old]!.heading === heading;
-    if (!isOld && edited.at(-1)!.trim()) edited.push('');
-    edited.push(isOld ? blocks[old]![0]! : `## ${closedHeading(heading)}`, '', ...(body ? [...linesOf(body), ''] : []));
+    const place = before + at < sections.length - after ? before + at : -1;
+    const old = sections[place];
+    if (!old && edited.at(-1)!.trim()) edited.push('');
+    edited.push(old?.heading === heading ? blocks[place]![0]! : `## ${closedHeading(heading)}`);
+    edited.push(...(old?.body === body ? blocks[place]!.slice(1) : ['', ...(body ? [...linesOf(body), ''] : [])]));
   });
   edited.push(...blocks.slice(blocks.length - after).flat());
   return withLineEnds([...dropEnd(edited, 0), ''], text);

@@ -82,9 +82,16 @@ x
     [field('importance', 'minor'), '- Nan\n\n', '- Nan\n\nimportance: minor\n'],
     [without('group'), 'group: Mill\n', ''],
   ];
-  for (const [changed, from, to] of cases)
+  for (const [changed, from, to] of cases) {
     for (const end of ['\n', '\r\n'])
       assert.equal(editedText(text.replaceAll('\n', end), changed), text.replace(from, to).replaceAll('\n', end));
+    const { header, sections } = parseEntry(editedText(text, changed));
+    assert.deepEqual(header, changed.header);
+    assert.deepEqual(
+      sections,
+      changed.sections.map((section) => ({ ...section, body: section.body.trimEnd() })),
+    );
+  }
 });
 
 test('a name joins a header list on its own line', () => {
