@@ -6,6 +6,7 @@ import { readStyleSheet } from '../src/main/import/readers/epub/looks.ts';
 import { withoutForeignMarks } from '../src/main/import/readers/foreignMarkdown.ts';
 import { parseDayLine } from '../src/shared/book/dateLines.ts';
 import { slugFor } from '../src/shared/characters/entry.ts';
+import { locateAnchor } from '../src/window/editor/marks/anchors.ts';
 
 // What others wrote is read in a time that grows as its length does. Where it grew with the square, or faster, a case here
 // would take an hour or never end.
@@ -34,6 +35,11 @@ test('a style sheet that is none', () => {
 });
 
 test('a line of brackets under a date', () => assert.equal(parseDayLine(between('[ ')), undefined));
+
+test('a comment on many empty paragraphs', () => {
+  const text = between('\n');
+  assert.equal(locateAnchor({ text, toPos: (at) => at }, { quote: `a${'\n\n'.repeat(20)}c` }), null);
+});
 
 test('a cast of people who all have one name', () => {
   const taken = new Set<string>();

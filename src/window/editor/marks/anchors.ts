@@ -102,17 +102,21 @@ function* occurrences(text: string, quote: string): Generator<Place> {
   }
 }
 
+/** What stands between two paragraphs, empty ones too. The look ahead keeps the search from going back and forth in it. */
+const ANY_GAP = `(?=${ANY_BLANK}*${BLOCK_GAP})${ANY_BLANK}+`;
+
 /**
  * A paragraph of one blank was a picture or a page break, which the text that is searched does not have. Blanks beside a
  * new paragraph, as Enter leaves them within a sentence, are not stored with the chapter.
  */
 const patternOf = (quote: string): string =>
-  quote.split(BLOCK_GAP).reduce((pattern, paragraph, at, { length }) => {
-    if (paragraph === ' ') return pattern && `${pattern}(?:${BLOCK_GAP}${ANY_BLANK})?`;
-    const text = at < length - 1 ? paragraph.trimEnd() : paragraph;
-    const words = (pattern ? text.trimStart() : text).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replaceAll(' ', ANY_BLANK);
-    return pattern ? `${pattern}${ANY_BLANK}*${BLOCK_GAP}${ANY_BLANK}*${words}` : words;
-  }, '');
+  quote
+    .split(BLOCK_GAP)
+    .map((paragraph, at, { length }) => (at < length - 1 ? paragraph.trimEnd() : paragraph))
+    .filter((paragraph) => paragraph.trim())
+    .map((paragraph, at) => (at ? paragraph.trimStart() : paragraph))
+    .map((words) => words.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replaceAll(' ', ANY_BLANK))
+    .join(ANY_GAP);
 
 export const findAnchor = (doc: PmNode, anchor: Partial<TextAnchor>): Range | null =>
   locateAnchor(docTextMap(doc), anchor);
