@@ -17,6 +17,7 @@ import { parsePortrait } from '../../shared/characters/portraits.ts';
 import type { CastSummary, SetScope } from '../../shared/characters/types.ts';
 import { validateEntry, validateSet } from '../../shared/characters/validate.ts';
 import { isMissing, namesIn, reasonOf } from '../disk.ts';
+import { sentenceOf } from '../fileRefusal.ts';
 import { keepVersion } from '../library/chapters/versions.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { trashChapterFile } from '../library/trash.ts';
@@ -63,7 +64,7 @@ async function castMember(set: ResolvedSet, id: string, ofAll: ReturnType<typeof
     const { entry, errors, warnings } = check(text, id, set);
     return { ...entrySummary(entry, id), errors, warnings, portraits };
   } catch (error) {
-    const fault: EntryFault = { code: 'UNREADABLE', message: `The file could not be read (${reasonOf(error)}).` };
+    const fault: EntryFault = { code: 'UNREADABLE', message: sentenceOf(error) };
     return { ...entrySummary(parseEntry(''), id), unreadable: true, errors: [fault], warnings: [], portraits };
   }
 }

@@ -9,7 +9,7 @@ import { noteData } from '../../library/dataCopies.ts';
 import { folderNameFor, isSameName } from '../../library/names.ts';
 import { contains } from '../../library/record/contains.ts';
 import { writeFileTracked } from '../../library/trackedWrites.ts';
-import { LibraryError, messageOf } from '../../libraryError.ts';
+import { codeOf, LibraryError, messageOf } from '../../libraryError.ts';
 import { sha1 } from '../../sha1.ts';
 import { decodeText, isPlainUtf8 } from '../../textFile/index.ts';
 import { hasOwnSet } from './entryFiles.ts';
@@ -40,7 +40,7 @@ const storedOf = new WeakMap<SeriesManifest, StoredSeries>();
 export async function readSeriesDir(dir: string): Promise<SeriesManifest> {
   const folder = basename(dir);
   const bytes = await retry(() => readRecord(join(dir, SERIES_FILE)), 3).catch((error) => {
-    if (isMissing(error)) throw error;
+    if (isMissing(error) || codeOf(error) === 'TOO_LARGE') throw error;
     throw new LibraryError(
       'UNREAD',
       `series.json in "${folder}" could not be read (${reasonOf(error)}). If another program has the file open, close it and try again.`,
