@@ -132,4 +132,4 @@ async function keepData(
   return name ? `${VERSIONS}/${name}` : null;
 }
 
-export const removeCopy = (dir: string, name: string): Promise<void> => rm(join(dir, VERSIONS, name), { force: true });
+const removeCopy = (dir: string, name: string): Promise<void> => rm(join(dir, VERSIONS, name), { force: true });

@@ -2,16 +2,7 @@ import { isUtf8 } from 'node:buffer';
 import { join } from 'node:path';
 import type { OverwrittenData } from '../../shared/library/types.ts';
 import { readIfThere } from '../disk.ts';
-import {
-  DATA_FILES,
-  type DataCopy,
-  dataPlace,
-  markOverwritten,
-  noteData,
-  removeCopy,
-  savedCopies,
-  textIn,
-} from './dataCopies.ts';
+import { DATA_FILES, type DataCopy, dataPlace, markOverwritten, noteData, savedCopies, textIn } from './dataCopies.ts';
 import type { Library } from './index.ts';
 import { lossIn } from './losses.ts';
 
@@ -40,7 +31,7 @@ export async function overwrittenData(library: Library, id: string, opens = fals
     });
     for (const [age, { name, what }] of copies.entries()) {
       if (what) found.push({ what, path: await markOverwritten(dir, file, name) });
-      else if (age > 0) await removeCopy(dir, name); // the file says all of it again
+      else if (age > 0) await markOverwritten(dir, file, name); // somebody has put it back, and others may come
     }
   }
   return found;
