@@ -4,7 +4,7 @@ import { type Deed, play, shortest, storyOf } from './months.ts';
 
 // `ROUNDS=200` plays so many long stories, and `SEED=7` begins with that one. `SHORTEN=1` takes out of one that fails what
 // it fails without, and `WITHOUT="remove,delete"` leaves some deeds out.
-const { ROUNDS, SEED, SHORTEN, WITHOUT = 'remove' } = process.env;
+const { ROUNDS, SEED, SHORTEN, WITHOUT = '' } = process.env;
 const [count, length] = ROUNDS || SEED ? [Number(ROUNDS ?? 1), 100] : [2, 40];
 const seeds = Array.from({ length: count }, (_, at) => Number(SEED ?? 1) + at).values();
 

@@ -43,9 +43,14 @@ export async function findRetitled(
   const [newHere, newThere] = [newNames(here, there), newNames(there, here)];
   if (!newHere.length && !newThere.length) return [];
 
+  let read: ReturnType<typeof leadsOf> | undefined;
+  const leads = () => {
+    read ??= leadsOf(engine, target, there);
+    return read;
+  };
   const before = await lastCommon(engine, target, lead, base);
   // Where nothing is known of the last time, one of the two records has the older name.
-  const records = before ? [before] : Object.values(await leadsOf(engine, target, there));
+  const records = before ? [before] : Object.values(await leads());
   const known = records.flatMap((m) => (m ? allChapters(normalizeManifest(m, dir)) : [])).map(({ chapter }) => chapter);
   const listed = new Set(known.flatMap(({ id, file }) => [id, file]));
   // Texts that other programs added since: both sides may have taken them in.
@@ -56,12 +61,22 @@ export async function findRetitled(
     if (!listed.has(rel) && !listed.has(id) && isFirstName) added.set(id, rel);
   }
 
+  /** What a chapter's file is called on a side. One that another program has named may tell so in the record alone. */
+  const nameIn = async (side: 'mine' | 'theirs', id: string, was: string): Promise<string | undefined> => {
+    const [files, names] = side === 'mine' ? [here, newHere] : [there, newThere];
+    if (files.has(was)) return was;
+    const made = names.find((rel) => isMadeFor(rel, id));
+    if (made !== undefined || !names.length) return made;
+    const m = (await leads())[side];
+    const entry = m && entriesOf(m).find((entry) => entry.id === id);
+    return names.find((rel) => rel === entry?.file);
+  };
+
   const found: Retitled[] = [];
   for (const [id, was] of [...known.map(({ id, file }) => [id, file] as const), ...added]) {
-    const nameIn = (files: Files, names: string[]) => (files.has(was) ? was : names.find((rel) => isMadeFor(rel, id)));
-    const [mine, theirs] = [nameIn(here, newHere), nameIn(there, newThere)];
+    const [mine, theirs] = [await nameIn('mine', id, was), await nameIn('theirs', id, was)];
     if (mine === undefined || theirs === undefined || mine === theirs || found.some((one) => one.id === id)) continue;
-    const isByThere = mine === was || (theirs !== was && (await isNewerThere(engine, target, there)));
+    const isByThere = mine === was || (theirs !== was && isNewerThere(await leads()));
     const [from, to] = isByThere ? [mine, theirs] : [theirs, mine];
     found.push({ id, was, from, to, by: isByThere ? 'there' : 'here' });
   }
@@ -78,8 +93,7 @@ async function leadsOf(engine: Engine, target: SyncTarget, there: Files) {
 }
 
 /** Whether the lead was changed last on another computer. */
-async function isNewerThere(engine: Engine, target: SyncTarget, there: Files): Promise<boolean> {
-  const { mine, theirs } = await leadsOf(engine, target, there);
+function isNewerThere({ mine, theirs }: Awaited<ReturnType<typeof leadsOf>>): boolean {
   const timeOf = (m: Json | undefined) => Date.parse(textOf(m?.modified)) || 0;
   return timeOf(theirs) > timeOf(mine);
 }
