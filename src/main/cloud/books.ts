@@ -1,8 +1,7 @@
 import type { CloudStatus, OpenElsewhereInfo } from '../../shared/cloud/types.ts';
 import { within } from '../within.ts';
 import type { Engine } from './engine.ts';
-import { hasChanged } from './folders/past.ts';
-import { bookTarget, seriesKey } from './folders/target.ts';
+import { seriesKey } from './folders/target.ts';
 import { listLibrary, namesOf } from './library/records.ts';
 import { openElsewhere, writePresence } from './pass/presence.ts';
 import { sync } from './pass/sync.ts';
@@ -19,8 +18,6 @@ export async function beforeOpen(
   title = '',
 ): Promise<{ elsewhere: OpenElsewhereInfo | null }> {
   engine.openBook = { bookId, title };
-  if (engine.settings.enabled && engine.isLoaded)
-    await within(OPEN_LIMIT, noteRestored(engine, bookId, title)).catch(() => {});
   if (!engine.isReady) return { elsewhere: null };
   try {
     await within(OPEN_LIMIT, sync(engine, { only: bookId }));
@@ -31,12 +28,6 @@ export async function beforeOpen(
   } catch {
     return { elsewhere: null };
   }
-}
-
-/** Without a connection, nothing else sees that a book came from a backup before the writer goes on in it. */
-async function noteRestored(engine: Engine, id: string, title: string): Promise<void> {
-  const place = await engine.deps.library.locate(id);
-  await hasChanged(engine, bookTarget(engine, { id, title, ...place }));
 }
 
 /** The writer has left a book: it goes up, and the other computers hear that it is free. */

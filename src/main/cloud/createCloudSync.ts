@@ -8,6 +8,8 @@ import type { CloudSyncDeps } from './deps.ts';
 import { Engine } from './engine.ts';
 import { hasChanged } from './folders/past.ts';
 import { bookTarget, type SyncTarget, seriesTarget } from './folders/target.ts';
+import { mapToEnd } from './mapToEnd.ts';
+import { lookAtShelf, targetsOn } from './pass/shelfNow.ts';
 import { sync } from './pass/sync.ts';
 import { markDirty, scheduleFullSyncs, stopTimers, syncUnasked } from './timers.ts';
 
@@ -16,6 +18,12 @@ const FIRST_PASS = 4000;
 const RESUME = 500;
 /** A pass may go on for so long with the book that it is at when the bookshelf is left. */
 const LAST_BOOK = 5000;
+
+/** What was restored from a backup has to be seen before the writer goes on in it, also without a connection. */
+async function noteRestored(engine: Engine): Promise<void> {
+  const targets = targetsOn(engine, await lookAtShelf(engine));
+  await mapToEnd(targets, 2, (target) => hasChanged(engine, target));
+}
 
 /** Makes the cloud sync of the open bookshelf. */
 export function createCloudSync(deps: CloudSyncDeps): CloudSync {
@@ -31,24 +39,29 @@ export function createCloudSync(deps: CloudSyncDeps): CloudSync {
   const noteChange = async (of: () => Promise<SyncTarget>) => {
     if (!engine.settings.enabled || !engine.isLoaded) return;
     const target = await of();
-    if (!engine.dirty.has(target.plan) && (await hasChanged(engine, target))) markDirty(engine, target.plan);
+    if ((await hasChanged(engine, target)) && !engine.dirty.has(target.plan)) markDirty(engine, target.plan);
+  };
+
+  const resume = () => {
+    const { settings } = engine;
+    if (!settings.enabled) return engine.setPhase('off');
+    engine.refreshToken = deps.unprotect(settings.token);
+    if (!engine.refreshToken)
+      return engine.setPhase('signedOut', 'Sign in to Google Drive again in Settings → Cloud sync.');
+    const dataKey = settings.keyMode === 'remember' && deps.unprotect(settings.dataKey);
+    if (dataKey) engine.unlock(Buffer.from(dataKey, 'base64'));
+    if (!engine.keys) return engine.setPhase('locked');
+    engine.setPhase('ok');
+    scheduleFullSyncs(engine);
+    later(FIRST_PASS);
   };
 
   return {
     status: () => engine.status(),
     async start() {
       await engine.load();
-      const { settings } = engine;
-      if (!settings.enabled) return engine.setPhase('off');
-      engine.refreshToken = deps.unprotect(settings.token);
-      if (!engine.refreshToken)
-        return engine.setPhase('signedOut', 'Sign in to Google Drive again in Settings → Cloud sync.');
-      const dataKey = settings.keyMode === 'remember' && deps.unprotect(settings.dataKey);
-      if (dataKey) engine.unlock(Buffer.from(dataKey, 'base64'));
-      if (!engine.keys) return engine.setPhase('locked');
-      engine.setPhase('ok');
-      scheduleFullSyncs(engine);
-      later(FIRST_PASS);
+      resume();
+      if (engine.settings.enabled) await noteRestored(engine);
     },
     stop,
     async dispose() {

@@ -94,7 +94,6 @@ test('a restored book is no edit either when the writer goes on in it before it 
   await writeOnce(desk);
   await google.fail({ how: 'cut before', times: Infinity });
   await restore(desk);
-  await desk.cloud.beforeOpen(BOOK);
   await desk.library.structureOp(BOOK, { type: 'update', id: 'two', title: 'Shore' });
   await desk.library.writeChapter(BOOK, 'one', 'The sea, and more.\n');
   await google.mend();

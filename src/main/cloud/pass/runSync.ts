@@ -9,7 +9,7 @@ import { exceptApart, hasStrangeWrite } from '../folders/lineage.ts';
 import { syncBook } from '../folders/syncBook.ts';
 import type { Outcome } from '../folders/syncFiles.ts';
 import { syncSeries } from '../folders/syncSeries.ts';
-import { bookTarget, type SyncTarget, seriesKey, seriesTarget } from '../folders/target.ts';
+import { seriesKey } from '../folders/target.ts';
 import {
   bookIdsOf,
   KEYS,
@@ -29,7 +29,7 @@ import { collectGarbage, GC_EVERY_MS } from './cleanUp.ts';
 import { syncFonts } from './fonts.ts';
 import { type FolderToCount, startGauge } from './gauge.ts';
 import { writePresence } from './presence.ts';
-import { lookAtBook, lookAtShelf, type ShelfNow } from './shelfNow.ts';
+import { lookAtBook, lookAtShelf, type ShelfNow, targetsOn } from './shelfNow.ts';
 import { removeSpares } from './spares.ts';
 import type { SyncOptions } from './sync.ts';
 
@@ -188,11 +188,7 @@ async function syncOne(engine: Engine, key: string, name: string, work: () => Pr
 }
 
 async function countFiles(engine: Engine, shelf: ShelfNow, records: Records, cloudFiles: number): Promise<void> {
-  const targets: SyncTarget[] = [
-    ...[...shelf.books.values()].map((book) => bookTarget(engine, book)),
-    ...[...shelf.series.values()].map((series) => seriesTarget(engine, series)),
-  ];
-  const here = await mapToEnd(targets, 4, async (target): Promise<FolderToCount> => {
+  const here = await mapToEnd(targetsOn(engine, shelf), 4, async (target): Promise<FolderToCount> => {
     const isInCloud = (target.owner === 'bookId' ? records.books : records.series).has(target.key);
     const files = (await scanFolder(engine.scanner, target, { read: isInCloud }))?.files ?? new Map();
     return { plan: target.plan, blob: target.blob, files, isDeletedHere: false };

@@ -9,7 +9,7 @@ import type { Library } from '../../library/index.ts';
 import { decodeText } from '../../textFile/index.ts';
 import type { Engine } from '../engine.ts';
 import { idInText } from '../folders/syncBook.ts';
-import type { BookHere, SeriesHere } from '../folders/target.ts';
+import { type BookHere, bookTarget, type SeriesHere, type SyncTarget, seriesTarget } from '../folders/target.ts';
 
 /** What a pass finds on the bookshelf. Folders whose record cannot be read now take no part, and their ids are known. */
 export interface ShelfNow {
@@ -19,6 +19,12 @@ export interface ShelfNow {
   /** What to tell the writer of them; empty when there are none. */
   problem: string;
 }
+
+/** The folders of a bookshelf that sync. */
+export const targetsOn = (engine: Engine, { books, series }: ShelfNow): SyncTarget[] => [
+  ...[...books.values()].map((book) => bookTarget(engine, book)),
+  ...[...series.values()].map((one) => seriesTarget(engine, one)),
+];
 
 const idInFile = (file: string): Promise<string | undefined> =>
   readWhole(file).then(
