@@ -152,6 +152,18 @@ test('a book taken back from the recycle bin is no deleted one', async (t) => {
   for (const each of [desk, lap]) assert.deepEqual(await each.shelf(), before);
 });
 
+test('a book that is deleted while another version of a text waits there comes back with that', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  for (const each of [desk, lap]) await each.put({ [ONE]: `The sea of the ${each.name}.\n` });
+  await settle(desk, lap);
+  assert.equal(lap.cloud.status().conflicts, 1);
+  await lap.library.deleteBook(BOOK);
+  await lap.cloud.noteDeleted(BOOK);
+  await settle(lap, desk);
+  await areEqual(desk, lap);
+  assert.equal((await desk.shelf())[ONE], 'The sea of the desk.\n');
+});
+
 const chaptersOf = async ({ library }: Computer) => {
   const { manifest, texts } = await library.loadAllChapters(BOOK);
   return allChapters(manifest).map(({ chapter: { id, title } }) => [id, title, texts[id]]);

@@ -37,7 +37,7 @@ export async function settleConflicts(
   const settled: Settled = { merged: new Map(), skipped: new Set(), open: new Set() };
   /** Whether one side has removed a chapter's text, and the other has written in it. */
   const stays = (rel: string) => rel in plan.merged && scan.files.has(rel) !== there.has(rel);
-  if (Object.keys(base).some((rel) => isChapterFile(rel) && stays(rel))) mergeLead(target, plan);
+  mergeLead(target, plan, stays);
   for (const rel of plan.conflicts) {
     const [mine, theirs] = [scan.files.get(rel)!, there.get(rel)!];
     const takeMine = () => {
@@ -79,14 +79,17 @@ export async function settleConflicts(
   return settled;
 }
 
-/** Has a book's record merged though only one side has changed it: only so does it list what the other has written in. */
-function mergeLead({ lead }: SyncTarget, plan: FilePlan): void {
-  if (lead !== MANIFEST) return;
-  for (const list of [plan.upload, plan.download])
-    if (list.includes(lead)) {
-      list.splice(list.indexOf(lead), 1);
-      plan.conflicts.push(lead);
-    }
+/** Has a book's record merged though only one side changed it, when the other still has a text that this one removed. */
+function mergeLead({ lead }: SyncTarget, plan: FilePlan, stays: (rel: string) => boolean): void {
+  for (const [list, others] of [
+    [plan.upload, plan.download],
+    [plan.download, plan.upload],
+  ] as const) {
+    if (lead !== MANIFEST || !list.includes(lead) || !others.some((rel) => isChapterFile(rel) && stays(rel))) continue;
+    list.splice(list.indexOf(lead), 1);
+    plan.conflicts.push(lead);
+    return;
+  }
 }
 
 /** A chapter that the merged record lists keeps its text, though one side has deleted that. */

@@ -98,7 +98,11 @@ async function tellDeletion(
   if (record && !isTombstone(record)) {
     const hasNewTexts = [...filesOf(record)].some(([rel, { h }]) => isMarkdown(rel) && folder?.base[rel] !== h);
     const isKnown = folder?.recordVersion === record.version || isOwnWrite(engine, record);
-    if (!isKnown && hasNewTexts) {
+    // The other version of a text that waits for the writer's choice was never here.
+    const isAsked = engine.state.conflicts.some(
+      (one) => one[owner] === key && one.remoteHash === filesOf(record).get(one.rel)?.h,
+    );
+    if (isAsked || (!isKnown && hasNewTexts)) {
       forget(engine, absent);
       return 'changed';
     }
