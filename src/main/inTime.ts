@@ -11,9 +11,6 @@ const TRUST = 2000;
 /** What owes an answer. Each holds one of the few threads that the program has for its files. */
 const silent = new Set<string>();
 
-/** Whether some call has not come back. An ordinary exit would wait for it. */
-export const isAnswerOwed = (): boolean => silent.size > 0;
-
 const noAnswer = (name: string) =>
   new LibraryError(
     'NO_ANSWER',

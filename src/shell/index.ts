@@ -2,6 +2,7 @@
 export type { Desktop } from './desktop.ts';
 export { systemDesktop } from './desktop.ts';
 export type { DialogRequest, FileType } from './dialogs.ts';
+export { endProcess } from './endProcess.ts';
 export { handOut, isOnKnownServer, wasHandedOut } from './handedOut.ts';
 export { takeInstanceLock } from './instance.ts';
 export { showFailure } from './message.ts';

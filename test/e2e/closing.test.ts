@@ -73,3 +73,11 @@ test('a window closes though the drive of the bookshelf does not answer', {
   await program.page.locator('.boot').waitFor(); // the browser forgets a close that is asked for as a page gives way to the next
   await program.close();
 });
+
+test('the program ends though one of its threads never does, and opens again', {
+  skip: process.platform !== 'linux',
+}, async () => {
+  await using program = await startProgram({ books, env: { NODE_OPTIONS: '--import=./test/e2e/hungThread.ts' } });
+  await program.restart();
+  await program.page.getByText('Tides').first().waitFor();
+});

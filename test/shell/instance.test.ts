@@ -5,14 +5,22 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { callInstance } from '../../src/shell/instance.ts';
 
 const PROGRAM = `
   import { takeInstanceLock } from './src/shell/instance.ts';
   while (Date.now() < Number(process.argv[2]));
-  const isFirst = await takeInstanceLock(process.argv[1], () => console.log('started again'));
+  let answer = 'here';
+  const isFirst = await takeInstanceLock(process.argv[1], () => {
+    console.log('started again');
+    return answer;
+  });
   console.log(isFirst ? 'first' : 'second');
   if (!isFirst) process.exit();
+  process.stdin.on('data', () => {
+    answer = 'ending';
+  });
 `;
 
 test('one program runs for a data folder, however deep it lies; a killed one leaves the place to one', async (t) => {
@@ -44,9 +52,19 @@ test('one program runs for a data folder, however deep it lies; a killed one lea
   await once(first.program, 'exit');
   assert.equal(await callInstance(folder), false);
   const soon = Date.now() + 1000;
-  const next = await Promise.all([soon, soon, soon, soon].map((at) => start(at).says()));
-  assert.deepEqual(
-    next.map((said) => said.split('\n')[0]).filter((said) => said === 'first'),
-    ['first'],
-  );
+  const starts = [soon, soon, soon, soon, soon, soon, soon, soon].map((at) => start(at));
+  const next = await Promise.all(starts.map(({ says }) => says()));
+  const isFirst = (said: string) => said.startsWith('first');
+  assert.deepEqual(next.filter(isFirst).length, 1, next.join());
+
+  // One that is ending is waited for, and so is one that says nothing for a while.
+  const last = starts[next.findIndex(isFirst)]!;
+  last.program.stdin.write('end');
+  const waiting = start();
+  const said = waiting.says();
+  assert.equal((await last.says()).split('\n')[0], 'started again');
+  if (process.platform !== 'win32') last.program.kill('SIGSTOP');
+  assert.equal(await Promise.race([said, sleep(500, 'waits')]), 'waits');
+  last.program.kill('SIGKILL');
+  assert.equal(await said, 'first');
 });

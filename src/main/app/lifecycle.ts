@@ -1,4 +1,3 @@
-import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import packageJson from '../../../package.json' with { type: 'json' };
@@ -12,7 +11,6 @@ import {
   systemDesktop,
   takeInstanceLock,
 } from '../../shell/index.ts';
-import { isAnswerOwed } from '../inTime.ts';
 import { messageOf } from '../libraryError.ts';
 import { logFailure, logStrayFailures } from '../log.ts';
 import { runFolder, userData } from '../settings/paths.ts';
@@ -36,7 +34,12 @@ const START_LIMIT = 5000;
 export async function run(): Promise<void> {
   logStrayFailures();
   let onSecondStart = () => {};
-  if (!(await takeInstanceLock(userData(), () => onSecondStart()))) return;
+  let isEnding = false;
+  const isFirst = await takeInstanceLock(userData(), () => {
+    onSecondStart();
+    return isEnding ? 'ending' : 'here';
+  });
+  if (!isFirst) return;
 
   const base = await loadBase();
   const services = Promise.withResolvers<Services>();
@@ -49,25 +52,16 @@ export async function run(): Promise<void> {
   services.resolve(loadServices(base, { shown: opening.window, splash, onCheck: check.resolve }));
   const window = await opening.window;
   onSecondStart = () => void (splash?.focus() || window.focus().catch(() => {}));
-  let isWantedAgain = false;
   const closed = (window.isClosed ? Promise.resolve() : once(window, 'closed')).then(() => {
-    onSecondStart = () => {
-      isWantedAgain = true;
-    };
+    isEnding = true;
   });
   // Until the services stand there is nothing to save, and a drive that does not answer can hold them up for ever.
   const close = () => void window.close();
   window.on('closing', close);
   const started = await Promise.race([services.promise, closed.then(() => within(START_LIMIT, services.promise))]);
   window.off('closing', close);
-  const hasEnded = started && (await serve(started, shell, window, closed));
+  if (started) await serve(started, shell, window, closed);
   await shell.quit();
-  if (isWantedAgain) {
-    const again = [...process.execArgv, ...process.argv.slice(1)];
-    spawn(process.execPath, again, { detached: true, stdio: 'ignore' }).unref();
-  }
-  // An ordinary exit would wait for the drive, too.
-  if (!hasEnded || isAnswerOwed()) process.kill(process.pid, 'SIGKILL');
 }
 
 /** The desktop shell, which passes every request of the window on to the services. */
@@ -90,13 +84,13 @@ async function makeShell(base: ProgramBase, services: Promise<Services>): Promis
   return shell;
 }
 
-/** Connects the window and the services until the window is closed and all is saved; false when something hangs. */
+/** Connects the window and the services until the window is closed and all is saved. */
 async function serve(
   { program, written }: Services,
   shell: Shell,
   window: ShellWindow,
   closed: Promise<void>,
-): Promise<boolean> {
+): Promise<void> {
   console.log(`[startup] window after ${Math.round(performance.now())} ms`);
   program.window = window;
   program.openWindow = (options) => shell.open(options);
@@ -108,7 +102,7 @@ async function serve(
   program.window = undefined;
   program.openWindow = undefined;
   await program.preview?.close();
-  return end(program, written());
+  await end(program, written());
 }
 
 const isOffScreen = () => runFolder() !== '' && process.env.MARROWLEAF_SHOW_WINDOWS !== '1';
@@ -132,19 +126,15 @@ async function loadBase(): Promise<ProgramBase> {
 const loadServices = async (base: ProgramBase, start: Start) =>
   (await import('./services.ts')).startServices(base, start);
 
-/** After the last window: nothing that was asked for before is cut off. False when some of it hangs. */
-async function end(program: Program, written: Promise<unknown>): Promise<boolean> {
+/** After the last window: nothing that was asked for before is cut off, but for what hangs. */
+async function end(program: Program, written: Promise<unknown>): Promise<void> {
   const { cloud, desktop, watcher, stores, settings } = program;
   desktop.cancelDialogs(); // a request that waits for one would wait for ever
   cloud?.stop();
   void stopAiWork(program);
   void stores.saveSettings(settings).catch(() => {});
-  const ended = await Promise.all([
+  await Promise.all([
     within(LIBRARY_LIMIT, Promise.allSettled([written, watcher.stop()])),
-    within(
-      SETTINGS_LIMIT,
-      stores.settingsSaved().then(() => true),
-    ),
+    within(SETTINGS_LIMIT, stores.settingsSaved()),
   ]);
-  return ended.every(Boolean);
 }
