@@ -1,7 +1,7 @@
 import { imageSize } from '../../shared/book/images/index.ts';
-import { mdToBlocks } from '../../shared/book/markdown/index.ts';
 import { mapParallel } from '../library/parallel.ts';
 import { pictureInside } from '../library/pathInside.ts';
+import { figureSources } from '../library/pictures/figureSources.ts';
 import { readPicture } from '../pdf/pictures/readPicture.ts';
 
 const READ_AT_ONCE = 4;
@@ -32,15 +32,6 @@ export async function loadPictures(
     [src, await loadPicture(bookDir, src, at + 1).catch(() => null)] as const;
   return new Map(await mapParallel(sources, READ_AT_ONCE, load));
 }
-
-/** Most chapters have no picture, and are not read for one. */
-const figureSources = (texts: Readonly<Record<string, string>>): Set<string> =>
-  new Set(
-    Object.values(texts)
-      .filter((text) => text.includes('!['))
-      .flatMap((text) => mdToBlocks(text))
-      .flatMap((block) => (block.type === 'figure' && block.figure.src ? block.figure.src : [])),
-  );
 
 async function loadPicture(bookDir: string, src: string, n: number): Promise<LoadedPicture | null> {
   const file = pictureInside(bookDir, src);

@@ -22,6 +22,7 @@ import type { FontFamily } from './fonts/fonts.ts';
 import type { LayoutOptions } from './layout/index.ts';
 import { fixPageMarkers, pageMarkers } from './layout/pageMarkers.ts';
 import type { LayoutPage, PageGeometry } from './pages.ts';
+import { picturesOutOfReach } from './pictures/outOfReach.ts';
 import { type BookLayout, type BookLayoutOptions, type IndexRequest, layoutBook } from './sections/assembly.ts';
 import { Measurer, PT } from './text/index.ts';
 
@@ -95,7 +96,8 @@ export async function runLayout(
   rawOpts: unknown,
   context: LayoutContext = {},
 ): Promise<LayoutRun> {
-  const { pcn = '', coverPath, onProgress, indexTerms, imageDir, damaged, banner, refs } = context;
+  const { pcn = '', coverPath, onProgress, indexTerms, imageDir, banner, refs } = context;
+  const damaged = new Set([...(context.damaged ?? []), ...(await picturesOutOfReach(imageDir, texts))]);
   const o = optionsInEffect(rawOpts);
   const notes = commentsToPrint(o, context.notes);
   const fonts = bookFonts(m, o);

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { closeSync, mkdirSync, mkdtempSync, openSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
@@ -53,4 +54,15 @@ test('a PDF is made there too, with its pictures prepared', async () => {
   const file = await printed(result.buffer);
   assert.equal(file.pages.length, result.pages);
   assert.equal(file.pictures(result.pages - 1).size, 1);
+});
+
+test('a picture that is a pipe is left out, and holds up nothing', {
+  skip: process.platform !== 'linux',
+  timeout: 60_000,
+}, async (t) => {
+  const pipe = join(folder, 'images/pipe.png');
+  execFileSync('mkfifo', [pipe]);
+  t.after(() => closeSync(openSync(pipe, 'r+'))); // lets go of whoever reads it
+  const texts = { a: '![](images/pipe.png)' };
+  assert.deepEqual(await typeset('resolution', { ...job, texts, context: { imageDir: folder } }), []);
 });

@@ -1,4 +1,4 @@
-import { open, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { cleanPictureDescriptions } from '../../../shared/book/epubOptions.ts';
 import { IMAGE_DIR, imageSize } from '../../../shared/book/images/index.ts';
@@ -6,7 +6,8 @@ import { mdToBlocks } from '../../../shared/book/markdown/index.ts';
 import { mergePdfOptions, reducesPictures } from '../../../shared/book/pdfOptions/index.ts';
 import { allChapters } from '../../../shared/book/structure/index.ts';
 import type { BookPictures, PictureInfo, PictureUse, StoredPicture } from '../../../shared/library/types.ts';
-import { fileSize, readWhole } from '../../disk.ts';
+import { fileSize, readStart, readWhole } from '../../disk.ts';
+import { inTime } from '../../inTime.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { sha1 } from '../../sha1.ts';
 import { loadAllChapters } from '../chapters/chapterText.ts';
@@ -62,21 +63,11 @@ const HEAD = 64 * 1024;
 
 /** Photos of many megabytes are read no further than needed: a book can have hundreds. */
 async function measure(file: string): Promise<PictureInfo> {
-  const { size: bytes } = await stat(file);
-  const { width, height } = imageSize(await readHead(file));
+  const { size: bytes } = await inTime(file, () => stat(file));
+  const { width, height } = imageSize(await readStart(file, HEAD));
   if (width && height) return { bytes, width, height };
   const { type: _, ...size } = imageSize(await readWhole(file));
   return { bytes, ...size };
-}
-
-async function readHead(file: string): Promise<Uint8Array> {
-  const handle = await open(file);
-  try {
-    const { buffer, bytesRead } = await handle.read(Buffer.alloc(HEAD), 0, HEAD, 0);
-    return buffer.subarray(0, bytesRead);
-  } finally {
-    await handle.close();
-  }
 }
 
 /** By path, size and time of the file: a picture that changes is measured anew. */
@@ -87,7 +78,7 @@ export async function pictureFact(library: Library, id: string, src: string): Pr
   try {
     const file = await imageFile(library, id, src);
     if (!file) return null;
-    const { size, mtimeMs } = await stat(file);
+    const { size, mtimeMs } = await inTime(file, () => stat(file));
     const key = `${file}|${size}|${mtimeMs}`;
     const fact = facts.get(key) ?? (await measure(file));
     facts.set(key, fact);
