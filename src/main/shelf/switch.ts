@@ -4,7 +4,7 @@ import { APP_NAME } from '../../shared/brand.ts';
 import type { SwitchedShelf } from '../../shared/settings/types.ts';
 import { beginShelf } from '../agentGuide.ts';
 import type { Program } from '../app/program.ts';
-import { isShelfThere } from '../library/shelfFolder.ts';
+import { namesIn } from '../disk.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import { publicSettings } from '../settings/bundle.ts';
 import { configDirFor } from '../settings/paths.ts';
@@ -21,7 +21,7 @@ export async function switchBookshelf(program: Program, folder: string): Promise
   const refusal = shelfRefusal(found);
   if (refusal) throw refusal;
   try {
-    if (!(await isShelfThere(target))) await beginShelf(target);
+    if (!(await namesIn(target)).length) await beginShelf(target);
     await mkdir(configDirFor(target), { recursive: true });
   } catch (error) {
     throw new LibraryError(

@@ -53,6 +53,14 @@ test('a switch ends all work on the old bookshelf before the new one opens', asy
   });
 });
 
+test('a new, empty folder opens as a bookshelf, and can be reached from then on', async (t) => {
+  const program = await newProgram(t);
+  const other = besides(program, 'Other');
+  await mkdir(other);
+  assert.partialDeepStrictEqual(await program.ask('bookshelf:switch', other), { ok: true, data: { created: true } });
+  assert.partialDeepStrictEqual(await program.ask('library:list'), { data: { active: [], root: other } });
+});
+
 test('a switch that fails leaves everything running as it was', async (t) => {
   t.mock.method(console, 'error', () => {});
   const program = await newProgram(t);
