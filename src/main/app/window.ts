@@ -5,12 +5,11 @@ import type { Place, Shell, ShellWindow } from '../../shell/index.ts';
 import { ORIGIN } from './schemes.ts';
 
 const LEAST = { width: 960, height: 600 };
-const USUAL = { width: 1440, height: 920 };
 
 /** The place of the main window as the shell has it, from the settings. */
 export const placeOf = ({ width, height, x, y, maximized }: WindowPlace): Place => ({
-  width: Math.max(width || USUAL.width, LEAST.width),
-  height: Math.max(height || USUAL.height, LEAST.height),
+  width: Math.max(width, LEAST.width),
+  height: Math.max(height, LEAST.height),
   left: x ?? undefined,
   top: y ?? undefined,
   maximized,

@@ -22,12 +22,12 @@ export interface ComputerSettings {
 export const noComputer = (): ComputerSettings => ({ version: 1, bookshelf: '', recent: [], settings: {} });
 
 /**
- * Writes a settings file in one piece, in a folder that need not be there yet. What an earlier write left there when it
- * was cut off is removed, since it may hold API keys.
+ * Writes a settings file in one piece, in a folder that need not be there yet. Without a mode it keeps its own. What an
+ * earlier write left there when it was cut off is removed, since it may hold API keys.
  */
-export async function writeAtomic(file: string, text: string): Promise<void> {
+export async function writeAtomic(file: string, text: string, mode?: number): Promise<void> {
   await mkdir(dirname(file), { recursive: true });
-  await writeFileAtomic(file, text, { tries: 5, delay: 100 });
+  await writeFileAtomic(file, text, { tries: 5, delay: 100, ...(mode && { mode }) });
   await removeCutOffWrites(file);
 }
 

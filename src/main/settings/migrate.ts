@@ -5,11 +5,10 @@ import type { Protection } from '../../shell/index.ts';
 import { exists, isMissing, move, readWhole } from '../disk.ts';
 import { copyFolder } from '../library/moveFolder.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
-import { writeAtomic } from './computer.ts';
-import { parseSettings, serializeSettings } from './file/index.ts';
+import { parseSettings } from './file/index.ts';
 import { type KeyGuard, keyHolders } from './keys.ts';
 import { configDirFor, documentsDir, fontsDir, settingsPath } from './paths.ts';
-import { shelfPart } from './record.ts';
+import { writeShelfSettings } from './shelfWriting.ts';
 
 // Versions before 1.8.5 kept everything in one file in the documents folder, with the added fonts beside it.
 export const oldSettingsFile = (): string => join(documentsDir(), 'Tallowmark_Settings.xml');
@@ -63,7 +62,7 @@ export async function finishMigration(shelf: string, protection: Protection | un
   try {
     if (old) {
       if (await exists(settingsPath(shelf))) carry = old;
-      else await writeAtomic(settingsPath(shelf), serializeSettings(shelfPart(old), guard));
+      else await writeShelfSettings(shelf, old, guard);
       if (!(await moveAside(file, keptFile(shelf))) && (await exists(file))) leftBehind.push(file);
     }
     const fonts = oldFontsFolder();

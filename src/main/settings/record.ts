@@ -1,5 +1,4 @@
 import type { DetectorId, ProviderId } from '../../shared/ai/types.ts';
-import { isRecord, recordOf } from '../../shared/book/values.ts';
 import type { CloudSettings } from '../../shared/cloud/types.ts';
 import type { ComputerChoices, DetectorSettings, Settings, WindowPlace } from '../../shared/settings/types.ts';
 import { CUSTOM_DEFAULT } from '../../shared/themes/index.ts';
@@ -41,7 +40,7 @@ export const defaultDetectors = (): Record<DetectorId, DetectorSettings> => ({
   copyleaks: { apiKey: '', email: '', sandbox: false },
 });
 
-const defaultChoices = (): ComputerChoices => ({
+export const defaultChoices = (): ComputerChoices => ({
   window: defaultWindow(),
   updates: noUpdates(),
   updateFrequency: 'startup',
@@ -54,20 +53,6 @@ const defaultChoices = (): ComputerChoices => ({
 
 /** The settings that stay with this computer, whichever bookshelf is open. */
 export const COMPUTER_KEYS = Object.keys(defaultChoices()) as (keyof ComputerChoices)[];
-
-/** This computer's part as it is stored, with the usual value in place of one of another type. */
-export const choicesFrom = (stored: unknown): ComputerChoices => typedAs(defaultChoices(), stored);
-
-function typedAs<Choices extends object>(usual: Choices, stored: unknown): Choices {
-  const found = recordOf(stored);
-  const typed = Object.entries(usual).map(([key, value]) => {
-    if (isRecord(value)) return [key, typedAs(value, found[key])];
-    // A place on the screen that nobody has chosen yet has none.
-    const isUsable = value === null ? Number.isFinite(found[key]) : typeof found[key] === typeof value;
-    return [key, isUsable ? found[key] : value];
-  });
-  return Object.fromEntries(typed);
-}
 
 /** A record of its own at every call, down to the last part. */
 export const defaultSettings = (): Settings => ({

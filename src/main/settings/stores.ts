@@ -13,15 +13,16 @@ import {
   type ComputerSettings,
   noComputer,
   readComputer,
-  writeAtomic,
   writeComputerFile,
 } from './computer.ts';
-import { parseSettings, serializeSettings } from './file/index.ts';
+import { choicesFrom } from './computerChoices.ts';
+import { parseSettings } from './file/index.ts';
 import { hasKeysElsewhere, type KeyGuard, keyHolders, keysOnlyInMemory, plainKeys } from './keys.ts';
 import { carryKeys, finishMigration, type Migration, oldSettingsFile, readOldSettings } from './migrate.ts';
 import { defaultBookshelf, pathKey, samePath, settingsPath } from './paths.ts';
-import { choicesFrom, computerPart, defaultSettings, shelfPart } from './record.ts';
+import { computerPart, defaultSettings } from './record.ts';
 import { explainFailure, type ShelfReading } from './shelfReading.ts';
+import { writeShelfSettings } from './shelfWriting.ts';
 
 /** What a bookshelf's settings may have at most, in bytes. Those of years have a thousandth of it. */
 const LARGEST = 8 * 1024 * 1024;
@@ -135,7 +136,7 @@ export class SettingsStores {
     this.#unsavedKeys.set(pathKey(shelf), keysOnlyInMemory(settings, guard));
     try {
       settings.lockedKeys = (await this.#lockedKeysIn(shelf)) ?? settings.lockedKeys;
-      await writeAtomic(settingsPath(shelf), serializeSettings(shelfPart(settings), guard));
+      await writeShelfSettings(shelf, settings, guard);
       this.#guards.set(pathKey(shelf), { ...guard, plainInFile: plainKeys(settings, guard) });
       return { shelf: true };
     } catch (error) {

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { RunFile } from '../../../src/main/characters/run/runFile.ts';
 import { cleanNotes } from '../../../src/main/library/sideFiles/notes.ts';
-import { choicesFrom } from '../../../src/main/settings/record.ts';
+import { choicesFrom } from '../../../src/main/settings/computerChoices.ts';
 import { cleanEditorRun } from '../../../src/shared/ai/editorRun.ts';
 import { cleanAiCheck } from '../../../src/shared/book/aiChecks.ts';
 import { cleanSources } from '../../../src/shared/book/references/index.ts';

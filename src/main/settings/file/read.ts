@@ -1,11 +1,10 @@
 import type { DetectorId, ProviderId } from '../../../shared/ai/types.ts';
 import { docPage } from '../../../shared/book/docPages.ts';
-import { positiveOr } from '../../../shared/book/values.ts';
 import { FORMATS } from '../../../shared/export/types.ts';
-import { offlineMode } from '../../../shared/offline.ts';
 import type { CustomFont } from '../../../shared/pdf/types.ts';
 import type { Settings } from '../../../shared/settings/types.ts';
 import { parseXml, type XmlElement } from '../../xml.ts';
+import { choice, choicesFrom } from '../computerChoices.ts';
 import { type KeyGuard, readKeys } from '../keys.ts';
 import { DETECTOR_IDS, defaultDetectors, defaultSettings, EDITOR_CHECK_IDS, PROVIDER_IDS } from '../record.ts';
 import { FACES, ROOT } from './format.ts';
@@ -32,9 +31,6 @@ function numberIn(parent: XmlElement | undefined, name: string, least: number, m
 
 const flagIn = (parent: XmlElement | undefined, name: string, fallback: boolean) =>
   textIn(parent, name, String(fallback)) === 'true';
-
-const choice = <Choice extends string>(value: string | undefined, choices: readonly Choice[], fallback: Choice) =>
-  choices.find((known) => known === value) ?? fallback;
 
 /** The settings that a file describes. Fails for a file that is cut short or damaged: it must end as ours do. */
 export function parseSettings(source: string, guard: KeyGuard): Settings {
@@ -153,37 +149,17 @@ function readExports(s: Settings, root: XmlElement): void {
 function readComputer(s: Settings, root: XmlElement): void {
   const privacy = childrenOf(root, 'Privacy').map((element) => element.attributes);
   const fromFirst = (name: string) => privacy.find((each) => each[name] !== undefined)?.[name];
-  if (privacy.length) {
-    s.offlineMode = offlineMode(fromFirst('offlineMode'));
-    s.privacyNotice = (fromFirst('noticeSeen') ?? '').slice(0, 20);
-  }
   const updates = child(root, 'Updates')?.attributes;
-  if (updates) {
-    const time = (value = '') => (Number.isNaN(Date.parse(value)) ? '' : value);
-    s.updates = {
-      firstRun: time(updates.firstRun),
-      lastSuccess: time(updates.lastSuccess),
-      lastStaleNotice: time(updates.lastStaleNotice),
-      lastCheck: time(updates.lastCheck),
-      lastResult: (updates.lastResult ?? '').slice(0, 40),
-      lastRunVersion: /^\d+\.\d+\.\d+$/.test(updates.lastRunVersion ?? '') ? updates.lastRunVersion! : '',
-    };
-    if (updates.lastServer === 'eu' || updates.lastServer === 'us') s.updates.lastServer = updates.lastServer;
-    const frequencies = ['startup', 'daily', 'weekly', 'monthly', 'never'] as const;
-    s.updateFrequency = choice(updates.frequency, frequencies, s.updateFrequency);
-    s.updateServer = choice(updates.server, ['auto', 'eu', 'us'], s.updateServer);
-    s.updateFallback = choice(updates.fallback, ['ask', 'us', 'never'], s.updateFallback);
-  }
-  const place = child(root, 'Window')?.attributes;
-  if (!place) return;
-  const edge = (value: string | undefined) => (value && Number.isFinite(Number(value)) ? Number(value) : null);
-  s.window = {
-    width: positiveOr(place.width, 1440),
-    height: positiveOr(place.height, 920),
-    x: edge(place.x),
-    y: edge(place.y),
-    maximized: place.maximized === 'true',
+  const found = {
+    offlineMode: fromFirst('offlineMode'),
+    privacyNotice: fromFirst('noticeSeen'),
+    updates,
+    updateFrequency: updates?.frequency,
+    updateServer: updates?.server,
+    updateFallback: updates?.fallback,
+    window: child(root, 'Window')?.attributes,
   };
+  Object.assign(s, choicesFrom(found));
 }
 
 function readCloud(s: Settings, element: XmlElement | undefined): void {
