@@ -23,13 +23,16 @@ async function startWithoutDrive(t: TestContext) {
   return { program, drive };
 }
 
-const reloaded = (program: TestProgram) =>
-  new Promise<void>((reload) => Object.assign(program.window!, { reload: async () => reload() }));
+/** Complete when the window has been told that the bookshelf is back. */
+const comeBack = (program: TestProgram) =>
+  new Promise<void>((tell) =>
+    Object.assign(program.window!, { send: (event: string) => event === 'bookshelf:back' && tell() }),
+  );
 
 test('a bookshelf whose drive is missing at the start is left alone, and opens with its settings when it is back', async (t) => {
   t.mock.method(console, 'error', () => {});
   const { program, drive } = await startWithoutDrive(t);
-  const before = await snapshot(`${drive} away`);
+  const before = await snapshot(join(`${drive} away`, 'Books'));
   await mkdir(drive); // where the drive will be
   await startShelf(program);
   assert.deepEqual(program.log, []); // neither watched nor synced
@@ -41,13 +44,13 @@ test('a bookshelf whose drive is missing at the start is left alone, and opens w
   assert.partialDeepStrictEqual(await program.ask('settings:save', { editorWidth: 700 }), { ok: false });
   assert.deepEqual(await namesIn(drive), []);
 
-  const isBack = reloaded(program);
+  const isBack = comeBack(program);
   await rm(drive, { recursive: true });
   await rename(`${drive} away`, drive);
   await isBack;
-  assert.equal(program.settings.editorWidth, 800);
+  assert.equal(program.settings.editorWidth, 700); // as it was set meanwhile
   assert.deepEqual(program.log, ['watch', 'cloud start']);
-  assert.deepEqual(await snapshot(drive), before);
+  assert.deepEqual(await snapshot(join(drive, 'Books')), before);
 });
 
 test('another bookshelf can be opened in place of one that is missing, and so can a new one in its folder', async (t) => {
