@@ -53,12 +53,13 @@ async function countFile(
 ): Promise<ChapterWords> {
   try {
     const { mtimeMs, size } = await status;
+    if (size > LARGEST) return { words: 0, mtimeMs };
     const known = shelf.wordCache.get(path) ?? (await keptCounts(shelf)).get(path);
     if (known?.mtimeMs === mtimeMs && known.size === size) {
       shelf.wordCache.set(path, known);
       return { words: known.words, mtimeMs };
     }
-    const decoded = await readTextFile(path, options, LARGEST);
+    const decoded = await readTextFile(path, options);
     const words = mdWordCount(decoded.text);
     shelf.wordCache.set(path, { mtimeMs, size, words, utf8: isPlainUtf8(decoded) });
     return { words, mtimeMs };
