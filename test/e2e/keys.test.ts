@@ -99,7 +99,7 @@ test('the arrow keys lead past a note at the end of a paragraph', async () => {
   assert.equal(textOf(linesOf(await settled((now) => now.lastChild!.textContent === 'xTwo.'))), 'One¹\nxTwo.');
 });
 
-const KEYS = ['x', 'é', '日本', 'Enter', 'Shift+Enter', 'Delete', 'Backspace'];
+const KEYS = ['x', 'é', '日本', 'Enter', 'Shift+Enter', 'Delete', 'Backspace', 'Control+Delete', 'Control+Backspace'];
 
 test('each key, typed or composed, writes or takes one thing wherever the cursor is, and one undo brings it back', async () => {
   for (let round = 0; round < ROUNDS; round++) {

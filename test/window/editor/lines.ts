@@ -75,10 +75,26 @@ export function afterKey(lines: readonly Line[], from: Place, to: Place, key: st
     // Enter in an empty line of a list or a quote ends that.
     return key === 'Enter' && !own && depth ? [replaced, trimmed(text)] : [replaced];
   }
-  const step = key === 'Delete' ? 0 : -1;
+  const isForward = key.endsWith('Delete');
   const { text: own, isFirst } = lines[from.line]!;
-  if (own[from.offset + step]) return [trimmed(text.slice(0, start + step) + text.slice(start + step + 1))];
-  return [step && isFirst ? trimmed(text) : textOf(withoutBorder(lines, from.line + step))];
+  const beside = isForward ? own.slice(from.offset) : own.slice(0, from.offset);
+  if (!beside) {
+    const border = isForward ? from.line : from.line - 1;
+    return [!isForward && isFirst ? trimmed(text) : textOf(withoutBorder(lines, border))];
+  }
+  const without = (length: number) =>
+    trimmed(
+      isForward ? text.slice(0, start) + text.slice(start + length) : text.slice(0, start - length) + text.slice(start),
+    );
+  if (!key.startsWith('Control+')) return [without(1)];
+  // One word with the blanks around it, or one thing that is none
+  const lengths = Array.from({ length: beside.length }, (_, at) => at + 1);
+  return lengths
+    .filter((length) => {
+      const taken = isForward ? beside.slice(0, length) : beside.slice(-length);
+      return length === 1 || !/[¹↵]|\S\s+\S/.test(taken);
+    })
+    .map(without);
 }
 
 /** The text that a key leaves where a thing or a note is selected: what is written goes behind it. */

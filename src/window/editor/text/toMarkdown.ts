@@ -50,13 +50,11 @@ function toNode(node: PmNode): ChapterNode {
   }
 }
 
-/** Whether a paragraph is empty, or as good as that. Line breaks alone write nothing at all. */
-export function isBlank(paragraph: PmNode): boolean {
-  const text = paragraph.textBetween(0, paragraph.content.size, '', ({ type }) =>
-    type.name === 'hardBreak' ? '' : 'a note',
-  );
-  return !paragraph.childCount || (text !== '' && !text.trim());
-}
+/** Whether a paragraph is empty, or has nothing but blanks. Line breaks alone write nothing at all. */
+export const isBlank = ({ children }: PmNode): boolean =>
+  !children.length ||
+  (children.some(({ isText }) => isText) &&
+    children.every(({ text, type }) => (text ? !/\S/.test(text) : type.name === 'hardBreak')));
 
 /** The runs of a text block. */
 export const nodeRuns = (node: PmNode): Run[] => node.children.map(toRun);

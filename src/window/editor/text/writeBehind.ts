@@ -1,8 +1,9 @@
 import { Extension } from '@tiptap/core';
 import type { Node as PmNode } from '@tiptap/pm/model';
-import { type EditorState, NodeSelection, Plugin, Selection, type Transaction } from '@tiptap/pm/state';
+import { type EditorState, NodeSelection, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { takeWords } from './paragraphKeys.ts';
+import { atomsInRange } from './textMap.ts';
 
 /**
  * A selected picture, break or note stays when the writer writes on: only a deletion takes it away. What comes goes behind it,
@@ -37,8 +38,11 @@ export const writeBehind = Extension.create({
               makeRoom(view, goBehindSelected(view.state));
           },
           compositionstart(view) {
-            const { tr } = view.state;
-            makeRoom(view, takeWords(tr) ? tr : goBehindSelected(view.state));
+            const { tr, selection } = view.state;
+            // The browser itself takes words of one line, but would leave a note among them.
+            const hasNote = selection instanceof TextSelection && atomsInRange(tr.doc, selection.from, selection.to)[0];
+            const isTaken = takeWords(tr) || (hasNote && tr.deleteSelection());
+            makeRoom(view, isTaken ? tr : goBehindSelected(view.state));
           },
           // Text that comes without a key
           beforeinput(view, event) {
