@@ -20,6 +20,10 @@ const focused = () =>
     'document.activeElement.title || document.activeElement.ariaLabel || document.activeElement.textContent',
   );
 
+/** Waits for the page of a chapter with this title. */
+const titled = (title: string) =>
+  page.waitForFunction(`document.querySelector('.chapter-title')?.value === ${JSON.stringify(title)}`);
+
 /** Presses a key until the focus is where the writer wants it. */
 async function walk(key: string, to: RegExp): Promise<void> {
   const seen: string[] = [];
@@ -77,7 +81,7 @@ test('from the keyboard alone: a part with two chapters, one renamed, the other 
   await fromMenu(/^Delete chapter/);
   await page.getByRole('dialog', { name: 'Delete chapter?' }).waitFor();
   await keyboard.press('Enter');
-  await page.locator('.chapter-title').and(page.getByText('First snow')).waitFor();
+  await titled('First snow');
   assert.match(await focused(), /^Chapter 2/, 'the focus is on a chapter, where no stray key adds one');
 
   const { body } = await record();
@@ -127,7 +131,7 @@ test('words typed while a new page is being made are on it', async () => {
   await page.getByRole('menuitem', { name: 'Custom page…' }).focus();
   await page.keyboard.press('Enter');
   await page.keyboard.type('Map\nand what it is that it shows us of the river');
-  await page.locator('.chapter-title').and(page.getByText('Map')).waitFor();
+  await titled('Map');
   await page
     .locator('.prose:focus')
     .getByText('and what it is that it shows us of the river', { exact: true })
