@@ -22,7 +22,16 @@ const NAMESPACE = 'http://purl.org/net/xbiblio/csl';
 const SIGNS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 const escaped = (text: string): string => text.replace(/[&<>"]/g, (sign) => SIGNS[sign]!);
 
-function toXml({ n: name, a: attributes = {}, c: children = [] }: Packed): string {
+/** One style has nothing between "chap." and the number of a cited chapter. */
+function withBlank(element: Packed): Packed {
+  const [first] = element.c ?? [];
+  const isBareLabel =
+    typeof first === 'object' && first.n === 'label' && first.a?.variable === 'locator' && !first.a.suffix;
+  return element.n === 'group' && !element.a && isBareLabel ? { ...element, a: { delimiter: ' ' } } : element;
+}
+
+function toXml(element: Packed): string {
+  const { n: name, a: attributes = {}, c: children = [] } = withBlank(element);
   const start = [name, ...Object.entries(attributes).map(([key, value]) => `${key}="${escaped(value)}"`)].join(' ');
   const inside = children.map((child) => (typeof child === 'string' ? escaped(child) : toXml(child))).join('');
   return `<${start}>${inside}</${name}>`;

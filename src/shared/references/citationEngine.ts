@@ -20,11 +20,14 @@ const MARK = '@';
 
 const PLAIN = /^[\p{L}\p{N} .,;:]*$/u;
 
-/** A citation as the processor is given it. */
+/**
+ * A citation as the processor is given it. Many styles put its works in another order; but words before a later one, such as
+ * "see also", make an aside of it, which must not come first.
+ */
 export const cslCitation = (id: string, items: readonly CitationItem[], noteIndex: number): CslCitation => ({
   citationID: id,
   citationItems: items.map((item): CslCitationItem => ({ ...citeItem(item), id: MARK + item.key })),
-  properties: { noteIndex },
+  properties: { noteIndex, unsorted: items.slice(1).some(({ prefix }) => prefix.trim()) },
 });
 
 /**

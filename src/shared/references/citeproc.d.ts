@@ -27,7 +27,7 @@ declare module 'citeproc' {
   export interface CslCitation {
     citationID: string;
     citationItems: CslCitationItem[];
-    properties: { noteIndex: number };
+    properties: { noteIndex: number; unsorted?: boolean };
     /** Set by the processor: the items in the order in which they print, with their positions. */
     sortedItems?: [CslItem, CslCitationItem][];
   }

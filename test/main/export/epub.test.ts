@@ -29,7 +29,8 @@ async function checkEpub(data: Uint8Array): Promise<void> {
 
 for (const [at, chosen] of OPTIONS.entries())
   test(`readers accept the e-book with ${JSON.stringify(chosen)}`, async (t) => {
-    const { manifest, texts, options } = await proof(t);
+    const place = at === 0 ? 'start' : 'end'; // of the notes, before or behind an afterword that has one, too
+    const { manifest, texts, options } = await proof(t, { references: { ...NOTES_EVERYWHERE!, place } });
     const epub = epubExportOptions(manifest, { ...DEFAULT_EPUB, ...chosen });
     const book = { ...options, ...epub, coverPath: join(options.bookDir, 'images/chart.png'), shrinkPicture };
     const { buf } = await buildEpubBook(manifest, texts, book, options.pictures);

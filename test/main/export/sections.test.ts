@@ -40,7 +40,7 @@ test('a book is one list of sections, each with its heading and its text', async
     bookSections(manifest, texts, null, refs).flatMap(({ blocks }) =>
       blocks.flatMap(({ runs }) => runs.filter((run) => (run.text === undefined ? !run.br : run.ref))),
     ).length;
-  assert.deepEqual([markers(options.refs), markers(null)], [4, 0]);
+  assert.deepEqual([markers(options.refs), markers(null)], [5, 0]);
 });
 
 test('pictures are read once, and only from among the book’s own', async (t) => {

@@ -31,7 +31,9 @@ test('volume, page and the words around a key reach the processor', () => {
     ['apa', '@sea, vol. 2', '(Smith, 1999, Volume 2)'],
     ['chicago-author-date', '@sea, vol. 2, pp. 42–44', '(Smith 1999, 2:42–44)'],
     ['apa', '@sea, ch. 3, emphasis added', '(Smith, 1999, Chapter 3, emphasis added)'],
-    ['apa', 'see @sea; also @wind', '(also Jones, 1999; see Smith, 1999)'],
+    ['apa', 'see @sea; also @wind', '(see Smith, 1999; also Jones, 1999)'],
+    ['apa', '@sea; @wind', '(Jones, 1999; Smith, 1999)'],
+    ['mla', '@sea, ch. 3', '(Smith, chap. 3)'],
     ['apa', '-@sea, p. 4', '(1999, p. 4)'],
     ['ama', '@sea', '<sup>1</sup>'],
   ];

@@ -73,6 +73,8 @@ function identifierOf(id: string): string {
   return `urn:uuid:${[...parts, hash.slice(20, 32)].join('-')}`;
 }
 
+type SectionHtml = ReturnType<typeof blocksHtml>;
+
 class EpubWriter {
   readonly #m: Manifest;
   readonly #lang: string;
@@ -80,8 +82,8 @@ class EpubWriter {
   readonly #pictures: Pictures;
   readonly #files = new Map<string, string | Uint8Array>();
   readonly #pages: EpubPage[] = [];
-  /** Where each section stands, and where each note does: a note is written after the page that refers to it. */
-  readonly #pageOfSection = new Map<string, string>();
+  /** Where each section stands, and where each note does. */
+  readonly #placeOfSection = new Map<string, { name: string; anchor: string }>();
   readonly #notePlaces = new Map<string, { n: number; marker: string; note: string }>();
   readonly #contents: ContentsEntry[] = [];
   #isBannerDue: boolean;
@@ -101,7 +103,10 @@ class EpubWriter {
     if (this.#options.includeTitlePage !== false) this.#titlePage();
     if (!copyrightAtEnd) this.#copyrightPage(copyright);
     const front = this.#pages.length;
-    for (const section of sections) this.#section(section);
+    // The notes at the back come last: each leads back to its marker, and chapters may follow them.
+    const notesLast = sections.toSorted((a, b) => Number(a.kind === 'notes') - Number(b.kind === 'notes'));
+    const written = new Map(notesLast.map((section) => [section, this.#content(section)]));
+    for (const section of sections) this.#section(section, written.get(section)!);
     if (copyrightAtEnd) this.#copyrightPage(copyright);
     const banner = this.#banner();
     if (banner) this.#pages.push({ name: 'banner.xhtml', title: this.#options.banner!.text, html: banner });
@@ -135,7 +140,7 @@ class EpubWriter {
   #placeSections(sections: readonly BookSection[]): void {
     const together = Math.ceil(sections.length / MOST_PAGES);
     for (const [at, { id }] of sections.entries())
-      this.#pageOfSection.set(id, `text-${Math.floor(at / together) + 1}.xhtml`);
+      this.#placeOfSection.set(id, { name: `text-${Math.floor(at / together) + 1}.xhtml`, anchor: `s${at + 1}` });
   }
 
   #cover(): void {
@@ -183,12 +188,10 @@ class EpubWriter {
     return `<p class="built-with"><a href="${escapeXml(banner.url)}"><img src="marrowleaf.png" alt=""/> ${escapeXml(banner.text)}</a></p>`;
   }
 
-  #section(section: BookSection): void {
+  #section(section: BookSection, { html, subheadings }: SectionHtml): void {
     const { id, kind, heading, area } = section;
-    const name = this.#pageOfSection.get(id)!;
-    const anchor = `s${[...this.#pageOfSection.keys()].indexOf(id) + 1}`;
+    const { name, anchor } = this.#placeOfSection.get(id)!;
     const title = heading && `<h1>${escapeXml(heading)}</h1>`;
-    const { html, subheadings } = this.#content(section, anchor, name);
     const last = this.#pages.at(-1);
     const isShared = last?.name === name;
     const whole = isShared ? '' : ' whole';
@@ -217,7 +220,8 @@ class EpubWriter {
     else this.#contents.push(entry);
   }
 
-  #content(section: BookSection, anchor: string, name: string) {
+  #content(section: BookSection): SectionHtml {
+    const { name, anchor } = this.#placeOfSection.get(section.id)!;
     if (section.kind === 'notes') return { html: this.#backNotes(section.data.groups), subheadings: [] };
     if (section.kind === 'sources') return { html: sourcesHtml(section.data), subheadings: [] };
     const own: ReferenceNote[] = [];
@@ -247,7 +251,7 @@ class EpubWriter {
     if (!note) return undefined;
     const isBack = note.placement === 'back' && refs!.back;
     const n = this.#notePlaces.size + 1;
-    const page = isBack ? this.#pageOfSection.get('__notes')! : name;
+    const page = isBack ? this.#placeOfSection.get('__notes')!.name : name;
     this.#notePlaces.set(note.id, { n, marker: `${name}#r${n}`, note: `${page}#n${n}` });
     if (!isBack) own.push(note);
     return `<a epub:type="noteref" role="doc-noteref" id="r${n}" href="${page}#n${n}"><sup>${escapeXml(text)}</sup></a>`;
