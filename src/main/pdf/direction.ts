@@ -9,8 +9,8 @@ import type createBidi from 'bidi-js';
 /** The scripts that are read from right to left, and the mark that makes the punctuation beside it one of them. */
 const RIGHT_TO_LEFT = '\\u0590-\\u08ff\\u200f\\ufb1d-\\ufdff\\ufe70-\\ufefc\\u{10800}-\\u{10fff}\\u{1e800}-\\u{1efff}';
 const ANY_RIGHT_TO_LEFT = new RegExp(`[${RIGHT_TO_LEFT}]`, 'u');
-/** The first of their words, with the quotation mark or bracket before it. */
-const FIRST_WORD = new RegExp(`[\\p{Ps}\\p{Pi}"']*[${RIGHT_TO_LEFT}]`, 'u');
+/** The first word, with the quotation mark or bracket before it. */
+const FIRST_WORD = new RegExp(`[\\p{Ps}\\p{Pi}"']*[${RIGHT_TO_LEFT}\\p{L}]`, 'u');
 /** What ends a paragraph for the algorithm, but not in a book. */
 const LINE_ENDS = /[\n\r\u2028\u2029]/g;
 /** The algorithm is given others of their kind for these, since the package takes each half of them for a letter. */
@@ -32,21 +32,23 @@ const loadBidi = (): Bidi => createRequire(import.meta.url)('bidi-js')();
 /** Whether a text holds anything that is read from right to left: a quick test, which most texts fail. */
 export const isRightToLeft = (text: string): boolean => ANY_RIGHT_TO_LEFT.test(text);
 
-const EACH_RIGHT_TO_LEFT = new RegExp(`[${RIGHT_TO_LEFT}]`, 'gu');
+const LETTER = /\p{L}/gu;
+const LETTER_FROM_RIGHT = new RegExp(`(?=\\p{L})[${RIGHT_TO_LEFT}]`, 'gu');
 
-/** Whether a paragraph is read from right to left as a whole, since no word in it is read the other way. */
-export const isReadFromRight = (paragraph: string): boolean =>
-  isRightToLeft(paragraph) && !/\p{L}/u.test(paragraph.replace(EACH_RIGHT_TO_LEFT, ''));
+/** Whether a paragraph is read from right to left as a whole, as most of its letters are. */
+export function isReadFromRight(paragraph: string): boolean {
+  if (!isRightToLeft(paragraph)) return false;
+  const [all = [], fromRight = []] = [LETTER, LETTER_FROM_RIGHT].map((letter) => paragraph.match(letter) ?? []);
+  return fromRight.length * 2 > all.length || all.length === 0;
+}
 
 /** The level of each character (UTF-16 unit) of a paragraph in a book that is read from left to right. */
 export function levelsOf(paragraph: string): Uint8Array {
   bidi ??= loadBidi();
   const text = paragraph.replace(LINE_ENDS, ' ').replace(PAIRS, standIn);
-  for (const character of text) {
-    if (bidi.getBidiCharTypeName(character) === 'L') return bidi.getEmbeddingLevels(text, 'ltr').levels;
-  }
-  // Where no word is read from left to right, the punctuation around the others belongs to them. The number of a note or
-  // the mark of a list stays on the left.
+  if (paragraph.includes(LEFT_TO_RIGHT_MARK) || !isReadFromRight(paragraph))
+    return bidi.getEmbeddingLevels(text, 'ltr').levels;
+  // The number of a note or the mark of a list stays on the left.
   const start = text.search(FIRST_WORD);
   const levels = new Uint8Array(text.length);
   levels.set(bidi.getEmbeddingLevels(text.slice(start), 'rtl').levels, start);

@@ -7,14 +7,14 @@ import { manifest } from '../pdf/proof.ts';
 import { unzipped } from './unzipped.ts';
 
 const book = manifest({ title: 'Two Ways', body: [{ type: 'chapter', id: 'a', title: 'One' }] });
-const TEXTS = { a: 'He said שלום and left.\n\nשלום עולם (1984).\n\n- **עולם**\n' };
+const TEXTS = { a: 'He said שלום and left.\n\nהוא קרא את Hamlet אתמול.\n\nשלום עולם (1984).\n\n- **עולם**\n' };
 
 /** The words of each paragraph that a document says is read from right to left. */
 const marked = (xml: string, paragraph: RegExp): string[] =>
   Array.from(xml.matchAll(paragraph), ([, content]) => content!.replaceAll(/<[^>]+>/g, ''));
 
 test('readers and word processors are told which paragraphs are read from right to left', async () => {
-  const words = ['שלום עולם (1984).', 'עולם'];
+  const words = ['הוא קרא את Hamlet אתמול.', 'שלום עולם (1984).', 'עולם'];
   const { buf } = await buildEpubBook(book, TEXTS, {}, new Map());
   const pages = [...(await unzipped(buf)).values()].join();
   assert.deepEqual(marked(pages, /<p[^>]* dir="rtl">(.*?)<\/p>/g), words);
@@ -23,5 +23,8 @@ test('readers and word processors are told which paragraphs are read from right 
   assert.deepEqual(marked(word, /<w:bidi\/>(?:(?!<\/w:p>).)*?<w:rtl\/>(.*?)<\/w:p>/g), words);
 
   const text = (await unzipped(await buildOdt(book, TEXTS, {}))).get('content.xml')!.toString();
-  assert.deepEqual(marked(text, /<text:p text:style-name="\w+_rl">(.*?)<\/text:p>/g), [words[0], `• ${words[1]}`]);
+  assert.deepEqual(marked(text, /<text:p text:style-name="\w+_rl">(.*?)<\/text:p>/g), [
+    ...words.slice(0, 2),
+    `• ${words[2]}`,
+  ]);
 });

@@ -41,23 +41,24 @@ const phrases: [name: string, runs: Run[], lines: string[], width?: number][] = 
   ['a phrase', [{ text: 'he read ONE TWO THREE, twice.' }], ['he read THREE TWO ONE, twice.']],
   [
     'punctuation, numbers and brackets in a phrase',
-    [{ text: 'in ONE 1990, (TWO 12 13) THREE-1991 FOUR.' }],
-    ['in FOUR 1991THREE- )13 12 (TWO ,1990 ONE.'],
+    [{ text: 'in the second printing ONE 1990, (TWO 12 13) THREE-1991 FOUR.' }],
+    ['in the second printing FOUR 1991THREE- )13 12 (TWO ,1990 ONE.'],
   ],
   [
     'a change of style',
-    [{ text: 'so ONE (' }, { text: 'TWO THREE', b: true }, { text: ') FOUR it is' }],
-    ['so FOUR )THREE TWO( ONE it is'],
+    [{ text: 'so it was written ONE (' }, { text: 'TWO THREE', b: true }, { text: ') FOUR it is' }],
+    ['so it was written FOUR )THREE TWO( ONE it is'],
   ],
   [
     'markers of notes, after a phrase and inside it',
-    [{ text: 'a ONE TWO' }, marker('1'), { text: ' and THREE' }, marker('2'), { text: ' FOUR.' }],
-    ['a TWO ONE1 and FOUR 2THREE.'],
+    [{ text: 'a reader of ONE TWO' }, marker('1'), { text: ' and then again THREE' }, marker('2'), { text: ' FOUR.' }],
+    ['a reader of TWO ONE1 and then again FOUR 2THREE.'],
   ],
-  ['a phrase on two lines', [{ text: 'he read ONE TWO, THREE FOUR it' }], ['he read TWO, ONE', 'FOUR THREE it'], 90],
+  ['a phrase on two lines', [{ text: 'he read A B, C D twice' }], ['he read B, A', 'D C twice'], 46],
   ['nothing else', [{ text: 'ONE TWO?' }], ['TWO? ONE']],
+  ['one name in other letters', [{ text: 'ONE TWO hamlet THREE.' }], ['THREE. hamlet TWO ONE']],
   ['nothing else in a list or a note', [{ text: '1.\u00a0' }, { text: 'ONE TWO.' }], ['1.\u00a0TWO. ONE']],
-  ['a sign of two characters', [{ text: 'a ONE 😀 TWO b' }], ['a TWO 😀 ONE b']],
+  ['a sign of two characters', [{ text: 'he read ONE 😀 TWO twice' }], ['he read TWO 😀 ONE twice']],
 ];
 for (const [name, runs, lines, width] of phrases) {
   test(`Hebrew is read from right to left: ${name}`, () => assert.deepEqual(across(runs, width), lines));

@@ -23,7 +23,11 @@ test('long names on the title page stay on the page', () => {
     const long = { authorText, seriesLine: authorText, publisherText: authorText };
     const texts = titleTexts({ layout, ...long }, 'Antidisestablishmentarianism');
     assert.ok(texts.every(({ x, end }) => x >= 0 && end <= 298.81));
-    assert.ok(texts[0]!.text.endsWith('-'), 'a word wider than its line is hyphenated');
+    assert.equal(
+      texts[0]!.text,
+      'Antidisestablishmentarianism',
+      'a word too wide for its line makes the title smaller',
+    );
   }
 });
 

@@ -55,6 +55,18 @@ export class DisplayPages extends TextPages {
     return size;
   }
 
+  /**
+   * The size at which no word of a title has to be divided, and the width that its lines may have: a word takes all of the
+   * text's width before the title becomes smaller.
+   */
+  #wholeWords(title: string, font: FontKey, wanted: number, maxW = 0.88 * this.bw, cs = 0) {
+    const words = title.split(/\s+|(?<=[-‐–—])/);
+    const widest = (size: number) => Math.max(...words.map((word) => this.M.width(font, size, word, cs)));
+    let size = wanted;
+    while (size > this.size && widest(size) > this.bw) size *= 0.98;
+    return { size, maxW: Math.min(this.bw, Math.max(maxW, widest(size) + 0.01)) };
+  }
+
   halfTitle(m: Manifest): void {
     const { size: s, bh } = this;
     const { titleScale, titleCase, showSubtitle, position } = this.o.halfTitleOpts;
@@ -63,14 +75,20 @@ export class DisplayPages extends TextPages {
     const cs = titleSpacing(titleCase);
     const title = caseText(textOf(m.title), titleCase, this.M.language);
     const subtitle = showSubtitle ? textOf(m.subtitle) : '';
+    let { size, maxW } = this.#wholeWords(
+      title,
+      'DR',
+      Math.min(s * (numberOr(titleScale, 0) || 1.7), 48),
+      undefined,
+      cs,
+    );
     const heightAt = (size: number) =>
-      this.textBlock(title, 'DR', size, 0, { cs, draw: false }) + (subtitle ? 2.4 * s : 0);
+      this.textBlock(title, 'DR', size, 0, { cs, maxW, draw: false }) + (subtitle ? 2.4 * s : 0);
     const isCentred = position === 'center';
-    let size = Math.min(s * (numberOr(titleScale, 0) || 1.7), 48);
     // A long title is set smaller, until it stays on the page.
     while (size > s && heightAt(size) > (isCentred ? 0.9 : 0.65) * bh) size *= 0.95;
     const y = this.g.top + (isCentred ? (bh - heightAt(size)) / 2 : 0.28 * bh) + 0.8 * size;
-    const under = y + this.textBlock(title, 'DR', size, y, { cs });
+    const under = y + this.textBlock(title, 'DR', size, y, { cs, maxW });
     if (subtitle) this.textBlock(subtitle, 'DI', 1.1 * s, under + 1.4 * s, { maxW: 0.8 * this.bw });
   }
 
@@ -106,19 +124,25 @@ export class DisplayPages extends TextPages {
       ornament ? 2.6 * s : 0,
       author ? authorHeight + 2.4 * s : 0,
     ].reduce((sum, height) => sum + height, 0);
-    const heightAt = (size: number) => this.textBlock(title, 'DR', size, 0, { cs, draw: false }) + underTitle;
+    let { size, maxW } = this.#wholeWords(
+      title,
+      'DR',
+      Math.min(s * (numberOr(options.titleScale, 0) || 2.7), 60),
+      undefined,
+      cs,
+    );
+    const heightAt = (size: number) => this.textBlock(title, 'DR', size, 0, { cs, maxW, draw: false }) + underTitle;
     const aboveAt = (size: number) => {
       if (options.layout === 'centered') return Math.max(0, (0.92 * bh - heightAt(size)) / 2);
       return (isClassic ? 0.24 : 0.06) * bh;
     };
-    let size = Math.min(s * (numberOr(options.titleScale, 0) || 2.7), 60);
     // The publisher and the banner have the rest of the page.
     const room = bh - 6 * s - publisherRise;
     // A long title is set smaller, until all this has room.
     while (size > s && aboveAt(size) + heightAt(size) > room) size *= 0.95;
 
     let y = top + aboveAt(size) + (isClassic ? 0 : 0.8 * size);
-    y += this.textBlock(title, 'DR', size, y, { cs });
+    y += this.textBlock(title, 'DR', size, y, { cs, maxW });
     if (subtitle) {
       y += 1.6 * s;
       y += this.textBlock(subtitle, 'DI', 1.3 * s, y);
@@ -199,9 +223,10 @@ export class DisplayPages extends TextPages {
     this.newPage(role, { recto });
     if (!label && !title) return;
     const s = this.size;
-    const size = 1.65 * s;
+    const font = label ? 'DI' : 'DR';
+    const { size, maxW } = this.#wholeWords(title, font, 1.65 * s, 0.85 * this.bw);
     const slots = Math.max(1, Math.ceil((1.2 * size) / this.lh));
-    const lines = title ? this.wrapCentered(title, label ? 'DI' : 'DR', size, 0.85 * this.bw) : [];
+    const lines = title ? this.wrapCentered(title, font, size, maxW) : [];
     const taken = (label ? 1 : 0) + (label && title ? 1 : 0) + lines.length * slots + 2;
     // A long heading begins higher, so that it stays on the page with the first lines of the text.
     const highest = Math.max(0, this.lpp - taken - 2);
@@ -225,7 +250,8 @@ export class DisplayPages extends TextPages {
     const y = this.g.top + 0.32 * this.bh;
     const isUpper = this.o.headingCase === 'upper';
     this.centered('DR', 1.15 * s, isUpper ? label.toUpperCase() : label, y, isUpper ? 3 : 0.5);
-    if (title) this.textBlock(title, 'DI', 1.75 * s, y + 2.6 * s, { maxW: 0.85 * this.bw, lead: 1.25 });
+    const { size, maxW } = this.#wholeWords(title, 'DI', 1.75 * s, 0.85 * this.bw);
+    if (title) this.textBlock(title, 'DI', size, y + 2.6 * s, { maxW, lead: 1.25 });
   }
 
   /** A chapter's text, after its opener. */
