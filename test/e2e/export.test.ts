@@ -137,7 +137,7 @@ test('a chapter that another program has changed meanwhile is settled before it 
     .first()
     .click();
   const text = page.getByRole('textbox', { name: 'Chapter text' });
-  await text.getByText('The harbour is gone.').click();
+  await text.getByText('The harbour is gone').click();
   await page.keyboard.type('MINE');
   await writeFile(file, 'THEIRS\n');
   await page.getByRole('button', { name: 'Keep my version' }).waitFor();

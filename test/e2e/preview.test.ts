@@ -45,6 +45,10 @@ test('the printed book opens in a window of its own, which a new preview replace
   }
   await first.getByRole('button', { name: 'One page' }).click();
   await reads(`Page 2 of ${count}`);
+  await first.keyboard.press('Space'); // which turns the page, and does not press the button again
+  await reads(`Page 3 of ${count}`);
+  await first.keyboard.press('PageUp');
+  await reads(`Page 2 of ${count}`);
   await first.keyboard.press('Control++');
   await reads(`Page 2 of ${count}`);
   await first.keyboard.press('End');

@@ -83,7 +83,7 @@ export async function runExport(
       pcn,
       pcnReused: isSameNumber(book),
       indexWanted: index !== undefined,
-      indexMissing: index !== undefined && !index?.terms?.length,
+      indexMissing: index !== undefined && !index?.terms?.length && canMakeIndex(program),
       ...notices,
     };
   } catch (error) {
@@ -93,6 +93,10 @@ export async function runExport(
     build?.done();
   }
 }
+
+/** Whether there is a service that would make an index: without one, a writer who misses it has nothing to press. */
+const canMakeIndex = ({ settings }: Program): boolean =>
+  Object.values(settings.providers).some(({ apiKey }) => apiKey.trim() !== '');
 
 /** Puts the writer's choices for manuscripts and texts in force; they are saved with the export. */
 function takeChoices({ settings }: Program, format: ExportFormat, { sceneBreaks, docPage: page }: ExportRequest): void {

@@ -47,7 +47,7 @@ function PrintOptions({ exporting, view, preview, details, bookId }: FormatOptio
   return (
     <PdfOptionsPanel
       value={pdf}
-      onChange={exporting.setPdf}
+      change={exporting.changePdf}
       {...{ fonts, hasCover, book, words, chapters, fiction, openNotes, bookId, lastBuild, index }}
       setIndex={exporting.setIndex}
       copyrightEditor={

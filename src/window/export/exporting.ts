@@ -146,7 +146,11 @@ export class Exporting extends Viewed<ExportView> {
     if (choices.format) this.#showFormat();
   };
 
-  readonly setPdf = (pdf: PdfOptions): void => this.show({ pdf });
+  readonly changePdf = (change: (now: PdfOptions) => PdfOptions): void => {
+    const { pdf } = this.getView();
+    if (pdf) this.show({ pdf: change(pdf) });
+  };
+
   readonly setIndex = (index: ExportPreview['index']): void => this.show({ index });
   readonly setSeriesPage = (changes: Partial<SeriesPageSettings>): void => {
     const { seriesPage } = this.getView();

@@ -16,7 +16,7 @@ interface RangeFieldProps {
 export const RangeField = ({ label, value, format = String, onChange, wide, ...range }: RangeFieldProps) => (
   <label className={wide ? 'field range wide' : 'field range'}>
     <span>
-      {label} <output>{format(value)}</output>
+      {label} <span className="value">{format(value)}</span>
     </span>
     <input type="range" value={value} onChange={({ target }) => onChange(Number(target.value))} {...range} />
   </label>

@@ -236,10 +236,11 @@ export function DraftSection({ o, setIn, book, openNotes }: MarginTextProps & { 
         <p className="caption">Choose the type “Standard PDF” for a draft with marks and comments.</p>
       </PdfSection>
     );
+  const isDraft = draft.mode !== 'none' || draft.marks;
   const facts = [
     draft.mode !== 'none' && `“${draftText(o)}”`,
     draft.marks && 'date on the title page',
-    draft.notes && openNotes > 0 && countOf(openNotes, 'comment'),
+    isDraft && draft.notes && openNotes > 0 && countOf(openNotes, 'comment'),
   ];
   return (
     <PdfSection title="Draft marking" defaultOpen={false} summary={facts.filter(Boolean).join(', ') || 'None'}>
@@ -261,11 +262,12 @@ export function DraftSection({ o, setIn, book, openNotes }: MarginTextProps & { 
                 “DRAFT” and the date on the title page
               </Check>
               <Check
-                checked={draft.notes && openNotes > 0}
-                disabled={!openNotes}
+                checked={draft.notes && openNotes > 0 && isDraft}
+                disabled={!openNotes || !isDraft}
                 onChange={(notes) => setIn('draft', { notes })}
               >
                 Open comments ({openNotes}) as PDF comments
+                {openNotes > 0 && !isDraft && <small className="caption">Only in a PDF with a draft mark.</small>}
               </Check>
             </div>
             <p className="caption wide">Off again the next time you open this dialog.</p>

@@ -12,7 +12,7 @@ import { ContentsSection, CopyrightSection, TitlePagesSection } from './FrontSec
 import type { IndexSummary } from './index/indexGeneration.ts';
 import { PdfIndexSettings, wantsIndex } from './index/PdfIndexSettings.tsx';
 import { DraftSection, PageNumbersSection, RunningHeadsSection } from './MarginTextSections.tsx';
-import { editsOf, type PreviewBook, type SectionProps } from './options.ts';
+import { type ChangeOptions, editsOf, type PreviewBook, type SectionProps } from './options.ts';
 import { MarginsSection, OpeningsSection, ParagraphsSection } from './PageSections.tsx';
 import { PdfTypePicker } from './PdfTypePicker.tsx';
 import { PdfPictureSettings } from './pictures/PdfPictureSettings.tsx';
@@ -21,8 +21,7 @@ import { PagePreviewRow } from './previews/PageMock.tsx';
 
 interface PdfOptionsPanelProps {
   value: PdfOptions;
-  /** Takes a whole new record after each change. */
-  onChange: (options: PdfOptions) => void;
+  change: ChangeOptions;
   fonts: readonly FontChoice[];
   hasCover: boolean;
   book: PreviewBook;
@@ -40,9 +39,9 @@ interface PdfOptionsPanelProps {
 }
 
 /** The settings of a book's print PDF. What most writers need stands open; the rest says in a line what it is set to. */
-export function PdfOptionsPanel({ value: o, onChange, ...props }: PdfOptionsPanelProps) {
+export function PdfOptionsPanel({ value: o, change, ...props }: PdfOptionsPanelProps) {
   const { fonts, hasCover, book, words, chapters, lastBuild, bookId, fiction, openNotes, index, setIndex } = props;
-  const section: SectionProps = { o, ...editsOf(o, onChange) };
+  const section: SectionProps = { o, ...editsOf(change) };
   const hasIndex = wantsIndex(o, fiction) && !!index?.entries;
   return (
     <div className="print-options">
@@ -61,7 +60,7 @@ export function PdfOptionsPanel({ value: o, onChange, ...props }: PdfOptionsPane
       <PageNumbersSection {...section} book={book} />
       <RunningHeadsSection {...section} book={book} />
       <PdfSection title="Pictures" defaultOpen={false} summary={picturesSummary(o)}>
-        <PdfPictureSettings {...{ o, onChange, bookId }} />
+        <PdfPictureSettings o={o} bookId={bookId} onChange={(options) => change(() => options)} />
       </PdfSection>
       <PdfSection title="Index" defaultOpen={false} summary={hasIndex ? `${index.entries} entries` : 'None'}>
         <PdfIndexSettings {...section} {...{ bookId, fiction, index, setIndex }} />

@@ -14,9 +14,12 @@ export interface OptionEdits {
   setIn: <Name extends Group>(group: Name, changes: Partial<PdfOptions[Name]>) => void;
 }
 
-export const editsOf = (o: PdfOptions, onChange: (options: PdfOptions) => void): OptionEdits => ({
-  set: (changes) => onChange({ ...o, ...changes }),
-  setIn: (group, changes) => onChange({ ...o, [group]: { ...o[group], ...changes } }),
+/** Makes a change of the options as they are by then: some changes come minutes after their button was pressed. */
+export type ChangeOptions = (change: (now: PdfOptions) => PdfOptions) => void;
+
+export const editsOf = (change: ChangeOptions): OptionEdits => ({
+  set: (changes) => change((now) => ({ ...now, ...changes })),
+  setIn: (group, changes) => change((now) => ({ ...now, [group]: { ...now[group], ...changes } })),
 });
 
 /** What every section of the panel works on. */

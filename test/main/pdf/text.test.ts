@@ -31,6 +31,7 @@ const texts = (text: string, width: number, options = {}) => lines(text, width, 
 test('words end at spaces and where a line may break without one', () => {
   const cases: [string, string][] = [
     ['a\u00a0b  c\td', 'a\u00a0b c d'],
+    ['The\u0002 end\u000b', 'The end'],
     ['one—two–three', 'one—|two–|three'],
     ['“But—” he said——and', '“But—” he said——|and'],
     ['—Hola “—and', '—Hola “—and'],

@@ -73,9 +73,9 @@ test('the dialog sends what was chosen, and the banner only once the writer has 
 
 test('what a preview has saved is not lost with the dialog; what it has not saved would be', async () => {
   const { exporting } = await dialog({}, { 'export:pdfPreview': { pages: 1, gutter: 0.5 } });
-  const { pdf, epub } = exporting.getView();
+  const { epub } = exporting.getView();
   assert.equal(exporting.isChanged, false);
-  exporting.setPdf({ ...pdf!, draft: { ...pdf!.draft, marks: true } });
+  exporting.changePdf((now) => ({ ...now, draft: { ...now.draft, marks: true } }));
   exporting.setSeriesPage({ enabled: true });
   assert.equal(exporting.isChanged, true);
   await exporting.preview();

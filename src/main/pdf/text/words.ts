@@ -18,6 +18,9 @@ export const NOTE_SIZE = 0.8;
 /** Small capitals are imitated, since few fonts have them: smaller capitals, a little apart. */
 export const SMALL_CAPS = { size: 0.8, spacing: 0.4 };
 
+/** Characters without a shape, which old programs leave in texts: a font would print them as empty boxes. */
+const CONTROL = /(?![\t\n])\p{Cc}/gu;
+
 export interface TokenizeOptions {
   size: number;
   M: Measurer;
@@ -83,7 +86,7 @@ class WordBuilder {
     const { face = '', invertItalic, size, M, urls = false } = this.#options;
     const font = face + styleOf(run, invertItalic);
     const known = run.sup || run.sub || run.ref || run.label || run.level ? undefined : plainWords(M, font, size);
-    const stretches = joinSigns(run.text, M.language).split(/[ \t\n]+/);
+    const stretches = joinSigns(run.text.replace(CONTROL, ''), M.language).split(/[ \t\n]+/);
     for (let at = 0; at < stretches.length; at++) {
       const stretch = stretches[at]!;
       if (at > 0) this.endWord();

@@ -73,18 +73,6 @@ export function PdfIndexSettings({ o, setIn, bookId, fiction, index, setIndex }:
       { provider: provider.id, model },
       { bookId, index, setIndex, put, request: ipcInvoke, dialogs, toast, showProgress: setProgress },
     );
-  if (progress)
-    return (
-      <div className="stack">
-        <progress value={progress.fraction} aria-label="Generating the index" />
-        <div className="row">
-          <span role="status">{progress.message}</span>
-          <button type="button" className="btn" onClick={() => void ipcInvoke('index:cancel', bookId).catch(() => {})}>
-            Cancel
-          </button>
-        </div>
-      </div>
-    );
   const hasCategories = INDEX_CATEGORIES.some(({ id }) => o.index.categories[id] !== false);
   return (
     <>
@@ -137,29 +125,47 @@ export function PdfIndexSettings({ o, setIn, bookId, fiction, index, setIndex }:
           Review the entries before printing. The book is laid out first without an index so page numbers are known;
           page references are then found in the actual pages.
         </p>
-        <div className="row wide">
-          <button
-            type="button"
-            className="btn soft"
-            disabled={!isAllowed || !hasCategories}
-            title={isAllowed ? undefined : 'AI features are off in Settings → Offline mode'}
-            onClick={() => void generate()}
-          >
-            {index?.entries ? 'Generate again' : 'Generate index'}
-          </button>
-          <span className="caption">
-            {!isAllowed && 'Generating uses AI, which is off in Offline mode. '}
-            {index?.entries
-              ? `${index.entries} entries · ${index.model} · ${timeAgo(index.generated)}`
-              : 'No index generated yet.'}
-          </span>
-          {!!index?.entries && <DeleteIndex bookId={bookId} onDeleted={() => setIndex(null)} />}
-        </div>
+        {progress ? (
+          <Generating {...progress} bookId={bookId} />
+        ) : (
+          <div className="row wide">
+            <button
+              type="button"
+              className="btn soft"
+              disabled={!isAllowed || !hasCategories}
+              title={isAllowed ? undefined : 'AI features are off in Settings → Offline mode'}
+              onClick={() => void generate()}
+            >
+              {index?.entries ? 'Generate again' : 'Generate index'}
+            </button>
+            <span className="caption">
+              {!isAllowed && 'Generating uses AI, which is off in Offline mode. '}
+              {index?.entries
+                ? `${index.entries} entries · ${index.model} · ${timeAgo(index.generated)}`
+                : 'No index generated yet.'}
+            </span>
+            {!!index?.entries && <DeleteIndex bookId={bookId} onDeleted={() => setIndex(null)} />}
+          </div>
+        )}
       </div>
       {index && index.preview.length > 0 && (
         <IndexEntries rows={index.preview} bookId={bookId} onChange={(left) => setIndex(left)} />
       )}
     </>
+  );
+}
+
+function Generating({ fraction, message, bookId }: { fraction: number; message: string; bookId: string }) {
+  return (
+    <div className="stack wide">
+      <progress value={fraction} aria-label="Generating the index" />
+      <div className="row">
+        <span role="status">{message}</span>
+        <button type="button" className="btn" onClick={() => void ipcInvoke('index:cancel', bookId).catch(() => {})}>
+          Cancel
+        </button>
+      </div>
+    </div>
   );
 }
 
