@@ -56,7 +56,7 @@ test('a search steps through the chapter and on into the next one', async () => 
   const desk = (await page.locator('.desk').boundingBox())!;
   assert.ok(line.y + 2 * line.height < desk.y + desk.height, 'the list has not pushed it to the edge');
   await box().press('Enter');
-  await page.getByRole('textbox', { name: 'Chapter title' }).and(page.locator(':text("Weir")')).waitFor();
+  await page.waitForFunction(() => document.querySelector<HTMLTextAreaElement>('.chapter-title')?.value === 'Weir');
   await status('1 / 1 · 4 in book');
   assert.equal(await current(), 'harbour');
   await box().press('Shift+Enter');

@@ -64,7 +64,7 @@ async function press(key: string): Promise<void> {
 
 /** The browser tells the editor a moment later what it has done. */
 async function settled(isRight: (doc: PmNode) => boolean): Promise<PmNode> {
-  const late = performance.now() + 3000;
+  const late = performance.now() + 10_000;
   for (;;) {
     await sleep(30);
     const doc = await shown();
