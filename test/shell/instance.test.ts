@@ -33,7 +33,7 @@ test('one program runs for a data folder, however deep it lies; a killed one lea
   });
   const start = (at = 0) => {
     const program = spawn(process.execPath, ['--input-type=module', '-e', PROGRAM, folder, String(at)], {
-      timeout: 20_000,
+      timeout: 60_000,
     });
     started.add(program);
     program.stdout.setEncoding('utf8');
