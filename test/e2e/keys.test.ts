@@ -51,13 +51,17 @@ const shown = async (): Promise<PmNode> =>
   );
 
 /** What an input method shows before the text stands: a dead key its accent, a Japanese keyboard the letters. */
-const COMPOSED: Record<string, string[]> = { é: ['´'], 日本: ['n', 'に', 'にほ', 'にほん'] };
+const COMPOSED: Record<string, { code: string; steps: string[] }> = {
+  é: { code: 'Quote', steps: ['´'] },
+  日本: { code: 'KeyN', steps: ['n', 'に', 'にほ', 'にほん'] },
+};
 
 async function press(key: string): Promise<void> {
-  if (!COMPOSED[key]) return page.keyboard.press(key);
-  const taken = { key: 'Process', code: 'KeyN', windowsVirtualKeyCode: 229 };
+  const composed = COMPOSED[key];
+  if (!composed) return page.keyboard.press(key);
+  const taken = { key: 'Process', code: composed.code, windowsVirtualKeyCode: 229 };
   await input.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...taken });
-  for (const text of COMPOSED[key])
+  for (const text of composed.steps)
     await input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
   await input.send('Input.insertText', { text: key });
 }

@@ -34,7 +34,7 @@ export const writeBehind = Extension.create({
         handleDOMEvents: {
           // Before an input method begins: the browser looks up only once where that is.
           keydown(view, { key, code, keyCode }) {
-            if (key === 'Dead' || (keyCode === TAKEN && /^(?:Key|Digit)/.test(code)))
+            if (key === 'Dead' || (keyCode === TAKEN && WRITES.test(code)))
               makeRoom(view, goBehindSelected(view.state));
           },
           compositionstart(view) {
@@ -56,6 +56,8 @@ export const writeBehind = Extension.create({
 
 /** What a key is called that an input method has taken. */
 const TAKEN = 229;
+/** Where the keys are that write something; others only switch the input method. */
+const WRITES = /^(?:Key|Digit|Quote|Bracket|Back(?:quote|slash)|Semicolon|Comma|Period|Slash|Minus|Equal|Intl)/;
 
 /** Puts the cursor behind what is selected, into a paragraph of its own if that is a block. */
 function goBehindSelected({ selection, schema, tr }: EditorState): Transaction | undefined {
