@@ -185,6 +185,27 @@ test('running heads and page numbers go, and the title of a chapter stays', () =
   assert.doesNotMatch(text, /\d\d/);
 });
 
+test('a chapter begins at the top of its page, whatever stands at the foot of the page before', () => {
+  const foot = (text: string): Line => [text, { gap: 30, f: 'b' }];
+  const chapter = (number: number): Line[] => [
+    [`CHAPTER ${number}`, { f: 'b' }],
+    ['SCOPE', { f: 'b', gap: 30 }],
+    ...prose(30),
+  ];
+  const last: Line[] = [...prose(32), ['A bold end', { gap: 30, f: 'b' }]];
+  const pages = [
+    page([...chapter(1), foot('3')]),
+    page([...last, foot('4 Chapter 1. Scope')]),
+    page([...chapter(2), foot('5')]),
+    page([...last, foot('6 Chapter 2. Scope')]),
+    page([...chapter(3), foot('7')]),
+  ];
+  const headings = read(pages).filter((text) => /^\d: /.test(text));
+  const [end, scope] = ['1: **A bold end**', '1: **SCOPE**'];
+  const opening = (number: number) => [`1: **CHAPTER ${number}**`, scope];
+  assert.deepEqual(headings, [...opening(1), end, ...opening(2), end, ...opening(3)]);
+});
+
 test('an opening in small capitals is read as ordinary text', () => {
   const opening = (text: string) =>
     read([filled(['One', { h: 18 }], text, ['He sailed to London, and saw Ann and the Thames.', { gap: 20 }])])[1];

@@ -10,37 +10,62 @@ const normal = (text: string): string =>
     .replace(/\s+/g, '')
     .replace(/\d+/g, '#');
 
+const countsOf = <Value>(values: readonly Value[]): Map<Value, number> => {
+  const counts = new Map<Value, number>();
+  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1);
+  return counts;
+};
+
 /** The heights at which at least two pages have a line. */
-function sharedPlaces(lines: readonly (PdfLine | undefined)[]): number[] {
-  const counts = new Map<number, number>();
-  for (const line of lines) {
-    if (!line) continue;
-    const place = Math.round(line.y / 2) * 2;
-    counts.set(place, (counts.get(place) ?? 0) + 1);
-  }
-  return [...counts].flatMap(([place, count]) => (count > 1 ? place : []));
+const sharedPlaces = (lines: readonly (PdfLine | undefined)[]): number[] =>
+  [...countsOf(lines.flatMap((line) => (line ? Math.round(line.y / 2) * 2 : [])))].flatMap(([place, count]) =>
+    count > 1 ? place : [],
+  );
+
+/** The numbers in a line, of which one may be that of its page. */
+const numbersIn = (text: string): number[] => (text.match(/\d+/g) ?? []).map(Number);
+
+/** By how much the numbers printed on the pages differ from the places of the pages in the file. */
+function usualShift(pages: readonly (readonly PdfLine[])[]): number | undefined {
+  const shifts = pages.flatMap((page, at) =>
+    [...new Set([page[0], page.at(-1)])].flatMap((line) => numbersIn(line?.text ?? '').map((number) => number - at)),
+  );
+  const [[shift, often] = [0, 0]] = [...countsOf(shifts)].sort(([, a], [, b]) => b - a);
+  return often >= 3 ? shift : undefined;
 }
+
+/** "Chapter", perhaps with its number and title: at the top of a page, it can be a heading in the type of the text. */
+const CHAPTER = /^\s*(?:chapter|part|book)(?=\s|$)/i;
 
 /** The pages without their running heads and page numbers. `body` is the size of the book's type. */
 export function withoutFurniture(pages: readonly (readonly PdfLine[])[], body: number): PdfLine[][] {
-  const counts = new Map<string, number>();
-  for (const line of pages.flatMap((page) => [page[0], page.at(-1)]))
-    if (line) counts.set(normal(line.text), (counts.get(normal(line.text)) ?? 0) + 1);
+  const ends = pages.flatMap((page) => [page[0], page.at(-1)]).flatMap((line) => line?.text ?? []);
+  const counts = countsOf(ends.map(normal));
+  const same = countsOf(ends);
+  const shift = usualShift(pages);
   const often = Math.max(3, Math.round(pages.length * 0.2));
   const head = Math.max(...sharedPlaces(pages.map((page) => page[0])));
   const foot = Math.min(...sharedPlaces(pages.map((page) => page.at(-1))));
 
-  const isFurniture = (line: PdfLine, place: number, neighbour = line): boolean => {
+  const isFurniture = (at: number, line: PdfLine, place: number, neighbour?: PdfLine): boolean => {
     // A number in the type of headings is that of a chapter.
     if (NUMBER_RE.test(line.text)) return line.size < body * 1.25;
     if (line.size > body * 1.15 || Math.abs(line.y - place) > 3 || line.text.length > 80) return false;
+    const hasPageNumber = shift !== undefined && numbersIn(line.text).includes(at + shift);
+    if (CHAPTER.test(line.text)) {
+      const words = line.text.split(' ').length;
+      // A running head comes again, or has a page number beside that of the chapter.
+      if (words === 1 || (same.get(line.text) === 1 && (words === 2 || !hasPageNumber))) return false;
+    }
     const count = counts.get(normal(line.text)) ?? 0;
-    return count >= often || (count > 1 && Math.abs(line.y - neighbour.y) > body * 1.8);
+    const isApart = neighbour !== undefined && Math.abs(line.y - neighbour.y) > body * 1.8;
+    // A running foot names the chapter, so it can be the only one of its words.
+    return count >= often || (count > 1 && isApart) || (hasPageNumber && (isApart || !neighbour));
   };
-  return pages.map((page) => {
+  return pages.map((page, at) => {
     const lines = [...page];
-    while (lines[0] && isFurniture(lines[0], head, lines[1])) lines.shift();
-    while (lines.length && isFurniture(lines.at(-1)!, foot, lines.at(-2))) lines.pop();
+    while (lines[0] && isFurniture(at, lines[0], head, lines[1])) lines.shift();
+    while (lines.length && isFurniture(at, lines.at(-1)!, foot, lines.at(-2))) lines.pop();
     return lines;
   });
 }

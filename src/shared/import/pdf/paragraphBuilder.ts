@@ -128,7 +128,7 @@ export class ParagraphBuilder {
   }
 
   #addLine(page: Page, measured: Measured): void {
-    const { line, isCentered, opensPage } = measured;
+    const { line, isCentered } = measured;
     const sizeLevel = this.#book.levelOf(line.size);
     const level = sizeLevel ?? (this.#isBoldHeading(measured) ? this.#book.boldLevel : null);
     if (SCENE_TEXT_RE.test(line.text)) {
@@ -138,7 +138,7 @@ export class ParagraphBuilder {
     }
     if (level !== null) {
       const open = this.#open;
-      const isNear = !opensPage && (measured.isFirst || measured.gap < line.size * HEADING_LEADING);
+      const isNear = !measured.isFirst && measured.gap < line.size * HEADING_LEADING;
       if (open && open.level === level && isNear) this.#join(open, line);
       else this.#start(measured, { level, isBold: sizeLevel === null, styleName: 'pdf heading' });
       return;
