@@ -79,7 +79,7 @@ test('cover, title page, copyright page and contents are left out, whether they 
         a: '<svg><image xlink:href="../a.png"/></svg>',
         b: '<h1>TIDE</h1><p>Ada</p>',
         c: '<p>© 2024 Ada</p>',
-        d: contents,
+        d: `<p>The harbour was left as it stood in 1912.</p>${contents.repeat(9)}`,
         e: '<h1>Tide</h1><p>For my mother, who never saw the sea.</p>',
         one: LONG,
         two: '<h1>Tide</h1><p>© was the sign.</p>',
@@ -93,7 +93,8 @@ test('cover, title page, copyright page and contents are left out, whether they 
     ),
   );
   assert.deepEqual(untyped.leftOut, ['cover', 'title page', 'copyright page', 'contents']);
-  assert.equal(untyped.paras.length, 6);
+  assert.equal(untyped.paras.length, 7);
+  assert.match(untyped.paras[0]!.text, /^The harbour was left/);
   assert.equal(String(untyped.cover?.data), 'cover');
 });
 

@@ -16,6 +16,8 @@ import { isInBook, lookAt, OUTERMOST, type Place, placeIn, prefixOf } from './pl
 /** What one file of an e-book holds. */
 export interface PageContent {
   paras: ImportParagraph[];
+  /** Those that begin with a link to another place of the e-book, as the entries of its contents do. */
+  entries: ReadonlySet<ImportParagraph>;
   words: number;
   /** How many links lead to other places of the e-book, and which share of the text they are. */
   links: number;
@@ -47,6 +49,7 @@ export function readContent(root: XmlNode, context: PageContext): PageContent {
 class ContentReader {
   readonly #context: PageContext;
   readonly #paras: ImportParagraph[] = [];
+  readonly #entries = new Set<ImportParagraph>();
   /** The paragraph under way, and what holds for it. */
   #runs: ImportRun[] = [];
   #place: Place | undefined;
@@ -66,6 +69,7 @@ class ContentReader {
     const paras = this.#paras.slice(0, this.#paras.findLastIndex(({ scene }) => !scene) + 1);
     return {
       paras,
+      entries: this.#entries,
       words: countWords(paras.map(({ text }) => text).join(' ')),
       links: this.#links,
       linked: this.#linkedLetters / (this.#letters || 1),
@@ -135,9 +139,9 @@ class ContentReader {
       const runs = [...this.#runs.slice(0, end), { ...last, text: last.text.trimEnd() }];
       const prefix = prefixOf(place);
       const { center, level, item } = place;
-      this.#paras.push(
-        paragraphOf(runs, { center, level, pageBreakBefore: this.#opensPage, ...(prefix && { prefix }) }),
-      );
+      const para = paragraphOf(runs, { center, level, pageBreakBefore: this.#opensPage, ...(prefix && { prefix }) });
+      this.#paras.push(para);
+      if (place.isLink) this.#entries.add(para);
       this.#opensPage = false;
       if (item) item.hasBegun = true;
     }

@@ -8,7 +8,7 @@ import { type EpubDetails, readMetadata } from './details.ts';
 import { readStyleSheet, type StyleSheet } from './looks.ts';
 import { markupTree, textIn } from './markup.ts';
 import { openPackage, pathFrom } from './package.ts';
-import { type EpubPage, leftOutPages } from './pages.ts';
+import { type EpubPage, leftOutPages, textOf } from './pages.ts';
 
 export type { EpubDetails } from './details.ts';
 
@@ -51,7 +51,7 @@ export async function readEpub(bytes: Buffer): Promise<EpubManuscript> {
   }
 
   const names = leftOutPages(pages, title, coverPath && pictures.take(coverPath));
-  const paras = pages.flatMap(({ content }, at) => (names[at] ? [] : content.paras));
+  const paras = pages.flatMap((page, at) => textOf(page, names[at]));
   const cover = coverPath === undefined ? null : await archive.read(coverPath).catch(() => null);
   return {
     paras,

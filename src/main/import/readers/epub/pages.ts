@@ -1,5 +1,6 @@
 import { countWords } from '../../../../shared/book/markdown/index.ts';
 import { oneLine } from '../../../../shared/book/values.ts';
+import type { ImportParagraph } from '../../../../shared/import/paragraphs.ts';
 import { isSentence } from '../../detection/classify.ts';
 import type { PageContent } from './content.ts';
 
@@ -38,7 +39,7 @@ export function leftOutPages(
 
     const opensWithTitle = at < first && words <= 60 && isSame(paras.find(({ text }) => text)?.text, title);
     // A converter may put the title over a dedication, too.
-    const tells = paras.some(({ text }) => isSentence(text) && countWords(text) >= SENTENCE);
+    const tells = paras.some(isTold);
     if ((is('(?:half)?-?title-?page') && words < 250) || (opensWithTitle && !tells)) return 'title page';
 
     const isTyped = is('copyright-page') && words < 1000;
@@ -48,8 +49,17 @@ export function leftOutPages(
     if (isTyped || isFound) return 'copyright page';
 
     const isContents = links >= 3 && linked >= 0.6;
-    return isContents || (is('toc') && (words < 1000 || linked >= 0.3)) ? 'contents' : undefined;
+    if (!isContents && !(is('toc') && (words < 1000 || linked >= 0.3))) return undefined;
+    return isSame(paras[0]?.text, 'Index') ? 'index' : 'contents';
   });
+}
+
+const isTold = ({ text }: ImportParagraph): boolean => isSentence(text) && countWords(text) >= SENTENCE;
+
+/** What of a page is text of the book, by the name under which it is left out. A foreword can stand above the contents. */
+export function textOf({ content: { paras, entries } }: EpubPage, leftOutAs: string | undefined): ImportParagraph[] {
+  if (leftOutAs === undefined) return paras;
+  return leftOutAs === 'contents' ? paras.filter((para) => isTold(para) && !entries.has(para)) : [];
 }
 
 const isSame = (text: string | undefined, title: string): boolean =>
