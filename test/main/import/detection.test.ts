@@ -87,6 +87,13 @@ const CHAPTERS: [what: string, lines: string[], sections: string[], strategy: st
     'high',
   ],
   [
+    'numbered sections inside chapters, in type of the same size',
+    ['# Chapter 1', '# Scope', '50w', '# 1.1 Sea', '50w', '# Chapter 2', '# Tools', '50w', '# 2.1.3 Nets', '50w'],
+    ['chapter 1 Scope (102)', 'chapter 2 Tools (102)'],
+    'chapter-headings',
+    'high',
+  ],
+  [
     'numbers alone',
     ['1', '50w', '2', '|The Calm', '50w', '3', '50w'],
     ['chapter 1 (50)', 'chapter 2 The Calm (50)', 'chapter 3 (50)'],
@@ -148,7 +155,7 @@ test('a heading names a number in digits, letters or words, and a sentence is no
 
 test("the document's own contents page is left out, as lines or as headings", () => {
   const lines = detect('Chapter 1 . . . 5', 'Chapter 2 . . . 9', 'Chapter 1', '50w', 'Chapter 2', '50w', 'Paid ... 12');
-  assert.deepEqual(lines.sections.map(show), ['chapter 1 (50)', 'chapter 2 (52)']);
+  assert.deepEqual(lines.sections.map(show), ['skip Contents (6)', 'chapter 1 (50)', 'chapter 2 (52)']);
   const names = ['Chapter 1', 'Chapter 2', 'Chapter 3'];
   const { sections, warnings } = detect(...names, ...names.flatMap((name) => [name, '50w']));
   assert.deepEqual(
@@ -157,6 +164,57 @@ test("the document's own contents page is left out, as lines or as headings", ()
   );
   assert.match(warnings.join(), /^A table of contents was detected/);
   assert.equal(detect('Apples\t12', 'Pears\t7').sections[0]?.words, 4);
+});
+
+test('only pages that the program makes itself are left out, and never the text beside them', () => {
+  const chapters = (...inSecond: string[]) => ['Chapter 1', '50w', 'Chapter 2', ...inSecond, '50w', 'Chapter 3', '50w'];
+  const found = (second: string) => ['chapter 1 (50)', `chapter 2 ${second}`, 'chapter 3 (50)'];
+  const cases: [what: string, lines: string[], sections: string[]][] = [
+    [
+      'a typed contents page before chapters that nothing else names',
+      ['Contents', 'The Sea', 'The Shore', 'The Sea', '500w', 'The Shore', '500w'],
+      ['skip Contents (4)', 'chapter (1004)'],
+    ],
+    [
+      'typed entries with the titles of numbered chapters',
+      ['Contents', 'Chapter 1 Sea', 'Chapter 2 Home', 'Chapter 3 Ebb', ...chapters()],
+      ['skip Contents (0)', 'skip 1 Sea (0)', 'skip 2 Home (0)', 'skip 3 Ebb (0)', ...found('(50)')],
+    ],
+    [
+      'an epigraph below the copyright page',
+      ['Copyright', '© 2024 Ada Ebb', 'To the sea, which never answers.', ...chapters()],
+      ['skip Copyright (3)', 'front Opening pages (6)', ...found('(50)')],
+    ],
+    [
+      'the same without a heading',
+      ['Tide', 'Copyright 2024 Ada Ebb', 'To the sea, which never answers.', ...chapters()],
+      ['skip Title page (5)', 'front Opening pages (6)', ...found('(50)')],
+    ],
+    [
+      'a long text about copyright',
+      ['# Copyright', '450w', ...chapters()],
+      ['front Copyright (450)', ...found('(50)')],
+    ],
+    ['a line of the text', chapters('Contents: one watch, two keys', 'Contents', '500w'), found('(556)')],
+    [
+      'a heading among the chapters',
+      ['# Chapter 1', '50w', '# Contents', '50w', '# Copyright-format', '50w', '# Chapter 2', '50w'],
+      ['chapter 1 (50)', 'chapter Contents (50)', 'chapter Copyright-format (50)', 'chapter 2 (50)'],
+    ],
+    ['a list that ends in numbers', chapters('Apples\t12', 'Pears\t30'), found('(54)')],
+    [
+      'a list of the chapters at the end',
+      [...chapters(), 'Afterword', '50w', 'Chapter 1\t5', 'Chapter 2\t9'],
+      ['skip Contents (6)', ...found('(50)'), 'back Afterword (50)'],
+    ],
+  ];
+  const sorted = (text: string) => wordsOf(text)?.split(' ').sort();
+  for (const [what, lines, sections] of cases) {
+    const { sections: all } = detect(...lines);
+    assert.deepEqual(all.map(show), sections, what);
+    const listed = all.flatMap(({ headingMd, md }) => [headingMd, md]).join(' ');
+    assert.deepEqual(sorted(listed), sorted(lines.map((line) => para(line).text).join(' ')), `${what}: every word`);
+  }
 });
 
 test('the title page gives title, subtitle, author and details, and is left out', () => {

@@ -9,7 +9,7 @@ export function readingWarnings({ pdf, missed, epub, paras, images = [], notes =
     .size;
   const warnings = [
     pdf &&
-      'Read from a PDF: check the chapters, and in the editor the paragraphs and italics. Pictures in a PDF are not imported.',
+      'Read from a PDF: check the chapters, and in the editor the paragraphs and italics. Its pictures, page numbers and running heads are not imported.',
     missed && missed.gone > 0 && goneWarning(missed.gone),
     missed && missed.web > 0 && webWarning(missed.web),
     unread > 0 && unreadWarning(unread),

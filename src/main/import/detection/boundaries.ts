@@ -1,8 +1,8 @@
 import { countWords } from '../../../shared/book/markdown/index.ts';
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import type { ImportAnalysis } from '../../../shared/import/types.ts';
-import { classify, type ParagraphClass } from './classify.ts';
-import { isTitleLike, numberHeading } from './headings.ts';
+import { classify, isSetApart, type ParagraphClass } from './classify.ts';
+import { isTitleLike, numberHeading, SKIP_KEYS, sectionDepth } from './headings.ts';
 
 /** A manuscript with what each paragraph is. */
 export interface Manuscript {
@@ -32,10 +32,37 @@ export const classified = (paras: readonly ImportParagraph[]): Manuscript => ({
 
 export function findBoundaries(manuscript: Manuscript): Boundaries {
   const found = chooseStrategy(manuscript);
+  for (const at of linesInChapters(manuscript, found)) found.starts.delete(at);
   const titles = titlesBelow(manuscript, found.starts);
   for (const at of titles) found.starts.delete(at);
   const frontPages = titledFrontPages(manuscript, found.starts);
   return { ...found, starts: new Set([...found.starts, ...frontPages]), frontPages, titles };
+}
+
+/** Where the first chapter begins that has text; behind all text when there is none. */
+export function firstChapter({ paras, classes }: Manuscript, { starts, strategy }: Chosen): number {
+  const isChapter = ({ type }: ParagraphClass) =>
+    strategy === 'chapter-headings' ? type === 'chapter' : !['part', 'matter'].includes(type);
+  const at = paras.findIndex(
+    (_, place) =>
+      starts.has(place) &&
+      isChapter(classes[place]!) &&
+      holdsWords(paras, place + 1, 40, (_para, next) => starts.has(next)),
+  );
+  return at < 0 ? paras.length : at;
+}
+
+/** The page that the program makes itself, such as "contents", which a heading names. */
+export const ownPage = (found: ParagraphClass): string | undefined =>
+  found.type === 'matter' && SKIP_KEYS.includes(found.key.key) ? found.key.key : undefined;
+
+/** Lines like "Contents" that nothing sets apart from the text of a chapter. */
+function linesInChapters(manuscript: Manuscript, found: Chosen): number[] {
+  const first = firstChapter(manuscript, found);
+  return [...found.starts].filter((at) => {
+    const para = manuscript.paras[at]!;
+    return at > first && ownPage(manuscript.classes[at]!) && !isSetApart(para) && !para.pageBreakBefore;
+  });
 }
 
 const placesOf = <Item>(list: readonly Item[], fits: (item: Item, at: number) => boolean): Set<number> =>
@@ -48,8 +75,8 @@ const CHECK = 'Please check the breaks.';
 function chooseStrategy(manuscript: Manuscript): Chosen {
   const { classes } = manuscript;
   const count = (type: ParagraphClass['type']) => classes.filter((found) => found.type === type).length;
-  const startsAt = (opens: (found: ParagraphClass) => boolean) =>
-    placesOf(classes, (found) => ['part', 'matter'].includes(found.type) || opens(found));
+  const startsAt = (opens: (found: ParagraphClass, at: number) => boolean) =>
+    placesOf(classes, (found, at) => ['part', 'matter'].includes(found.type) || opens(found, at));
 
   if (count('chapter') >= 2) return chapterHeadings(manuscript, startsAt);
   const styled = [1, 2, 3].find((level) => headingsAt(manuscript, level) >= 2);
@@ -93,11 +120,14 @@ const headingsAt = ({ paras, classes }: Manuscript, level: number): number =>
 /** Numbered chapter headings, and what else has a heading of their level or of a higher one. */
 function chapterHeadings(
   manuscript: Manuscript,
-  startsAt: (opens: (found: ParagraphClass) => boolean) => Set<number>,
+  startsAt: (opens: (found: ParagraphClass, at: number) => boolean) => Set<number>,
 ): Chosen {
   const { paras, classes } = manuscript;
   const level = chapterLevel(manuscript);
-  const starts = startsAt((found) => found.type === 'chapter' || (found.type === 'heading' && found.level === level));
+  const isInside = (at: number) => sectionDepth(paras[at]!.text) > 0;
+  const starts = startsAt(
+    (found, at) => found.type === 'chapter' || (found.type === 'heading' && found.level === level && !isInside(at)),
+  );
 
   const title = paras.findIndex((para) => para.level !== null);
   const hasTitlePage = title >= 0 && title < 5;
@@ -110,7 +140,8 @@ function chapterHeadings(
   if (isSubtitle) starts.delete(title + 1);
 
   for (const [at, found] of classes.entries()) {
-    const isAbove = found.type === 'heading' && level !== undefined && found.level < level && !starts.has(at);
+    const isAbove =
+      found.type === 'heading' && level !== undefined && found.level < level && !starts.has(at) && !isInside(at);
     const isOnTitlePage = hasTitlePage && (at === title || at === title + 1);
     if (!isAbove || isOnTitlePage) continue;
     const ends = (para: ImportParagraph, next: number) =>

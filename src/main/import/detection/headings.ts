@@ -52,7 +52,7 @@ export const BACK_KEYS: readonly string[] = [
   'other books by',
 ];
 
-/** Pages that the program makes itself. */
+/** Pages that the program makes itself. Only a heading that says nothing else names one: "Contents: two keys" is text. */
 export const SKIP_KEYS: readonly string[] = ['contents', 'table of contents', 'title page', 'copyright'];
 
 /** One to three digits, a roman numeral, or one or two words. */
@@ -105,6 +105,10 @@ export function numberHeading(text: string): number | null {
   return isWord ? null : number;
 }
 
+/** How deep a numbered heading stands in its chapter: 2 for "4.2 Machines", more for "4.2.1"; 0 for any other. */
+export const sectionDepth = (text: string): number =>
+  /^\s*(?:\d{1,3}|[A-Z])((?:\.\d{1,3}){1,5})\.?\s/.exec(text)?.[1]?.split('.').length ?? 0;
+
 export interface MatterKey {
   /** It names a page that can stand before the chapters. */
   front: boolean;
@@ -115,8 +119,10 @@ export interface MatterKey {
 /** The page before or after the chapters that a heading names. */
 export function keyMatch(text: string): MatterKey | null {
   const flat = text.trim().toLowerCase().replace(/[:.]$/, '').replace(/\s+/g, ' ');
-  const base = flat.split(/[:\-–—]/)[0]!.trim();
-  const fits = (key: string) => flat === key || base === key || (beginsAName(key) && beginsWith(flat, key));
+  // A hyphen inside a word is part of it: "copyright-format" is no copyright.
+  const base = flat.split(/[:–—]|(?<![\p{L}\p{N}])-|-(?![\p{L}\p{N}])/u)[0]!.trim();
+  const fits = (key: string) =>
+    flat === key || (base === key && !SKIP_KEYS.includes(key)) || (beginsAName(key) && beginsWith(flat, key));
   const front = FRONT_KEYS.find(fits);
   const back = BACK_KEYS.find(fits);
   const key = front ?? back;

@@ -1,16 +1,16 @@
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import type { ImportAnalysis, ImportMeta, ImportSection } from '../../../shared/import/types.ts';
-import { type Boundaries, classified, findBoundaries, type Manuscript } from './boundaries.ts';
+import { type Boundaries, classified, findBoundaries, firstChapter, type Manuscript, ownPage } from './boundaries.ts';
 import { isScene, isSentence, isSetApart } from './classify.ts';
-import { withoutContentsPage } from './contentsPage.ts';
-import { isTitleLike, numberHeading, SKIP_KEYS, smartCase, withoutLeadingSign } from './headings.ts';
+import { partContents } from './contentsPage.ts';
+import { isTitleLike, numberHeading, SKIP_KEYS, sectionDepth, smartCase, withoutLeadingSign } from './headings.ts';
 import { extractMeta } from './meta.ts';
-import { openingSection, readTitlePage, type TitlePage } from './opening.ts';
+import { OPENING_PAGES, openingSections, readTitlePage, type TitlePage } from './opening.ts';
+import { isLeftOut, ownPageLength } from './ownPages.ts';
 import { reviewSections } from './review.ts';
 import { makeSection } from './sections.ts';
 
 export { classify } from './classify.ts';
-export { withoutContentsPage } from './contentsPage.ts';
 export { CHAPTER_RE, isTitleLike, keyMatch, PART_RE, smartCase } from './headings.ts';
 export { extractMeta } from './meta.ts';
 export { makeSection, parasToMd } from './sections.ts';
@@ -30,11 +30,12 @@ export interface DetectionResult extends TitlePage {
   meta: ImportMeta;
 }
 
+const CONTENTS_NOTE = 'The manuscript’s own contents page (the editor builds its own)';
+
 /** Divides a manuscript into the sections of a book, and reads its title page. It marks subheadings in the paragraphs. */
 export function detectChapters(paragraphs: readonly ImportParagraph[], hints: DetectionHints = {}): DetectionResult {
-  const text = withoutContentsPage(paragraphs);
-  // A document of nothing but such lines is a table, not a contents page.
-  const manuscript = classified(text.length ? text : paragraphs);
+  const { text, contents } = partContents(paragraphs);
+  const manuscript = classified(text);
   const { paras } = manuscript;
   const found = findBoundaries(manuscript);
   markSubheadings(manuscript, found);
@@ -47,10 +48,13 @@ export function detectChapters(paragraphs: readonly ImportParagraph[], hints: De
   const opening = !starts.length
     ? [makeSection('chapter', '', paras)]
     : preamble.length
-      ? [openingSection(preamble)]
+      ? openingSections(preamble)
       : [];
-  const sections = starts.map((start, i) => sectionAt(manuscript, found, start, starts[i + 1]));
-  const { confidence, warnings, ...reviewed } = reviewSections([...opening, ...sections], found.confidence);
+  const listed = contents.length ? [{ ...makeSection('skip', 'Contents', contents), note: CONTENTS_NOTE }] : [];
+  const sections = starts
+    .flatMap((start, i) => sectionsAt(manuscript, found, start, starts[i + 1]))
+    .filter(({ kind, title, md }) => !(listed.length && kind === 'skip' && !md && /contents$/i.test(title)));
+  const { confidence, warnings, ...reviewed } = reviewSections([...opening, ...listed, ...sections], found.confidence);
   return {
     ...(starts.length ? readTitlePage(preamble, known) : known),
     ...reviewed,
@@ -62,9 +66,35 @@ export function detectChapters(paragraphs: readonly ImportParagraph[], hints: De
 }
 
 function markSubheadings({ paras, classes }: Manuscript, { starts, level }: Boundaries): void {
-  for (const [at, found] of classes.entries())
-    if (found.type === 'heading' && !starts.has(at) && found.level > level)
-      paras[at]!.subheading = found.level === level + 1 ? 2 : 3;
+  for (const [at, found] of classes.entries()) {
+    if (found.type !== 'heading' || starts.has(at)) continue;
+    const depth = Math.max(found.level - level + 1, sectionDepth(paras[at]!.text));
+    if (depth > 1) paras[at]!.subheading = depth === 2 ? 2 : 3;
+  }
+}
+
+/** The section that a paragraph opens. A page that the program makes itself has an end, and the text after it stays. */
+function sectionsAt(manuscript: Manuscript, found: Boundaries, start: number, end?: number): ImportSection[] {
+  const { paras, classes } = manuscript;
+  const page = found.frontPages.has(start) ? undefined : ownPage(classes[start]!);
+  if (!page) return [sectionAt(manuscript, found, start, end)];
+  const isBeforeChapters = [...found.starts].some((at) => at > start && classes[at]!.type !== 'matter');
+  if (isBeforeChapters && start > firstChapter(manuscript, found))
+    return [{ ...sectionAt(manuscript, found, start, end), kind: 'front' }];
+
+  const below = paras.slice(start + 1, end);
+  const length = ownPageLength(page, below);
+  const section = sectionAt(manuscript, found, start, start + 1 + length);
+  const after = below.slice(length);
+  const rest = isBeforeChapters ? makeSection('front', OPENING_PAGES, after) : makeSection('chapter', '', after);
+  return [
+    isLeftOut(below.slice(0, length))
+      ? section
+      : { ...section, kind: 'front', warnings: ['Longer than a page that is left out, so it is imported.'] },
+    ...(after.length
+      ? [{ ...rest, warnings: [`Stood below "${section.title}" without a heading of its own, so it is imported.`] }]
+      : []),
+  ];
 }
 
 /** The section that a paragraph opens, up to the next such paragraph. */

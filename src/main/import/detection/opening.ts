@@ -3,6 +3,7 @@ import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import type { ImportSection } from '../../../shared/import/types.ts';
 import { isAllItalic } from './classify.ts';
 import { isTitleLike, smartCase } from './headings.ts';
+import { copyrightLength } from './ownPages.ts';
 import { makeSection } from './sections.ts';
 
 /** What the title page says. */
@@ -11,6 +12,9 @@ export interface TitlePage {
   subtitle: string;
   author: string;
 }
+
+/** Pages before the chapters that have no heading, such as an epigraph. */
+export const OPENING_PAGES = 'Opening pages';
 
 const GENRE = /\b(?:novel|book|series|saga|chronicles?|trilogy|story|tale)\b/i;
 const NO_NAME = /novel|book|series|saga|edition|copyright/i;
@@ -43,16 +47,22 @@ export function readTitlePage(preamble: readonly ImportParagraph[], known: Title
   };
 }
 
-/** The section of what stands before the first one that was found. Title pages are left out unless the writer wants them. */
-export function openingSection(preamble: readonly ImportParagraph[]): ImportSection {
+/** The sections of what stands before the first one that was found. Title pages are left out unless the writer wants them. */
+export function openingSections(preamble: readonly ImportParagraph[]): ImportSection[] {
   const text = preamble.map((para) => para.text).join('\n');
   const words = countWords(text);
-  const isCopyright = /copyright|all rights reserved|isbn/i.test(text) && words < 400;
-  const section =
+  if (/copyright|all rights reserved|isbn/i.test(text) && words < 400) {
+    const end = copyrightLength(preamble);
+    const note = 'Title & copyright page (the app generates its own on export)';
+    const after = preamble.slice(end);
+    return [
+      { ...makeSection('skip', 'Title page', preamble.slice(0, end)), note },
+      ...(after.length ? [makeSection('front', OPENING_PAGES, after)] : []),
+    ];
+  }
+  return [
     words < 250
       ? { ...makeSection('skip', 'Title page', preamble), note: 'Title page / preamble (not imported by default)' }
-      : { ...makeSection('front', 'Opening material', preamble), note: 'Text before the first detected chapter' };
-  return isCopyright
-    ? { ...section, kind: 'skip', note: 'Title & copyright page (the app generates its own on export)' }
-    : section;
+      : { ...makeSection('front', 'Opening material', preamble), note: 'Text before the first detected chapter' },
+  ];
 }

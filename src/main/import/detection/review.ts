@@ -3,6 +3,9 @@ import { keyMatch } from './headings.ts';
 
 /** The sections as found, brought into order: what stands out of place, repeats the contents or breaks the numbering. */
 
+/** Shorter chapters can be stray headings. */
+const LEAST_WORDS = 40;
+
 interface Reviewed {
   sections: ImportSection[];
   warnings: string[];
@@ -67,19 +70,29 @@ function withoutStrayMatter(sections: readonly ImportSection[]): ImportSection[]
   });
 }
 
+/** The first chapter that is more than a heading; behind all sections when there is none. */
+function firstText(sections: readonly ImportSection[]): number {
+  const at = sections.findIndex(({ kind, words }) => kind === 'chapter' && words >= LEAST_WORDS);
+  return at < 0 ? sections.length : at;
+}
+
 const CONTENTS_WARNING = 'A table of contents was detected and will be skipped (the editor builds its own).';
 
 /** Three or more headings in a row, nearly without text, that come again further on are a table of contents. */
 function withoutContentsEntries(given: readonly ImportSection[]): { sections: ImportSection[]; warnings: string[] } {
   const sections = [...given];
   const warnings: string[] = [];
-  const headingOf = ({ headingText = '' }: ImportSection) => headingText.toLowerCase();
+  // The entry "Chapter 1: The Sea" can stand in the text as "CHAPTER ONE" with its title below.
+  const headingOf = ({ kind, number, headingText = '' }: ImportSection) =>
+    isNumber(number) ? `${kind} ${number}` : headingText.toLowerCase();
   const lastAt = new Map(sections.map((section, at) => [headingOf(section), at]));
-  const isBare = ({ kind, words }: ImportSection) => words < 12 && !['skip', 'merge'].includes(kind);
+  const isEntry = (section: ImportSection) => section.words < 12 && !['skip', 'merge'].includes(section.kind);
+  // Among the chapters, headings that come again are the writer's.
+  const text = firstText(sections);
   let start = 0;
-  while (start < sections.length) {
+  while (start < text) {
     let end = start;
-    while (end < sections.length && isBare(sections[end]!)) end++;
+    while (end < sections.length && isEntry(sections[end]!)) end++;
     const length = end - start;
     const comesAgain = (section: ImportSection) => {
       const heading = headingOf(section);
@@ -136,7 +149,8 @@ function checkLengths(sections: readonly ImportSection[]): ImportSection[] {
   const long = Math.max(8000, median * 3);
   return sections.map((section) => {
     if (section.kind !== 'chapter') return section;
-    if (section.words < 40) return warn(section, 'Very short — might be a stray heading rather than a chapter.');
+    if (section.words < LEAST_WORDS)
+      return warn(section, 'Very short — might be a stray heading rather than a chapter.');
     if (section.words > long) return warn(section, 'Unusually long — it may contain chapters that were not detected.');
     return section;
   });
