@@ -1,5 +1,5 @@
 import { flushSync } from 'react-dom';
-import { compareTokens, placeAfter, tokensOfText } from '../kit/changes.ts';
+import { compareTokens, isInWord, placeAfter, tokensOfText } from '../kit/changes.ts';
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 
@@ -38,8 +38,6 @@ function gapBefore(text: string, place: number): string {
   return text.slice(from, place);
 }
 
-const isWord = (character: string): boolean => /[\p{L}\p{N}\p{M}]/u.test(character);
-
 /** What parts the writer's next word from those before and behind it. */
 interface Room {
   lead: string;
@@ -47,9 +45,9 @@ interface Room {
 }
 
 /** What of that is not there any more: no file keeps a blank at the end of a text, and the word would join another one. */
-export function roomAt(before: string, place: number, after: string, newPlace: number): Room {
+function roomAt(before: string, place: number, after: string, newPlace: number): Room {
   const gap = gapBefore(before, place);
-  const isGlued = !isWord(before.charAt(place)) && isWord(after.charAt(newPlace));
+  const isGlued = !isInWord(before.charAt(place)) && isInWord(after.charAt(newPlace));
   return { lead: gap.slice(gapBefore(after, newPlace).length), tail: isGlued ? gap.at(-1) || ' ' : '' };
 }
 

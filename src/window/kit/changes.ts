@@ -65,6 +65,9 @@ export interface Token {
 /** Words, and each blank and sign by itself. */
 export const WORDS = /[\p{L}\p{N}\p{M}]+|./gsu;
 
+/** Whether a character belongs to a word; an empty text does not. */
+export const isInWord = (character: string): boolean => /[\p{L}\p{N}\p{M}]/u.test(character);
+
 /** Two lists of tokens, each without gaps, and what differs between them. */
 export interface Comparison<Item extends Token> {
   before: readonly Item[];

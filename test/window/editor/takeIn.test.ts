@@ -49,3 +49,16 @@ test('what is typed after another program changed the file stands where the writ
   );
   for (const [at, [text, , , , wanted]] of cases.entries()) assert.equal(written[at], wanted, text);
 });
+
+test('between two changes a selected word stays selected, and what was typed there can still be undone', async () => {
+  const result = await page.evaluate(() => {
+    const editor = subject.editorWith('One.\n\nShe |opened| the door.\n\nThree.');
+    editor.view.dispatch(editor.state.tr.insertText(' Then', editor.state.doc.content.size - 9));
+    subject.liveText(editor).replaceWith('One, two.\n\nShe opened the door. Then\n\nThree, four.\n');
+    const { doc, selection } = editor.state;
+    const selected = doc.textBetween(selection.from, selection.to);
+    editor.commands.undo();
+    return [selected, subject.docToMarkdown(editor.state.doc)];
+  });
+  assert.deepEqual(result, ['opened', 'One, two.\n\nShe opened the door.\n\nThree, four.\n']);
+});

@@ -5,6 +5,7 @@ import {
   type Change,
   type Comparison,
   compareTokens,
+  isInWord,
   placeAfter,
   startOf,
   type Token,
@@ -182,8 +183,8 @@ function keepCursor($cursor: ResolvedPos, goal: Goal): number {
   return at;
 }
 
-/** Whether the character behind a place belongs to a word. */
-const isWord = (doc: PmNode, pos: number): boolean => /[\p{L}\p{N}\p{M}]/u.test(doc.textBetween(pos, pos + 1));
+/** Whether a word stands right behind a place. */
+const isWord = (doc: PmNode, pos: number): boolean => isInWord(doc.textBetween(pos, pos + 1));
 
 /** What reads the same may still have another form: other quotation marks, bold letters, another kind of heading. */
 function isSame(one: DocToken, other: DocToken): boolean {
