@@ -152,3 +152,13 @@ test('and so does what is typed into an entry and a notes page', async () => {
   await page.getByLabel('Rulings').waitFor();
   await write({ file: 'notes/rulings.md', fields, isSaved }, ROUNDS);
 });
+
+test('a section that another program takes out stays as long as the writer is in it', async () => {
+  const path = join(program.bookshelf, 'Weir/characters/oda.md');
+  await button(/^Oda/).click();
+  await page.getByLabel('Quirks').press('Control+End');
+  writeFileSync(path, readFileSync(path, 'utf8').replace(/## Quirks.*?(?=## )/s, ''));
+  await eventually('the section is not emptied', async () => !(await page.getByLabel('Quirks').inputValue()));
+  await page.keyboard.type('She hums.');
+  await eventually('it is not saved', () => /## Quirks\n\nShe hums\.\n\n## /.test(readFileSync(path, 'utf8')));
+});

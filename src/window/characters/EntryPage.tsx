@@ -14,7 +14,7 @@ import { TextArea } from '../kit/TextArea.tsx';
 import { useLatest } from '../kit/useLatest.ts';
 import { capitalised } from './counts.ts';
 import { EntryFields, EntrySections } from './EntryForm.tsx';
-import { textField, withField } from './entryEdits.ts';
+import { textField, withField, withNewSection } from './entryEdits.ts';
 import { leftPage } from './leftPages.ts';
 import { EntryFaults, ReadFailure, SaveBanners, SaveState } from './pageParts.tsx';
 import { initialsOf, portraitFor, portraitUrl } from './portraitUrl.ts';
@@ -77,7 +77,11 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ShownEntry }) 
   const [showsPortraits, setShowsPortraits] = useState(false);
 
   const takeText = (text: string) => {
-    const entry = parseEntry(text);
+    const read = parseEntry(text);
+    // The section that the writer is in stays, also when another program has taken it out.
+    const inHand = document.activeElement?.closest('.entry section')?.querySelector('textarea')?.ariaLabel;
+    const books = cast.books.map(({ title }) => title);
+    const entry = inHand && isReadable(read) ? withNewSection(read, inHand, books) : read;
     setShown((shown) => ({
       entry,
       isText: shown.isText || !isReadable(entry),

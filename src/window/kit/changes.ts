@@ -75,13 +75,55 @@ export interface Comparison<Item extends Token> {
   changes: readonly Change[];
 }
 
-export const compareTokens = <Item extends Token>(
-  before: readonly Item[],
-  after: readonly Item[],
-): Comparison<Item> => {
+/** The places in both lists of what stands unchanged, and at last their ends. */
+export function* unchangedPlaces({
+  before,
+  after,
+  changes,
+}: Comparison<Token>): Generator<[at: number, newAt: number]> {
+  let [at, newAt] = [0, 0];
+  for (const { from, to, newTo } of changes) {
+    for (; at < from; at++, newAt++) yield [at, newAt];
+    [at, newAt] = [to, newTo];
+  }
+  for (; at < before.length; at++, newAt++) yield [at, newAt];
+  yield [before.length, after.length];
+}
+
+const compareAll = <Item extends Token>(before: readonly Item[], after: readonly Item[]): Comparison<Item> => {
   const keys = (tokens: readonly Item[]) => tokens.map(({ key }) => key);
   return { before, after, changes: changesBetween(keys(before), keys(after)) };
 };
+
+/** Keys that a list has exactly once. */
+function singleKeys(tokens: readonly Token[]): Set<string> {
+  const [once, more] = [new Set<string>(), new Set<string>()];
+  for (const { key } of tokens) (once.has(key) ? more : once).add(key);
+  for (const key of more) once.delete(key);
+  return once;
+}
+
+/** What stands in both texts just once finds itself first: no number of blanks and small words may part a sentence. */
+export function compareTokens<Item extends Token>(before: readonly Item[], after: readonly Item[]): Comparison<Item> {
+  const [single, newSingle] = [singleKeys(before), singleKeys(after)];
+  const isFirm = ({ key }: Item) => single.has(key) && newSingle.has(key);
+  const placesIn = (tokens: readonly Item[]) => [...tokens.keys()].filter((at) => isFirm(tokens[at]!));
+  const [places, newPlaces] = [placesIn(before), placesIn(after)];
+  const firm = compareAll(
+    places.map((at) => before[at]!),
+    newPlaces.map((at) => after[at]!),
+  );
+  const changes: Change[] = [];
+  let [start, newStart] = [0, 0];
+  for (const [at, newAt] of unchangedPlaces(firm)) {
+    const [end, newEnd] = [places[at] ?? before.length, newPlaces[newAt] ?? after.length];
+    for (const { from, to, newFrom, newTo } of compareAll(before.slice(start, end), after.slice(newStart, newEnd))
+      .changes)
+      changes.push({ from: start + from, to: start + to, newFrom: newStart + newFrom, newTo: newStart + newTo });
+    [start, newStart] = [end + 1, newEnd + 1];
+  }
+  return { before, after, changes };
+}
 
 /** Where the token of a number begins; after the last one, where that ends. */
 export const startOf = (tokens: readonly Token[], at: number): number => tokens[at]?.from ?? tokens.at(-1)?.to ?? 0;
@@ -98,7 +140,10 @@ export function placeAfter({ before, after, changes }: Comparison<Token>, place:
   const change = changes.findLast(({ from }) => from <= at);
   if (!change) return place;
   const { from, to, newFrom, newTo } = change;
-  if (at >= to) return startOf(after, at - to + newTo) + place - token.from;
+  if (at >= to) {
+    const now = after[at - to + newTo]!;
+    return Math.min(now.from + place - token.from, now.to);
+  }
   const share = (newTo - newFrom) / (to - from);
   return startOf(after, newFrom + (side < 0 ? Math.ceil((at + 1 - from) * share) : Math.floor((at - from) * share)));
 }

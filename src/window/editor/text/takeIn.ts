@@ -9,6 +9,7 @@ import {
   placeAfter,
   startOf,
   type Token,
+  unchangedPlaces,
   WORDS,
 } from '../../kit/changes.ts';
 import { changedRanges } from '../marks/changedRanges.ts';
@@ -122,7 +123,10 @@ class Goal extends Transform {
     const [shown, { doc }] = [this.#shown, this];
     if (this.#known?.doc !== doc) {
       const common = commonTexts(shown, doc);
-      this.#known = { doc, compared: compareTokens(tokensOf(shown, common), tokensOf(doc, common)) };
+      this.#known = {
+        doc,
+        compared: compareTokens(tokensOf(shown, common), tokensOf(doc, common)),
+      };
     }
     return this.#known.compared;
   }
@@ -184,7 +188,7 @@ function keepCursor($cursor: ResolvedPos, goal: Goal): number {
 }
 
 /** Whether a word stands right behind a place. */
-const isWord = (doc: PmNode, pos: number): boolean => isInWord(doc.textBetween(pos, pos + 1));
+const isWord = (doc: PmNode, pos: number): boolean => pos < doc.content.size && isInWord(doc.textBetween(pos, pos + 1));
 
 /** What reads the same may still have another form: other quotation marks, bold letters, another kind of heading. */
 function isSame(one: DocToken, other: DocToken): boolean {
@@ -195,24 +199,19 @@ function isSame(one: DocToken, other: DocToken): boolean {
 }
 
 /** All changes, those of form included. Each ends where the same blocks are open on both sides, so that it is a step of its own. */
-function wholeChanges({ before, after, changes }: Comparison<DocToken>): Change[] {
+function wholeChanges(compared: Comparison<DocToken>): Change[] {
+  const { before, after, changes } = compared;
+  const ofForm = [...unchangedPlaces(compared)]
+    .filter(([at, newAt]) => before[at] && !isSame(before[at], after[newAt]!))
+    .map(([from, newFrom]) => ({ from, to: from + 1, newFrom, newTo: newFrom + 1 }));
   const whole: Change[] = [];
   let isWhole = true;
-  const add = (change: Change) => {
+  for (const change of [...changes, ...ofForm].sort((a, b) => a.from - b.from || a.newFrom - b.newFrom)) {
     const last = whole.at(-1);
     if (last && (!isWhole || last.to === change.from))
       whole[whole.length - 1] = { ...change, from: last.from, newFrom: last.newFrom };
     else whole.push(change);
     isWhole = (before[change.to - 1]?.inside ?? '') === (after[change.newTo - 1]?.inside ?? '');
-  };
-  let [at, newAt] = [0, 0];
-  for (const change of [...changes, undefined]) {
-    for (; at < (change?.from ?? before.length); at++, newAt++)
-      if (!isSame(before[at]!, after[newAt]!)) add({ from: at, to: at + 1, newFrom: newAt, newTo: newAt + 1 });
-    if (change) {
-      add(change);
-      [at, newAt] = [change.to, change.newTo];
-    }
   }
   return whole;
 }
