@@ -13,9 +13,10 @@ test('whatever months bring to a writer’s computers: all have the same in the 
   const worker = async () => {
     for (const seed of seeds) {
       const story = storyOf(seed, length, WITHOUT.split(',') as Deed[]);
-      const failure = await play(t, story);
-      if (failure) failures.push(`Seed ${seed}:\n${SHORTEN ? await shortest(t, story, failure) : failure}`);
-      if (ROUNDS) console.log(`Seed ${seed} ${failure ? 'failed' : 'is fine'}.`);
+      const first = await play(t, story);
+      const failure = first && `Seed ${seed}:\n${SHORTEN ? await shortest(t, story, first) : first}`;
+      if (failure) failures.push(failure);
+      if (ROUNDS) console.log(failure || `Seed ${seed} is fine.`);
     }
   };
   await Promise.all([worker(), worker()]);

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { existsSync } from 'node:fs';
 import { cp, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -92,6 +93,16 @@ const chapterAtFirst = (number: number) => ({
 const FIRST = {
   'Tide/book.json': { id: 'b000000001', title: 'Tide', body: [1001, 1002, 1003].map(chapterAtFirst) },
   ...Object.fromEntries([1001, 1002, 1003].map((number) => [`Tide/chapters/${number}.md`, sentence(number)])),
+};
+
+/** Ids come from the step that makes them, so that a story is the same each time, also when it has lost some steps. */
+const idsOf = new AsyncLocalStorage<Chance>();
+const random = crypto.getRandomValues.bind(crypto);
+crypto.getRandomValues = (array) => {
+  const chance = idsOf.getStore();
+  if (!chance || !(array instanceof Uint8Array)) return random(array);
+  for (const at of array.keys()) array[at] = chance.below(256);
+  return array;
 };
 
 /** Writers and their computers over months, and what they know of their own words. */
@@ -403,14 +414,16 @@ export async function play(t: TestContext, { names, steps }: Story): Promise<str
     const months = new Months(computers);
     for (const step of steps) {
       done.push(`${step.number} ${names[step.on]}: ${step.deed} (${step.pick})`);
-      await months.do(step).catch((error) => {
-        // A title is taken, say: the writer does something else.
-        if (!(error instanceof LibraryError) || !['EXISTS', 'CHANGED', 'NOT_FOUND'].includes(error.code)) throw error;
-        done.push(`  ${error.message}`);
-        months.forget(step);
-      });
+      await idsOf
+        .run(new Chance(step.number), () => months.do(step))
+        .catch((error) => {
+          // A title is taken, say: the writer does something else.
+          if (!(error instanceof LibraryError) || !['EXISTS', 'CHANGED', 'NOT_FOUND'].includes(error.code)) throw error;
+          done.push(`  ${error.message}`);
+          months.forget(step);
+        });
     }
-    await months.rest(0);
+    await idsOf.run(new Chance(-1), () => months.rest(0));
     return '';
   } catch (error) {
     return [...done, error instanceof Error ? error.stack : error].join('\n');
