@@ -9,6 +9,7 @@ import { Engine } from './engine.ts';
 import { hasChanged } from './folders/past.ts';
 import { bookTarget, type SyncTarget, seriesTarget } from './folders/target.ts';
 import { mapToEnd } from './mapToEnd.ts';
+import { noteRestoredFonts } from './pass/fonts.ts';
 import { lookAtShelf, targetsOn } from './pass/shelfNow.ts';
 import { sync } from './pass/sync.ts';
 import { markDirty, scheduleFullSyncs, stopTimers, syncUnasked } from './timers.ts';
@@ -21,6 +22,7 @@ const LAST_BOOK = 5000;
 
 /** What was restored from a backup has to be seen before the writer goes on in it, also without a connection. */
 async function noteRestored(engine: Engine): Promise<void> {
+  await noteRestoredFonts(engine);
   const targets = targetsOn(engine, await lookAtShelf(engine));
   await mapToEnd(targets, 2, (target) => hasChanged(engine, target));
 }

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
-import { cp, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { after, type TestContext, test } from 'node:test';
+import { settingsPath } from '../../../src/main/settings/paths.ts';
 import { allChapters } from '../../../src/shared/book/structure/index.ts';
 import { startGoogle } from '../../cloud/google.ts';
 import { type Computer, computer, ONE, settle, TIDE, together, using } from './computers.ts';
@@ -133,6 +134,30 @@ test('a computer that is set up as a copy of another one is another computer', a
   assert.deepEqual(await asked(copy), [['The sea on Tuesday.\n', 'The sea on Monday.\n']]);
   for (const each of [desk, lap, copy]) assert.equal((await each.shelf())[TWO], 'The shore on Monday.\n', each.name);
   await areEqual(desk, lap);
+});
+
+test('fonts that restored settings lack were not removed', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const file = settingsPath(desk.root);
+  const save = async (fonts: string[], time: number) => {
+    desk.settings.customFonts = fonts.map((name) => ({
+      id: `custom:${name}`,
+      label: name,
+      files: { R: { file: `${name}/regular.ttf`, postscript: '' } },
+    }));
+    for (const path of [file, ...fonts.map((name) => join(desk.base, `fonts/${name}/regular.ttf`))]) {
+      await mkdir(dirname(path), { recursive: true });
+      await writeFile(path, 'A file');
+    }
+    await utimes(file, time, time);
+  };
+  await save(['bask-1', 'caslon-2'], 2000);
+  await settle(desk, lap);
+  await save(['bask-1'], 1000);
+  await desk.restart();
+  await settle(desk, lap);
+  const fonts = [desk, lap].map(({ settings }) => settings.customFonts.map(({ label }) => label).sort());
+  assert.deepEqual(fonts, Array(2).fill(['bask-1', 'caslon-2']));
 });
 
 test('a book taken back from the recycle bin is no deleted one', async (t) => {

@@ -1,10 +1,11 @@
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir, rm, stat } from 'node:fs/promises';
 import { dirname, join, sep } from 'node:path';
 import { mergeFontIds } from '../../../shared/book/merge/index.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../shared/book/values.ts';
 import type { CustomFont, FontStyleKey } from '../../../shared/pdf/types.ts';
 import { pathInside } from '../../library/pathInside.ts';
 import { CUSTOM_FONT_ID } from '../../pdf/fonts/fonts.ts';
+import { settingsPath } from '../../settings/paths.ts';
 import { writeFileAtomic } from '../../textFile/index.ts';
 import { cloudName } from '../crypto/index.ts';
 import type { DriveFile } from '../drive.ts';
@@ -56,6 +57,21 @@ export const familyHashes = (payload: Record<string, unknown>): string[] =>
 /** Where a family's files lie. */
 const folderOf = (fontsDir: string, id: string) => join(fontsDir, id.slice('custom:'.length));
 
+/** When the bookshelf's settings, which list its fonts, were saved last. */
+const savedAt = ({ deps }: Engine): Promise<number> =>
+  stat(settingsPath(deps.library.root())).then(
+    ({ mtimeMs }) => mtimeMs,
+    () => 0,
+  );
+
+/** Settings that are older than at the last sync, or gone, lack fonts that nobody has removed. */
+export async function noteRestoredFonts(engine: Engine): Promise<void> {
+  const { fonts } = engine.state;
+  if ((await savedAt(engine)) >= (fonts.savedAt ?? 0)) return;
+  engine.state.fonts = { ...fonts, base: [], savedAt: undefined };
+  await engine.save();
+}
+
 /** Brings the writer's own fonts together on all computers: a book looks the same wherever it is printed. */
 export async function syncFonts(engine: Engine, files: Map<string, DriveFile>): Promise<void> {
   const { deps, state } = engine;
@@ -101,9 +117,9 @@ export async function syncFonts(engine: Engine, files: Map<string, DriveFile>): 
     const writes = nextWrites(state.deviceId, state.fonts, record ?? undefined);
     const written = await writeRecord(engine, 'f', FONTS, { fonts: families, writes }, record ?? undefined);
     if (!written) return; // else a font added here would count as removed in the cloud
-    state.fonts = { base: sent, recordId: written.id, writes };
+    state.fonts = { base: sent, recordId: written.id, writes, savedAt: await savedAt(engine) };
   } else {
-    state.fonts = { base: sent, recordId: record.id, writes: writesOf(record) };
+    state.fonts = { base: sent, recordId: record.id, writes: writesOf(record), savedAt: await savedAt(engine) };
   }
 }
 

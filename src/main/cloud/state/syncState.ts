@@ -93,7 +93,7 @@ export interface SyncState {
   /** By cloud name. */
   records: Map<string, CachedRecord>;
   /** The fonts that this bookshelf and the cloud last had in common. */
-  fonts: Pick<FolderState, 'recordId' | 'writes'> & { base: string[] };
+  fonts: Pick<FolderState, 'recordId' | 'writes'> & { base: string[]; savedAt?: number };
   /** Deleted here, which the cloud does not know yet. */
   deleted: string[];
   deletedSeries: string[];
