@@ -85,6 +85,7 @@ test('of the texts in a bookshelf restored from a backup the writer chooses, and
   const { [ONE]: one, ...others } = await lap.shelf();
   assert.deepEqual([one, others['Tide/chapters/three.md']], ['The wide sea.\n', 'The sky.\n']);
   assert.deepEqual(await asked(desk, lap), [['The sea.\n', 'The wide sea.\n']]);
+  assert.equal((await desk.cloud.conflicts())[0]!.remote.device, 'the cloud');
   const { [ONE]: _, ...here } = await desk.shelf();
   assert.deepEqual(here, others);
 });

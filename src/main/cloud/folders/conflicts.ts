@@ -107,7 +107,7 @@ function keepListed(m: Json, plan: FilePlan, here: Files, there: Files): void {
 
 /** Notes that two computers changed a text. The writer is asked once for each version from elsewhere. */
 function noteConflict(
-  { state }: Engine,
+  { state, deviceName }: Engine,
   { owner, key }: SyncTarget,
   { payload }: ListedRecord,
   rel: string,
@@ -124,7 +124,8 @@ function noteConflict(
       rel,
       remoteHash,
       localHash,
-      device: textOf(payload.device) || 'another computer',
+      // This computer may have written it before it was restored from a backup.
+      device: payload.device === deviceName ? 'the cloud' : textOf(payload.device) || 'another computer',
       remoteTime: textOf(payload.updated),
       detected: new Date().toISOString(),
     },

@@ -131,7 +131,7 @@ async function settleWhoWrote(engine: Engine, { books, series }: Records): Promi
   state.deletedSeries = settle(series, state.series, state.deletedSeries);
   if (!isStrange) return;
   await engine.takeNewId();
-  engine.log('another computer has written in the name of this one, or its disk was restored: it has a new name');
+  engine.log('another computer has written in the name of this one, or its disk was restored: it has a new id');
 }
 
 /** A list may come late. A file that was there before counts as gone only when Drive says so itself. */
