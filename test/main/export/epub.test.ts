@@ -38,8 +38,9 @@ for (const [at, chosen] of OPTIONS.entries())
     await checkEpub(buf);
     const files = await unzipped(buf);
     assert.equal(files.has('EPUB/cover.png'), chosen.cover !== false);
-    // Notes and their markers lead to each other, wherever the notes stand.
     const pages = Array.from(files, ([name, bytes]) => (name.endsWith('.xhtml') ? `${bytes}` : '')).join();
+    assert.match(pages, /transform: scaleX\(-1\) rotate\(20deg\)/); // turned first, as in the editor
+    // Notes and their markers lead to each other, wherever the notes stand.
     const ids = (kind: string) =>
       Array.from(pages.matchAll(new RegExp(`href="[^"]+#(${kind}\\d+)"`, 'g')), ([, id]) => id);
     assert.ok(ids('n').length > 0);

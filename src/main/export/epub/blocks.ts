@@ -171,7 +171,7 @@ function figureHtml(fig: Figure, { picture, descriptions }: PageTools): string {
   const style = [
     `width: ${percent(box.w)}`,
     box.boxH > box.h + 0.001 && `margin: ${percent((box.boxH - box.h) / 2)} auto`,
-    turns.length && `transform: ${turns.reverse().join(' ')}`,
+    turns.length && `transform: ${turns.join(' ')}`, // turned first, then mirrored as it is seen
   ].filter(Boolean);
   const side = fig.wrap === 'left' || fig.wrap === 'right' ? ` ${fig.wrap}` : '';
   const caption = fig.caption && `<figcaption>${escapeXml(fig.caption)}</figcaption>`;

@@ -27,7 +27,7 @@ export function runsToMd(runs: readonly Run[], notes?: Pick<NoteCollector, 'add'
   let start = 0;
   for (const [at, part] of parts.entries()) {
     if (part.kind === 'break') {
-      lines.push(`${trimBlanks(emphasize(pieces) + gap)}\\`);
+      lines.push(`${lineOf(emphasize(pieces) + gap, lines.length)}\\`);
       pieces = [];
       gap = '';
     } else {
@@ -42,9 +42,13 @@ export function runsToMd(runs: readonly Run[], notes?: Pick<NoteCollector, 'add'
     }
     start += plainText(part).length;
   }
-  lines.push(trimBlanks(emphasize(pieces) + gap));
+  lines.push(lineOf(emphasize(pieces) + gap, lines.length));
   return lines.map(escapeLineStart).join('\n');
 }
+
+/** A line without the blanks at its ends. Those that indent a later line, as poems do, stay as blanks that nothing takes away. */
+const lineOf = (text: string, linesBefore: number): string =>
+  trimBlanks(linesBefore ? text.replace(/^ {2,}(?=\S)/, (indent) => '\u00a0'.repeat(indent.length)) : text);
 
 /** White space as the reader knows it beside asterisks. */
 const SPACE = /[\t\n\v\f\r\p{Zs}]/u;

@@ -101,7 +101,8 @@ export function randomRuns(random: () => number, depth = 0): Run[] {
 
 /**
  * What has to come back of a paragraph: every character with its marks, the breaks, notes and citations. White space
- * has no marks, and blanks do not count at the ends of a line, nor any white space before a break that ends it all.
+ * has no marks, and blanks do not count at the ends of a line, nor any white space before a break that ends it all. Two
+ * and more that indent a later line come back as blanks that nothing takes away.
  */
 function essence(runs: readonly Run[], endsInBreak: boolean): unknown[] {
   const lines: unknown[][] = [[]];
@@ -117,13 +118,13 @@ function essence(runs: readonly Run[], endsInBreak: boolean): unknown[] {
     }
   }
   const isBlank = (sign: unknown) => sign === ' ' || sign === '\t';
-  const trimmed = lines.map((line) =>
-    line.slice(
-      line.findIndex((sign) => !isBlank(sign)),
-      line.findLastIndex((sign) => !isBlank(sign)) + 1,
-    ),
-  );
   const isSpace = (sign: unknown) => typeof sign === 'string' && !sign.trim();
+  const trimmed = lines.map((line, at) => {
+    const start = line.findIndex((sign) => !isBlank(sign));
+    const text = line.slice(start, line.findLastIndex((sign) => !isBlank(sign)) + 1);
+    const isIndented = at > 0 && start > 1 && !isSpace(text[0]) && line.slice(0, start).every((sign) => sign === ' ');
+    return isIndented ? [...Array.from({ length: start }, () => '\u00a0'), ...text] : text;
+  });
   while (trimmed.length && trimmed.at(-1)!.every(isSpace)) trimmed.pop();
   if (endsInBreak) while (isSpace(trimmed.at(-1)?.at(-1))) trimmed.at(-1)!.pop();
   return trimmed;
