@@ -43,9 +43,9 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
       saving.edited();
     },
     onDisk: () => readFile(file, 'utf8'),
-    /** What was kept and why: "replaced: text". */
+    /** What was kept of the text, and why: "replaced: text". */
     async versions(): Promise<string[]> {
-      const names = await copiesIn(join(versionsFolder, '..'));
+      const names = (await copiesIn(join(versionsFolder, '..'))).filter((name) => name.endsWith('.md'));
       const reason = (name: string) => /--([a-z-]+)(?:-\d+)?\.md$/.exec(name)?.[1];
       const texts = names.map(async (name) => `${reason(name)}: ${await readFile(join(versionsFolder, name), 'utf8')}`);
       return (await Promise.all(texts)).sort();
