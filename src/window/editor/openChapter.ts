@@ -22,7 +22,7 @@ import { chapterHtml } from './text/pastedHtml.ts';
 import { cutPlainly } from './text/plainCut.ts';
 import { sceneBreak } from './text/sceneBreak.ts';
 import { editorExtensions } from './text/schema.ts';
-import { takeIn } from './text/takeIn.ts';
+import { takeIn, type Writer } from './text/takeIn.ts';
 import { docToMarkdown } from './text/toMarkdown.ts';
 
 interface OpenChapterOptions extends Omit<ChapterSavingOptions, 'text' | 'layers' | 'left'> {
@@ -141,6 +141,8 @@ function settle(editor: Editor): void {
 }
 
 export function liveText(editor: Editor): LiveText {
+  // A file may be seen empty, or half, while a program writes it: who has not moved since is still where they were before.
+  let last: { writer: Writer; shown: Writer } | undefined;
   return {
     toMarkdown: () => docToMarkdown(editor.state.doc),
     snapshot() {
@@ -154,8 +156,12 @@ export function liveText(editor: Editor): LiveText {
     replaceWith(md) {
       const next = parseChapter(editor.schema, md);
       noticeCursor();
-      const tr = takeIn(() => externalChange(editor), next);
+      const { state } = editor;
+      const hasStayed = last?.shown.doc === state.doc && last.shown.selection.eq(state.selection);
+      const writer = hasStayed ? last!.writer : state;
+      const tr = takeIn(() => externalChange(editor), next, writer);
       if (tr.docChanged) editor.view.dispatch(tr);
+      last = { writer, shown: editor.state };
     },
   };
 }

@@ -39,8 +39,10 @@ test('what is typed after another program changed the file stands where the writ
             : editor.view.dispatch(editor.state.tr.insertText(typed));
         if (before) type(before);
         // Twice, as programs do: what was kept for the writer has to outlive the second time, too.
-        subject.liveText(editor).replaceWith(file);
-        subject.liveText(editor).replaceWith(`${file}\nAnd on.\n`);
+        const live = subject.liveText(editor);
+        live.replaceWith(file);
+        if (text !== '|') live.replaceWith(''); // as a program leaves it for a moment
+        live.replaceWith(`${file}\nAnd on.\n`);
         subject.liveText(editor).replaceWith(file);
         if (next) type(next);
         return subject.docToMarkdown(editor.state.doc);

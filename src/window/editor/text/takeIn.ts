@@ -1,5 +1,5 @@
 import { Mark, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model';
-import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { type EditorState, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { insertPoint, ReplaceStep, StepMap, Transform } from '@tiptap/pm/transform';
 import {
   type Change,
@@ -16,16 +16,20 @@ import { changedRanges } from '../marks/changedRanges.ts';
 import { outerEdge } from './blankLines.ts';
 import { withPlainQuotes } from './textMap.ts';
 
+/** Where the writer was last by themselves, and in which text. */
+export type Writer = Pick<EditorState, 'doc' | 'selection'>;
+
 /**
  * Makes the document another one by what differs between them, word by word: all that stands unchanged keeps its place for
  * whoever knows one, such as the cursor, a highlight or an open dialog. `begin` makes an empty transaction.
  */
-export function takeIn(begin: () => Transaction, next: PmNode): Transaction {
-  const { doc, selection } = begin();
-  const goal = new Goal(next, doc);
-  keepBlanks(goal);
+export function takeIn(begin: () => Transaction, next: PmNode, { doc: left, selection }: Writer): Transaction {
+  const { doc } = begin();
+  const text = new Goal(next, doc);
+  keepBlanks(text);
+  const goal = new Goal(text.doc, left);
   const cursor = selection instanceof TextSelection && selection.empty ? keepCursor(selection.$head, goal) : undefined;
-  const { compared } = goal;
+  const { compared } = left === doc ? goal : new Goal(goal.doc, doc);
 
   let tr = begin();
   try {
@@ -43,7 +47,7 @@ export function takeIn(begin: () => Transaction, next: PmNode): Transaction {
   if (selection instanceof TextSelection) {
     const { from, to, anchor, head } = selection;
     const place = (pos: number) =>
-      tr.doc.resolve(cursor ?? placeAfter(compared, pos, pos === from && from < to ? 1 : -1));
+      tr.doc.resolve(cursor ?? placeAfter(goal.compared, pos, pos === from && from < to ? 1 : -1));
     tr.setSelection(TextSelection.between(place(anchor), place(head)));
   }
   return exchangedForUndo(tr);
