@@ -71,11 +71,12 @@ export function applyOutcomes(
         continue;
       }
       dropped = false;
+      const following = outcomes.slice(next, next + left.length);
       if (isMarker(outcome)) {
-        const moved = takePunctuation(left, outcome, outcomes.slice(next, next + left.length));
+        const moved = takePunctuation(left, outcome, following);
         trimLast(made);
         if (moved) made.push(withMarks({ text: moved }, run));
-      }
+      } else standBeforePunctuation(made, left, following);
       if ('note' in outcome) made.push({ text: markerOf(outcome.note), sup: true, ref: outcome.note });
       else made.push(...outcome.runs.map((one) => withMarks(one, run)));
     }
@@ -109,4 +110,38 @@ function takePunctuation(left: Run[], { after }: { after: string }, outcomes: re
   while (CLOSING_QUOTES.includes(text.text[end] ?? ' ')) end += 1;
   left[at] = { ...text, text: text.text.slice(end) };
   return text.text.slice(0, end);
+}
+
+/** The end of a text: its last mark, and the quotation marks that close around it. */
+const TEXT_END = /([.,;:!?]?)([\p{Pi}\p{Pf}"']*)$/u;
+const ENDS_WORD = /[\p{L}\p{N}\p{Pe}%][\p{Pi}\p{Pf}"']*$/u;
+const NO_SPACES = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]$/u;
+
+/**
+ * Makes room for a citation in the text that was set like the marker of a note, right behind a word or its punctuation: it
+ * becomes part of the sentence, and the punctuation follows it. `outcomes` are those of the markers and citations in `left`.
+ */
+function standBeforePunctuation(made: Run[], left: Run[], outcomes: readonly RefOutcome[]): void {
+  const last = made.at(-1);
+  if (!isText(last)) return;
+  const [end = '', mark = '', quotes = ''] = TEXT_END.exec(last.text) ?? [];
+  const word = last.text.slice(0, last.text.length - end.length);
+  const before = word || (made.at(-2)?.text ?? '');
+  if (NO_SPACES.test(before) || !(last.sup || ENDS_WORD.test(before) || /[.,;:!?…]$/.test(before + mark))) return;
+
+  let at = 0;
+  for (; left[at]?.cite && !isMarker(outcomes[at]); at++);
+  const next = left[at]?.text ?? '';
+  const isMoved =
+    !last.sup &&
+    ENDS_WORD.test(before) &&
+    mark !== '' &&
+    (quotes === '' || '.,'.includes(mark)) && // a question that is quoted stays one
+    !/^[.,;:!?]/.test(next) &&
+    !(mark === '.' && /^\s*\p{Ll}/u.test(next)); // the sentence goes on: it was an abbreviation
+  if (isMoved) {
+    made.splice(-1, 1, ...(word + quotes ? [{ ...last, text: word + quotes }] : []));
+    left.splice(at, 0, { ...last, text: mark });
+  }
+  made.push({ text: ' ' });
 }

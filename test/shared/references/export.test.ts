@@ -147,6 +147,25 @@ test('punctuation moves before all markers that stand together', () => {
     assert.equal(prepared({ format }, { a: `${text}\n\n[^1]: x` }).printed('a'), expected, text);
 });
 
+test('a citation that stood like the marker of a note becomes part of its sentence in the text', () => {
+  const cases: [string, string][] = [
+    ['by cart.[@sea] It was heavy.', 'by cart (Smith, 1999). It was heavy.'],
+    ['by cart,[@sea][@wind] he said', 'by cart (Smith, 1999) (Jones, 1999), he said'],
+    ['by *cart*.[@sea]', 'by cart (Smith, 1999).'],
+    ['“by cart.”[@sea]', '“by cart” (Smith, 1999).'],
+    ['“By cart?”[@sea] he said', '“By cart?” (Smith, 1999) he said'],
+    ['by cart.[@sea][^1]\n\n[^1]: x', 'by cart (Smith, 1999).^1^'],
+    ['Smith et al.[@sea] found', 'Smith et al. (Smith, 1999) found'],
+    ['by cart[@sea].', 'by cart (Smith, 1999).'],
+    ['by cart ([@sea]) or “[@wind]', 'by cart ((Smith, 1999)) or “(Jones, 1999)'],
+    ['用车[@sea]。', '用车(Smith, 1999)。'],
+  ];
+  for (const [text, expected] of cases) {
+    const { printed } = prepared({ format: 'apa' }, { a: text });
+    assert.equal(printed('a'), expected, text);
+  }
+});
+
 test('a citation in a note for the reader becomes part of its sentence', () => {
   const cases: [string, string][] = [
     ['See [@sea].', 'See Anna Smith, The Sea, 1999.'],
