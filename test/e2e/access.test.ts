@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
 import { THEMES } from '../../src/shared/themes/index.ts';
-import { checkAccess, showScheme } from './axe.ts';
+import { checkAccess, ONE_COLOUR_OFF, showScheme } from './axe.ts';
 import { startProgram } from './program.ts';
 
 const program = await startProgram({
@@ -54,8 +54,8 @@ test('a screen reader finds the books far below, too', async () => {
 
 test('the bookshelf and its dialogs can be used by everyone, in every colour scheme', async () => {
   await page.locator('.hero').waitFor();
-  for (const { id } of THEMES) {
-    await showScheme(page, id);
+  for (const [id, custom] of [...THEMES.map((theme) => [theme.id] as const), ...ONE_COLOUR_OFF]) {
+    await showScheme(page, id, custom);
     await checkAccess(page, 'body', ['color-contrast']);
   }
 

@@ -1,16 +1,25 @@
 import assert from 'node:assert/strict';
 import axe, { type AxeResults } from 'axe-core';
 import type { Page } from 'playwright-core';
-import { themeFor, themeVars } from '../../src/shared/themes/index.ts';
+import { type CustomColors, themeFor, themeVars } from '../../src/shared/themes/index.ts';
+import { backgroundInks } from '../../src/window/app/backgroundInks.ts';
+
+/** Schemes of a writer who has changed one colour so far. */
+export const ONE_COLOUR_OFF = [
+  ['custom', { bg: '#101a40' }],
+  ['custom', { panel: '#202030' }],
+  ['custom', { text: '#eeeeee' }],
+] as const;
 
 /** Puts a colour scheme on the page without changing the settings. */
-export async function showScheme(page: Page, id: string): Promise<void> {
+export async function showScheme(page: Page, id: string, custom?: Partial<CustomColors>): Promise<void> {
   await page.emulateMedia({ reducedMotion: 'reduce' }); // colours change at once
-  const theme = themeFor(id);
+  const theme = themeFor(id, custom);
   await page.evaluate(`(() => {
     const { style, dataset } = document.documentElement;
     dataset.dark = '${theme.dark}';
     for (const [name, value] of ${JSON.stringify(Object.entries(themeVars(theme)))}) style.setProperty(name, value);
+    document.adoptedStyleSheets.at(-1).replaceSync(${JSON.stringify(backgroundInks(theme))});
   })()`);
 }
 

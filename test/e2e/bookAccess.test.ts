@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { THEMES } from '../../src/shared/themes/index.ts';
 import { weir } from '../fixtures/weir.ts';
-import { checkAccess, showScheme } from './axe.ts';
+import { checkAccess, ONE_COLOUR_OFF, showScheme } from './axe.ts';
 import { startProgram } from './program.ts';
 
 const program = await startProgram({ books: await weir() });
@@ -34,8 +34,8 @@ test('the book screen can be read by everyone, in every colour scheme', async ()
   await open('What the Gauge Said');
   await rail.getByRole('button', { name: /^Images/ }).click();
   await rail.locator('.rail-picture').waitFor();
-  for (const { id } of THEMES) {
-    await showScheme(page, id);
+  for (const [id, custom] of [...THEMES.map((theme) => [theme.id] as const), ...ONE_COLOUR_OFF]) {
+    await showScheme(page, id, custom);
     await checkAccess(page, 'body', ['color-contrast']);
     await page.locator('.prose').focus(); // the frame steps back
     await page.mouse.move(0, 0);

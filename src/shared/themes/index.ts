@@ -1,5 +1,5 @@
 import { DARK, LIGHT, THEMES } from './builtIn.ts';
-import { luminance, mix, readable } from './colours.ts';
+import { contrast, luminance, mix, readable } from './colours.ts';
 
 export { contrast, hexRgb, luminance, mix, readable, rgbHex } from './colours.ts';
 export { THEMES };
@@ -47,15 +47,18 @@ export function themeFor(id?: string, custom?: Partial<CustomColors>): Theme {
   return THEMES.find((theme) => theme.id === id) ?? THEMES[0]!;
 }
 
-/** A full scheme worked out from the writer's four colours. */
+/**
+ * A full scheme worked out from the writer's four colours. They are changed one by one, so each scheme on the way must be
+ * readable, too: text gives way where it would vanish.
+ */
 export function customTheme(colors: Partial<CustomColors> = {}): Theme {
-  const { bg, panel, text, accent } = {
-    bg: colors.bg ?? CUSTOM_DEFAULT.bg,
-    panel: colors.panel ?? CUSTOM_DEFAULT.panel,
-    text: colors.text ?? CUSTOM_DEFAULT.text,
-    accent: colors.accent ?? CUSTOM_DEFAULT.accent,
-  };
+  const { bg, panel, accent, text: wanted } = { ...CUSTOM_DEFAULT, ...colors };
+  const text = contrast(wanted, panel) < VANISHING ? inkOn(panel, wanted) : wanted;
   const base = isDark(panel) ? DARK : LIGHT;
+  const hasOneInk = isLegible(text, bg);
+  const onBg = hasOneInk ? text : inkOn(bg, text);
+  const tabBg = mix(bg, onBg, base.dark ? 0.1 : 0.07);
+  const tabMatter = mix(bg, accent, base.dark ? 0.22 : 0.2);
   return {
     ...base,
     id: 'custom',
@@ -64,7 +67,7 @@ export function customTheme(colors: Partial<CustomColors> = {}): Theme {
     panel,
     text,
     accent,
-    subtle: mix(panel, bg, 0.5),
+    subtle: hasOneInk ? mix(panel, bg, 0.5) : mix(panel, text, 0.03),
     hover: mix(panel, text, 0.06),
     border: mix(panel, text, 0.12),
     borderStrong: mix(panel, text, 0.24),
@@ -73,21 +76,33 @@ export function customTheme(colors: Partial<CustomColors> = {}): Theme {
     faint: mix(text, panel, 0.6),
     accentHover: mix(accent, base.dark ? '#ffffff' : '#000000', 0.18),
     accentSoft: mix(panel, accent, base.dark ? 0.2 : 0.12),
-    tabBg: mix(bg, text, base.dark ? 0.1 : 0.07),
-    tabText: mix(text, panel, 0.15),
-    tabMatter: mix(bg, accent, base.dark ? 0.22 : 0.2),
-    tabMatterText: text,
+    tabBg,
+    tabText: readable(hasOneInk ? mix(text, panel, 0.15) : onBg, [tabBg], strongestOn(tabBg)),
+    tabMatter,
+    tabMatterText: readable(onBg, [tabMatter], strongestOn(tabMatter)),
   };
 }
 
+/** Text below this contrast cannot be made out at all: nobody has chosen that. */
+const VANISHING = 3;
+const LEGIBLE = 4.5;
+const isLegible = (ink: string, ground: string): boolean => contrast(ink, ground) >= LEGIBLE;
+
+/** White or black, whichever stands out more on a ground. */
+const strongestOn = (ground: string): string =>
+  contrast('#ffffff', ground) > contrast('#000000', ground) ? '#ffffff' : '#000000';
+
+/** The text for a ground on which the wanted one cannot be read: so strong that quieter words can be told from it. */
+const inkOn = (ground: string, wanted: string): string => readable(wanted, [ground], strongestOn(ground), 10);
+
 /** The style variables that a scheme gives the window. Whatever is used for text is made readable on the scheme's own grounds. */
 export function themeVars(theme: Theme): Record<`--${string}`, string> {
-  const deeper = isDark(theme.panel) ? '#ffffff' : '#000000';
+  const deeper = strongestOn(theme.panel);
   const onAccent = luminance(theme.accent) > 0.35 ? '#10131a' : '#ffffff';
   const away = onAccent === '#ffffff' ? '#000000' : '#ffffff';
-  const grounds = [theme.bg, theme.panel, theme.subtle, theme.hover, theme.accentSoft];
-  const status = (colour: string, soft: string) =>
-    readable(colour, [theme.bg, theme.panel, theme.subtle, soft], deeper);
+  const bg = isLegible(theme.text, theme.bg) ? [theme.bg] : []; // or it has inks of its own
+  const grounds = [...bg, theme.panel, theme.subtle, theme.hover, theme.accentSoft];
+  const status = (colour: string, soft: string) => readable(colour, [...bg, theme.panel, theme.subtle, soft], deeper);
   const accent = readable(theme.accent, [onAccent], away);
   const danger = status(theme.danger, theme.dangerSoft);
   return {
@@ -121,6 +136,18 @@ export function themeVars(theme: Theme): Record<`--${string}`, string> {
     '--danger-soft': theme.dangerSoft,
     '--on-danger': luminance(danger) > 0.3 ? '#10131a' : '#ffffff',
   };
+}
+
+const GROUNDS = new Set(['--bg', '--panel', '--sidebar', '--subtle', '--page-text']);
+
+/**
+ * The inks and lines of what lies on the window's background itself, for a scheme whose text cannot be read there; undefined
+ * for all others.
+ */
+export function backgroundVars({ bg, text, accent }: Theme): Record<string, string> | undefined {
+  if (isLegible(text, bg)) return undefined;
+  const vars = themeVars(customTheme({ bg, panel: bg, text: inkOn(bg, text), accent }));
+  return Object.fromEntries(Object.entries(vars).filter(([name]) => !GROUNDS.has(name)));
 }
 
 const isDark = (panel: string) => luminance(panel) < 0.35;

@@ -1,6 +1,10 @@
 import { aiAllowed } from '../../shared/offline.ts';
 import type { WindowSettings } from '../../shared/settings/types.ts';
 import { type CustomColors, type Theme, themeFor, themeVars } from '../../shared/themes/index.ts';
+import { backgroundInks } from './backgroundInks.ts';
+
+const inks = new CSSStyleSheet();
+document.adoptedStyleSheets.push(inks);
 
 /** Puts a colour scheme in force in the whole window. */
 export function applyColorScheme(id: string, custom?: Partial<CustomColors>): Theme {
@@ -9,6 +13,7 @@ export function applyColorScheme(id: string, custom?: Partial<CustomColors>): Th
   for (const [name, value] of Object.entries(themeVars(theme))) style.setProperty(name, value);
   dataset.dark = String(theme.dark);
   dataset.scheme = theme.id;
+  inks.replaceSync(backgroundInks(theme));
   return theme;
 }
 
