@@ -49,7 +49,7 @@ test('a cover is taken from 200 pixels on, and stored no higher than 3600', asyn
 
 test('the review says what was not taken over', async (t) => {
   const { at } = await bookshelf(t, {
-    'a.MD': '# One\n\n![](gone.png)\n\n![](https://example.com/a.png)\n\nText.',
+    'a.MD': '# One\n\n![](gone.png)\n\n![](https://example.com/a.png)\n\nText [@ada].',
     'b.epub': await epub(
       { cover: '<img src="a.png"/>', one: `<h1>One</h1><p>${'word '.repeat(400)}</p>` },
       { guide: '<reference type="cover" href="text/cover.xhtml"/>' },
@@ -60,7 +60,7 @@ test('the review says what was not taken over', async (t) => {
   const warnings = async (name: string) => (await analyzeFile(at(name))).warnings.join('\n');
   assert.match(
     await warnings('a.MD'),
-    /\n1 picture named in the file wasn’t .* isn’t imported\.\n1 picture is on the web, .* To bring it in,/,
+    /\n1 picture named in the file wasn’t .* isn’t imported\.\n1 picture is on the web, .* To bring it in,.*\n1 passage in brackets looks like/,
   );
   assert.match(await warnings('b.epub'), /Left out: the e-book's cover \(/);
   await assert.rejects(analyzeFile(at('c.epub')), { message: /^This e-book has no text to import/ });

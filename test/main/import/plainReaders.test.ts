@@ -79,6 +79,27 @@ test('what converters write around the text of a Markdown file is no text', asyn
   }
 });
 
+test('pictures inside a text stand below it, and brackets stay as they are typed', async (t) => {
+  const { at } = await bookshelf(t, { 'p1.png': '1', 'p 8.png': '8', 'Text.md': '' });
+  const cases: [source: string, shown: string[], citations?: number][] = [
+    ['![Map](p1.png){width=50%}', ['(Map)']],
+    ['![A](p1.png) ![B](<p 8.png>)', ['(A)', '(B)']],
+    ['The map ![A](p1.png) hung *there* ![B](p1.png).', ['The map hung there.', '(A)', '(B)']],
+    ['- One\n- ![A](p1.png)\n- Two', ['One', '(A)', 'Two']],
+    ["<p><img class='a' src='p 8.png'></p>", ['()']],
+    [
+      'She typed. [@mike are you *there*] The phone [-@b] stayed dark.',
+      ['She typed. [@mike are you *there*] The phone [-@b] stayed dark.'],
+      2,
+    ],
+  ];
+  for (const [source, expected, citations = 0] of cases) {
+    const read = await markdownToParas(source, at('.'));
+    const found = read.paras.map(({ figure, text }) => (figure ? `(${figure.caption})` : text));
+    assert.deepEqual([found, read.citations, read.missed], [expected, citations, { web: 0, gone: 0 }], source);
+  }
+});
+
 test('pictures are taken from the file itself and from beside it, and never from the network', async (t) => {
   const { at } = await bookshelf(t, {
     'images/map.png': 'map',

@@ -3,7 +3,15 @@ import { APP_NAME } from '../../../shared/brand.ts';
 import type { Manuscript } from './readManuscript.ts';
 
 /** What the writer has to know of a manuscript besides its chapters. */
-export function readingWarnings({ pdf, missed, epub, paras, images = [], notes = 0 }: Manuscript): string[] {
+export function readingWarnings({
+  pdf,
+  missed,
+  epub,
+  paras,
+  images = [],
+  notes = 0,
+  citations = 0,
+}: Manuscript): string[] {
   const there = new Set(images.map(({ id }) => id));
   const unread = new Set(paras.flatMap(({ figure }) => (figure && !there.has(figure.imageId) ? figure.imageId : [])))
     .size;
@@ -14,6 +22,7 @@ export function readingWarnings({ pdf, missed, epub, paras, images = [], notes =
     missed && missed.web > 0 && webWarning(missed.web),
     unread > 0 && unreadWarning(unread),
     notes > 0 && notesWarning(notes),
+    citations > 0 && citationsWarning(citations),
     epub &&
       epub.leftOut.length > 0 &&
       `Left out: the e-book's ${inWords(epub.leftOut)} (${APP_NAME} makes its own when you export).`,
@@ -40,3 +49,8 @@ const notesWarning = (count: number): string =>
   count === 1
     ? '1 footnote or endnote isn’t imported. Add it in the editor where it belongs.'
     : `${count.toLocaleString()} footnotes and endnotes aren’t imported. Add them in the editor where they belong.`;
+
+const citationsWarning = (count: number): string =>
+  count === 1
+    ? '1 passage in brackets looks like a citation. It stays in the text as it is typed.'
+    : `${count.toLocaleString()} passages in brackets look like citations. They stay in the text as they are typed.`;

@@ -1,6 +1,6 @@
 /** The marks that converters put around text for HTML or a style sheet. Chapter text has none, and would show them. */
 
-const ATTRIBUTE = String.raw`(?:[#.][^\s{}]+|[\w:-]+="[^"]*")`;
+const ATTRIBUTE = String.raw`(?:[#.][^\s{}]+|[\w:-]+=(?:"[^"]*"|[^\s{}"]+))`;
 const ATTRIBUTES = String.raw`\{\s*${ATTRIBUTE}(?:\s+${ATTRIBUTE})*\s*\}`;
 /** What opens, closes or ends a span: none goes on behind a blank line. */
 const SPAN_PART = new RegExp(String.raw`\\.|\n\n|\[|\](?:${ATTRIBUTES})?`, 'gs');
@@ -10,8 +10,9 @@ const AT_END = new RegExp(String.raw`(?<![ \t])[ \t]*${ATTRIBUTES}[ \t]*$`);
 const FENCE = /^[ \t]*:{3,}(?!:)(?:[ \t]*(?:[\w-]+|\{.*\}))?(?:[ \t]*:+)?[ \t]*$/gm;
 
 const EMPHASIS: Record<string, string> = { i: '*', em: '*', b: '**', strong: '**' };
+/** The address of a picture can stand in such brackets, too: `![](<p 8.png>)`. */
 const TAG =
-  /(?<!\\)<\/?(span|div|section|p|a|u|sup|sub|small|font|center|figure|figcaption|i|em|b|strong)(?:\s[^<>]*)?>/gi;
+  /(?<!\\|\]\(|\]:[ \t])<\/?(span|div|section|p|a|u|sup|sub|small|font|center|figure|figcaption|i|em|b|strong)(?:\s[^<>]*)?>/gi;
 /** What stands between two lists to keep them apart. */
 const SEPARATOR = /^```\{=html\}\n<!-- -->\n```$|<!-- -->/gm;
 const PICTURE = /<img\s[^<>]*>/gi;
@@ -23,8 +24,8 @@ export function withoutForeignMarks(text: string): string {
   const plain = text
     .replace(SEPARATOR, '')
     .replace(PICTURE, (tag) => {
-      const source = /src="([^"]*)"/i.exec(tag)?.[1];
-      return source === undefined ? tag : `![](${source})`;
+      const [, quoted, source = quoted] = /\ssrc=(?:"([^"]*)"|'([^']*)')/i.exec(tag) ?? [];
+      return source === undefined ? tag : `![](<${source}>)`;
     })
     .replace(TAG, (_, name: string) => EMPHASIS[name.toLowerCase()] ?? '')
     .replace(LINE_BREAK, '\\\n')

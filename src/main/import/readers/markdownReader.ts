@@ -1,5 +1,5 @@
 import { frontMatterLength } from '../../../shared/book/markdown/frontMatter.ts';
-import { mdToBlocks } from '../../../shared/book/markdown/index.ts';
+import { countRefs, mdToBlocks } from '../../../shared/book/markdown/index.ts';
 import type { Block, Figure, ListPlace } from '../../../shared/book/types.ts';
 import {
   type ImportParagraph,
@@ -26,6 +26,8 @@ export interface MarkdownManuscript {
   images: ImportPicture[];
   missed: MissedPictures;
   notes: number;
+  /** Brackets that name sources as citations do. They are text. */
+  citations: number;
 }
 
 const NOTE_TEXT = /^\[\^[^\]\s]+\]:/gm;
@@ -59,7 +61,7 @@ export async function markdownToParas(text: string, folder: string): Promise<Mar
     return false;
   };
 
-  for (const block of mdToBlocks(source)) {
+  for (const block of mdToBlocks(source, { foreign: true })) {
     if (block.type === 'hr') paras.push(sceneParagraph());
     else if (block.type === 'pagebreak') pageBreakBefore = true;
     else if (block.type === 'figure') {
@@ -73,7 +75,9 @@ export async function markdownToParas(text: string, folder: string): Promise<Mar
       pageBreakBefore = false;
     }
   }
-  return { paras: italicCaptionsOf(paras), images, missed, notes: source.match(NOTE_TEXT)?.length ?? 0 };
+  const notes = source.match(NOTE_TEXT)?.length ?? 0;
+  const citations = source.includes('@') ? countRefs(source).citations : 0;
+  return { paras: italicCaptionsOf(paras), images, missed, notes, citations };
 }
 
 /** Settings of another program at the top are no text of the book, and would read as a heading. */

@@ -1,17 +1,14 @@
-import type { Block, ListPlace } from '../types.ts';
-import { figureIn } from './bookBlocks.ts';
+import type { Block, Figure, ListPlace } from '../types.ts';
+import { figureIn, figureOf } from './bookBlocks.ts';
 import { parse } from './parser.ts';
-import { tokensToRuns } from './runs.ts';
-
-export interface ReadOptions {
-  /** Keeps note markers and citations as runs; otherwise both are left out. */
-  refs?: boolean;
-}
+import { type ReadOptions, tokensToRuns } from './runs.ts';
 
 const BREAK_BLOCKS = { hr: 'hr', page_break: 'pagebreak', blank_line: 'blank' } as const;
 
+const figureBlock = (figure: Figure): Block => ({ type: 'figure', quote: false, runs: [], figure });
+
 /** Chapter text as its flat list of blocks, in text order. */
-export function mdToBlocks(source: string | null | undefined, { refs = false }: ReadOptions = {}): Block[] {
+export function mdToBlocks(source: string | null | undefined, options: ReadOptions = {}): Block[] {
   const blocks: Block[] = [];
   const lists: Omit<ListPlace, 'depth'>[] = [];
   let quotes = 0;
@@ -44,18 +41,23 @@ export function mdToBlocks(source: string | null | undefined, { refs = false }: 
         break;
       case 'inline': {
         const list = lists.at(-1);
-        blocks.push({
-          ...(level ? { type: 'h', level } : { type: 'p' }),
-          quote: quotes > 0,
-          ...(list && { list: { ...list, depth: lists.length } }),
-          runs: tokensToRuns(token.children ?? [], refs),
-        });
+        const children = token.children ?? [];
+        const pictures = options.foreign ? children.filter(({ type }) => type === 'image') : [];
+        const runs = tokensToRuns(children, options);
+        if (runs.length || !pictures.length)
+          blocks.push({
+            ...(level ? { type: 'h', level } : { type: 'p' }),
+            quote: quotes > 0,
+            ...(list && { list: { ...list, depth: lists.length } }),
+            runs,
+          });
+        for (const picture of pictures) blocks.push(figureBlock(figureOf(picture)));
         if (list && !level) list.continued = true;
         level = undefined;
         break;
       }
       case 'figure':
-        blocks.push({ type: 'figure', quote: false, runs: [], figure: figureIn(token) });
+        blocks.push(figureBlock(figureIn(token)));
         break;
       case 'hr':
       case 'page_break':

@@ -28,8 +28,7 @@ function bookBlock({ Token }: StateCore, inline: Token): Token | undefined {
   const image = loneImage(inline.children ?? []);
   if (image) {
     const token = blockToken(Token, 'figure', 'figure');
-    const title = String(image.attrGet('title') ?? '');
-    token.meta = { figure: figureOf(image, title), title };
+    token.meta = { figure: figureOf(image), title: titleOf(image) };
     token.children = image.children;
     return token;
   }
@@ -54,12 +53,15 @@ function loneImage(children: readonly Token[]): Token | undefined {
   return image;
 }
 
-function figureOf(image: Token, title: string): Figure {
+const titleOf = (image: Token): string => String(image.attrGet('title') ?? '');
+
+/** The picture of an `image` token. */
+export function figureOf(image: Token): Figure {
   const caption = plainText(image.children ?? []);
   return normalizeFigure({
     src: decodedAddress(String(image.attrGet('src') ?? '')),
     caption: caption || image.content,
-    ...parseFigureTitle(title),
+    ...parseFigureTitle(titleOf(image)),
   });
 }
 

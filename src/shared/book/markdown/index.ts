@@ -2,7 +2,7 @@
  * Chapter text: CommonMark with strikethrough, plus pictures, page breaks, blank lines, scene breaks, notes for the
  * reader and citations. Read with `mdToBlocks` and `mdToHtml`, written with `chapterToMd`; what is written reads back.
  */
-export { mdToBlocks, type ReadOptions } from './blocks.ts';
+export { mdToBlocks } from './blocks.ts';
 export { BLANK_LINE_MD, PAGE_BREAK_MD } from './bookBlocks.ts';
 export { type ChapterNode, chapterToMd, type ListNode, nodesToMd } from './chapter.ts';
 export { countWords } from './countWords.ts';
@@ -22,6 +22,7 @@ export {
   notesToMd,
   type RefCounts,
 } from './readerNotes.ts';
+export type { ReadOptions } from './runs.ts';
 export {
   convertSceneBreaks,
   countSceneBreaks,

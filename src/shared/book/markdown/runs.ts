@@ -2,11 +2,22 @@ import type { Token } from 'markdown-it';
 import type { Run } from '../types.ts';
 import { citedItems, noteText } from './markers.ts';
 
-/** The runs of one paragraph or heading; without `refs`, note markers and citations leave no trace. */
-export function tokensToRuns(tokens: readonly Token[], refs: boolean): Run[] {
+/** What becomes of what is no text. */
+export interface ReadOptions {
+  /** Keeps note markers and citations as runs; otherwise both are left out. */
+  refs?: boolean;
+  /**
+   * The text was written for another program: what looks like a citation stays as it is typed, and a picture inside a
+   * paragraph becomes a block below it.
+   */
+  foreign?: boolean;
+}
+
+/** The runs of one paragraph or heading. */
+export function tokensToRuns(tokens: readonly Token[], { refs = false, foreign = false }: ReadOptions = {}): Run[] {
   const runs: Run[] = [];
   const depth = { b: 0, i: 0, s: 0 };
-  let isCitationDropped = false;
+  let isDropped = false;
 
   const marks = () => ({
     ...(depth.b > 0 && { b: true }),
@@ -15,8 +26,8 @@ export function tokensToRuns(tokens: readonly Token[], refs: boolean): Run[] {
   });
   const addText = (text: string) => {
     if (!text) return;
-    if (isCitationDropped && /^[\s\p{P}]/u.test(text)) trimLast(runs);
-    isCitationDropped = false;
+    if (isDropped && /^[\s\p{P}]/u.test(text)) trimLast(runs);
+    isDropped = false;
     runs.push({ text, ...marks() });
   };
 
@@ -45,18 +56,23 @@ export function tokensToRuns(tokens: readonly Token[], refs: boolean): Run[] {
         break;
       case 'cite':
         if (refs) runs.push({ cite: { items: citedItems(token) }, ...marks() });
-        else isCitationDropped = true;
+        else if (foreign) addText(token.content);
+        else isDropped = true;
         break;
-      // Text, and the description of a picture inside a sentence. A link's own tokens hold none.
+      case 'image':
+        if (foreign) isDropped = true;
+        else addText(token.content);
+        break;
+      // A link's own tokens hold no text.
       default:
         addText(token.content);
     }
   }
-  if (isCitationDropped) trimLast(runs);
+  if (isDropped) trimLast(runs);
   return runs;
 }
 
-/** The blank before a citation that is left out goes with it. */
+/** The blank before a citation or picture that is left out goes with it. */
 function trimLast(runs: Run[]): void {
   const last = runs.at(-1);
   if (last?.text === undefined) return;
