@@ -1,7 +1,7 @@
 import type { ImportPictureView } from '../../shared/import/types.ts';
 import { countOf } from '../app/format.ts';
 import { Check } from '../kit/Check.tsx';
-import { type PictureMode, type Reviewing, skippedPictures, storable } from './reviewing.ts';
+import { addedText, type PictureMode, type Reviewing, skippedPictures, storable } from './reviewing.ts';
 import type { ShownReview } from './useImportReview.ts';
 
 interface PanelProps {
@@ -17,7 +17,7 @@ const MODES: { id: PictureMode; label: string }[] = [
 
 /** Which pictures of the manuscript go into the book. */
 export function ImportPicturesPanel({ reviewing, review }: PanelProps) {
-  const { analysis, pictureMode, italicCaptions } = review;
+  const { analysis, rows, pictureMode, italicCaptions } = review;
   const { images } = analysis!;
   const supported = storable(images).length;
   const italic = images.filter((picture) => picture.italicCaption).length;
@@ -49,11 +49,7 @@ export function ImportPicturesPanel({ reviewing, review }: PanelProps) {
           </Check>
         )}
         {pictureMode !== 'none' && <SkippedPictures reviewing={reviewing} review={review} />}
-        {pictureMode === 'all' && (
-          <p className="small muted">
-            All {countOf(supported, 'picture')} will be added where they appear, with their captions.
-          </p>
-        )}
+        {pictureMode === 'all' && <p className="small muted">{addedText(rows, images)}</p>}
         {pictureMode === 'none' && (
           <p className="small muted">
             The text is imported without pictures. Captions that belong to pictures are left out too.

@@ -1,5 +1,6 @@
 import { convertDateEntries, DATE_ENTRY_MIN, scanDateEntries } from '../../shared/book/dateEntries.ts';
 import type { ChosenPictures, ImportAnalysis, ImportPictureView, ReviewedSection } from '../../shared/import/types.ts';
+import { countOf } from '../app/format.ts';
 import { Viewed } from '../kit/viewed.ts';
 import { type ImportKind, kindOf, type ReviewRow, withKind } from './reviewRows.ts';
 
@@ -116,6 +117,14 @@ export class Reviewing extends Viewed<ReviewView> {
 /** The pictures that a book can hold. */
 export const storable = (pictures: readonly ImportPictureView[]): ImportPictureView[] =>
   pictures.filter(({ supported }) => supported);
+
+/** What becomes of the pictures when all are to be imported; empty when none will be. */
+export function addedText(rows: readonly ReviewRow[], pictures: readonly ImportPictureView[]): string {
+  const found = storable(pictures).length;
+  const added = found - skippedPictures(rows, pictures).length;
+  const which = added === found ? `All ${countOf(found, 'picture')}` : `${added} of ${countOf(found, 'picture')}`;
+  return added ? `${which} will be added where they appear, with their captions.` : '';
+}
 
 /** The pictures that would stay behind with the section that they stand in. */
 export function skippedPictures(

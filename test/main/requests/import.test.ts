@@ -96,6 +96,19 @@ test('a manuscript becomes a book with the chosen pictures, and without the othe
   assert.equal(later, 'It was late.\n\n*The harbour*\n\n*The ship*\n');
 });
 
+test('a picture in a skipped section is neither stored nor counted', async (t) => {
+  const { program, analyze } = await withManuscript(t);
+  const analysis = await analyze("the king's_road.md");
+  const [sea, shore] = analysis.sections;
+  const reply = await program.ask(
+    'import:commit',
+    requestOf(analysis, { sections: [{ ...sea!, kind: 'skip' }, shore!] }),
+  );
+  assert.ok(reply.ok && reply.data);
+  assert.equal(reply.data.importedPictures, 0);
+  assert.deepEqual((await program.library.bookPictures(reply.data.id)).pictures, []);
+});
+
 test('whichever pictures of a Word document are chosen, no word of its text is missing', async (t) => {
   const { program, analyze, folder } = await withManuscript(t);
   const kinds = ['png', 'jpeg', 'gif', 'emf'];

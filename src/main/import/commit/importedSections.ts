@@ -23,7 +23,9 @@ export function importedSections(
 ): ImportedSections {
   const current = review.picturesOf(images.token);
   const items: ImportPictures['items'] = current?.items ?? new Map();
-  const keep = [...new Set(images.keep)].filter((id) => items.has(id));
+  const imported = sections.filter(({ kind }) => kind !== 'skip');
+  const shown = new Set(imported.flatMap(({ md }) => [...md.matchAll(SOURCE)].map(([, id]) => id)));
+  const keep = [...new Set(images.keep)].filter((id) => items.has(id) && shown.has(id));
   const kept = new Set(keep);
   // Of a manuscript that is no longer under review, nobody knows which captions were text: all of them stay.
   const textFor = current ? textByCaption(current.captions) : (_id: string, caption: string) => `*${caption}*`;
