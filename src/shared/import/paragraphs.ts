@@ -62,6 +62,8 @@ export interface ReaderResult {
   images?: ImportPicture[];
   /** How many footnotes and endnotes the document has. Their texts are not read. */
   notes?: number;
+  /** How many pictures and text boxes were left out. */
+  graphics?: number;
 }
 
 /** Adds text to the runs of a paragraph under way. Text in the look of the last run goes on in it. */

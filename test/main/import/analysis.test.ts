@@ -88,6 +88,24 @@ test('the review says how many notes are left out, whatever the format', async (
     );
 });
 
+test('the review says how many pictures and text boxes are left out of a document without pictures', async (t) => {
+  const frames =
+    '<text:p>The sea.<draw:frame><draw:image/></draw:frame><draw:a><draw:frame><draw:text-box/></draw:frame></draw:a></text:p>';
+  const manuscripts = {
+    'a.odt': await packed({
+      'content.xml': `<office:document-content><office:body><office:text><draw:frame/>${frames}</office:text></office:body></office:document-content>`,
+    }),
+    'b.doc': compoundFile(wordStreams([{ text: 'The \x01sea.\x08 The\x08 sand.\r' }])),
+  };
+  const { at } = await bookshelf(t, manuscripts);
+  for (const name of Object.keys(manuscripts))
+    assert.match(
+      (await analyzeFile(at(name))).warnings.join('\n'),
+      /^3 pictures and text boxes of the document aren’t imported\./m,
+      name,
+    );
+});
+
 test('the reviewed sections become the tree of a book, merged text where it was read', () => {
   const section = (line: string): ReviewedSection => {
     const [kind = '', title = '', md = ''] = line.split('|');

@@ -54,6 +54,12 @@ test('a Word document keeps its text with bold, italic and struck words, and los
       '漢',
     ],
     [
+      'an emoji, for which only newer versions have an element',
+      '<w:r><w:rPr><mc:AlternateContent><mc:Choice Requires="w16se"/><mc:Fallback><w:rFonts/></mc:Fallback></mc:AlternateContent></w:rPr><w:t>a</w:t><mc:AlternateContent><mc:Choice Requires="w16se"><w16se:symEx w16se:char="1F60A"/></mc:Choice><mc:Fallback><w:t>😊</w:t></mc:Fallback></mc:AlternateContent></w:r>',
+      'a😊',
+    ],
+    ['a formula', `${run('So ')}<m:oMath><m:r><m:t>x=</m:t></m:r><m:r><m:t>5</m:t></m:r></m:oMath>`, 'So x=5'],
+    [
       'a text box',
       `${run('a')}<w:r><mc:AlternateContent><mc:Choice><w:drawing><w:txbxContent>${p(run('b'))}</w:txbxContent></w:drawing></mc:Choice><mc:Fallback><w:pict><w:txbxContent>${p(run('b'))}</w:txbxContent></w:pict></mc:Fallback></mc:AlternateContent></w:r>`,
       'a|b',
@@ -148,6 +154,28 @@ test('pictures come with width, side and caption, each file once', async () => {
     [['img1', 'Map', 'png', 'map']],
   );
   assert.deepEqual([coreTitle, coreAuthor], ['Tide', 'Ada & Bo!']);
+});
+
+test('pictures in a group arrive beside its text box, and what has no picture is counted', async () => {
+  const picture = (id: string, width: number) =>
+    `<pic:pic><pic:blipFill><a:blip r:${id === 'far' ? 'link' : 'embed'}="${id}"/></pic:blipFill><pic:spPr><a:xfrm><a:ext cx="${width}"/></a:xfrm></pic:spPr></pic:pic>`;
+  const box = `<wps:wsp><w:txbxContent>${p(run('The sea'))}</w:txbxContent></wps:wsp>`;
+  const drawing = (content: string) =>
+    `<w:r><mc:AlternateContent><mc:Choice Requires="wpg"><w:drawing><wp:inline><wp:extent cx="${4.5 * 914_400}"/>${content}</wp:inline></w:drawing></mc:Choice><mc:Fallback><w:pict/></mc:Fallback></mc:AlternateContent></w:r>`;
+  const group = `<wpg:wgp><wpg:grpSpPr><a:xfrm><a:chExt cx="200"/></a:xfrm></wpg:grpSpPr>${picture('r1', 150)}${box}${picture('r2', 50)}</wpg:wgp>`;
+  const older = `<w:r><w:pict><v:group><v:shape style="width:1in"><v:imagedata r:id="r1"/></v:shape><v:shape><v:textbox><w:txbxContent>${p(run('The sand'))}</w:txbxContent></v:textbox></v:shape></v:group></w:pict></w:r>`;
+  const { paras, graphics } = await read(
+    p(run('Text') + drawing(group)) +
+      p(older) +
+      p(drawing('<a:graphic><c:chart/></a:graphic>') + drawing(picture('far', 1))),
+    {
+      'word/_rels/document.xml.rels':
+        '<Relationships><Relationship Id="r1" Type="x/image" Target="media/a.png"/><Relationship Id="r2" Type="x/image" Target="media/b.png"/></Relationships>',
+    },
+  );
+  const shown = paras.map(({ figure, text }) => (figure ? `${figure.imageId} ${figure.width}` : text));
+  assert.deepEqual(shown, ['img1 75', 'img2 25', 'Text', 'The sea', 'img1 20', 'The sand']);
+  assert.equal(graphics, 2);
 });
 
 test('a package unpacks to so much and no more, whatever sizes it names', async () => {

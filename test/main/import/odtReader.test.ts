@@ -101,6 +101,14 @@ test('its title and author come with it, and other OpenDocument files say what t
   const { coreTitle, coreAuthor } = await readOdt(await odt(p('a'), { 'meta.xml': meta }));
   assert.deepEqual([coreTitle, coreAuthor], ['Sea & Sand', 'Ann & Ben']);
   const refusals: [files: Record<string, string>, message: RegExp][] = [
+    [
+      {
+        'META-INF/manifest.xml':
+          '<manifest:file-entry manifest:full-path="content.xml"><manifest:encryption-data></manifest:encryption-data></manifest:file-entry>',
+        'content.xml': '\0',
+      },
+      /^This document is protected with a password\. Open it/,
+    ],
     [{ 'a.xml': '' }, /^This is not an OpenDocument text file/],
     [{ 'content.xml': '<html/>' }, /^The OpenDocument file could not be read\.$/],
     [

@@ -17,6 +17,8 @@ export interface Manuscript {
   missed?: MissedPictures;
   /** Footnotes and endnotes that were left out. */
   notes?: number;
+  /** Pictures and text boxes that were left out. */
+  graphics?: number;
   /** Brackets in the text that look like citations. */
   citations?: number;
   epub?: EpubManuscript;

@@ -10,6 +10,7 @@ export function readingWarnings({
   paras,
   images = [],
   notes = 0,
+  graphics = 0,
   citations = 0,
 }: Manuscript): string[] {
   const there = new Set(images.map(({ id }) => id));
@@ -21,6 +22,7 @@ export function readingWarnings({
     missed && missed.gone > 0 && goneWarning(missed.gone),
     missed && missed.web > 0 && webWarning(missed.web),
     unread > 0 && unreadWarning(unread),
+    graphics > 0 && graphicsWarning(graphics),
     notes > 0 && notesWarning(notes),
     citations > 0 && citationsWarning(citations),
     epub &&
@@ -44,6 +46,11 @@ const unreadWarning = (count: number): string =>
   count === 1
     ? '1 picture of the document couldn’t be read, so it isn’t imported.'
     : `${count.toLocaleString()} pictures of the document couldn’t be read, so they aren’t imported.`;
+
+const graphicsWarning = (count: number): string =>
+  count === 1
+    ? '1 picture or text box of the document isn’t imported. Add it in the editor where it belongs.'
+    : `${count.toLocaleString()} pictures and text boxes of the document aren’t imported. Add them in the editor where they belong.`;
 
 const notesWarning = (count: number): string =>
   count === 1

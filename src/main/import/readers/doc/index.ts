@@ -24,7 +24,7 @@ export function readDoc(bytes: Buffer): ReaderResult {
       reader.read(text.charAt(at), last, characters);
     }
   reader.endParagraph(last, true);
-  return { paras: reader.paras, coreTitle: '', coreAuthor: '', notes: reader.notes };
+  return { paras: reader.paras, coreTitle: '', coreAuthor: '', notes: reader.notes, graphics: reader.graphics };
 }
 
 /** The characters that control the text. */
@@ -36,11 +36,15 @@ const CELL_END = '\x07';
 const PAGE_BREAK = '\f';
 const LINE_BREAK = '\v';
 const NOTE = '\x02';
+/** A picture in the text, and one or a text box that hangs on its paragraph. */
+const GRAPHICS = '\x01\x08';
 const SIGNS: Record<string, string> = { '\t': ' ', '\x1e': '-' };
 
 class TextReader {
   readonly paras: ImportParagraph[] = [];
   notes = 0;
+  /** Pictures and text boxes. */
+  graphics = 0;
   readonly #styles: readonly (DocStyle | undefined)[];
   readonly #paragraphs: Looks<ParagraphLook>;
   #runs: ImportRun[] = [];
@@ -69,6 +73,7 @@ class TextReader {
       this.#isBreakWaiting = true;
     } else if (this.#fields.includes(false)) return;
     else if (character === NOTE) this.notes++;
+    else if (GRAPHICS.includes(character)) this.graphics++;
     else if (character === LINE_BREAK) this.#runs.push({ br: true });
     else addText(this.#runs, character < ' ' ? (SIGNS[character] ?? '') : character, look);
   }

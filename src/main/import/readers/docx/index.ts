@@ -13,8 +13,8 @@ import { PackagePictures } from '../packagePictures.ts';
 import { propertyOf } from '../properties.ts';
 import { childOf, descendantsOf, elementsOf, type XmlNode, xmlText, xmlTree } from '../xmlTree.ts';
 import { withCaptions } from './captions.ts';
-import { readInline } from './paragraph.ts';
-import { isLine, pictureTargets, readDrawing, readPict } from './pictures.ts';
+import { readInline, versionOf } from './paragraph.ts';
+import { isDrawnData, isLine, type PlacedPicture, picturesIn, pictureTargets } from './pictures.ts';
 import { isCentered, isOn, type ResolvedStyle, styleTable, valOf } from './styles.ts';
 
 /** Reads a Word document: its text with headings, looks and pictures, but without notes, comments and page heads. */
@@ -40,6 +40,7 @@ export async function readDocx(bytes: Buffer): Promise<ReaderResult & Required<P
     coreTitle: propertyOf(properties, 'dc:title'),
     coreAuthor: propertyOf(properties, 'dc:creator'),
     notes: notes.length,
+    graphics: reader.graphics,
     images: await reader.pictures.load(archive, reader.paras),
   };
 }
@@ -61,6 +62,8 @@ const CONTAINERS = new Set('w:tbl w:tr w:tc w:sdt w:sdtContent w:customXml w:ins
 class BodyReader {
   readonly paras: ImportParagraph[] = [];
   readonly pictures = new PackagePictures();
+  /** Charts, and pictures that lie outside the document. */
+  graphics = 0;
   readonly #styleOf: (id: string | undefined) => ResolvedStyle;
   readonly #targets: ReadonlyMap<string, string>;
   /** A page has ended, and the next text begins a new one. */
@@ -73,10 +76,11 @@ class BodyReader {
     this.#targets = targets;
   }
 
-  readBlocks(parent: XmlNode): void {
+  readBlocks(parent: XmlNode | undefined): void {
     for (const node of elementsOf(parent)) {
       if (node.name === 'w:p') this.#readParagraph(node);
       else if (CONTAINERS.has(node.name)) this.readBlocks(node);
+      else if (node.name === 'mc:AlternateContent') this.readBlocks(versionOf(node));
     }
   }
 
@@ -89,9 +93,10 @@ class BodyReader {
     const properties = childOf(node, 'w:pPr');
     const style = this.#styleOf(valOf(properties, 'w:pStyle') ?? 'Normal');
     const content = readInline(node, style.italic && style.level === null, this.#styleOf);
-    for (const picture of content.pictures)
-      if (isLine(picture)) addScene(this.paras);
-      else this.#addPicture(picture);
+    for (const graphic of content.pictures)
+      if (isLine(graphic)) addScene(this.paras);
+      else if (isDrawnData(graphic)) this.graphics++;
+      else for (const picture of picturesIn(graphic)) this.#addPicture(picture);
     const runs = [...this.#dropCap, ...content.runs];
     const isDropCap = /^(?:drop|margin)$/.test(childOf(properties, 'w:framePr')?.attributes['w:dropCap'] ?? '');
     this.#dropCap = isDropCap ? runs : [];
@@ -115,11 +120,12 @@ class BodyReader {
     for (const box of content.boxes) this.readBlocks(box);
   }
 
-  #addPicture(node: XmlNode): void {
-    const placed = node.name === 'w:pict' ? readPict(node) : readDrawing(node);
-    const path = this.#targets.get(placed?.relationship ?? '');
-    if (!placed || path === undefined) return;
-    const { name, alt, wrap, width } = placed;
+  #addPicture({ relationship, name, alt, wrap, width }: PlacedPicture): void {
+    const path = this.#targets.get(relationship);
+    if (path === undefined) {
+      this.graphics++;
+      return;
+    }
     const imageId = this.pictures.take(path, name);
     this.paras.push(pictureParagraph({ imageId, caption: '', wrap, width, ...(alt && { alt }) }, { styleName: '' }));
   }

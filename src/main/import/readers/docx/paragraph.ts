@@ -14,6 +14,10 @@ export interface InlineContent {
   breakAfter: boolean;
 }
 
+/** Of several versions of the same, the first that holds what this reader knows; newer ones have names of their own. */
+export const versionOf = (node: XmlNode): XmlNode | undefined =>
+  elementsOf(node).find((version) => elementsOf(version).some(({ name }) => name.startsWith('w:')));
+
 /** What is read as if its content stood in its place. Deleted text and text that was moved away are not among them. */
 const CONTAINERS = new Set(
   'w:hyperlink w:ins w:smartTag w:fldSimple w:customXml w:bdo w:dir w:moveTo w:sdt w:sdtContent'.split(' '),
@@ -25,10 +29,12 @@ export function readInline(
   styleOf: (id: string | undefined) => ResolvedStyle,
 ): InlineContent {
   const content: InlineContent = { runs: [], pictures: [], boxes: [], breakBefore: false, breakAfter: false };
-  const readAll = (parent: XmlNode) => {
+  const readAll = (parent: XmlNode | undefined) => {
     for (const node of elementsOf(parent)) {
       if (node.name === 'w:r') readRun(node);
       else if (CONTAINERS.has(node.name)) readAll(node);
+      else if (node.name === 'mc:AlternateContent') readAll(versionOf(node));
+      else if (/^m:oMath/.test(node.name)) addText(content.runs, formulaOf(node), { b: false, i: isItalic, s: false });
     }
   };
   const readRun = (run: XmlNode) => {
@@ -63,17 +69,13 @@ export function readInline(
         break;
       case 'w:drawing':
       case 'w:pict':
-        readGraphic(node);
+      case 'w:object':
+        content.pictures.push(node);
+        content.boxes.push(...descendantsOf(node, 'w:txbxContent'));
         break;
       case 'mc:AlternateContent':
-        for (const graphic of elementsOf(childOf(node, 'mc:Choice') ?? childOf(node, 'mc:Fallback')))
-          if (graphic.name === 'w:drawing' || graphic.name === 'w:pict') readGraphic(graphic);
+        for (const piece of elementsOf(versionOf(node))) readPiece(piece, marks);
     }
-  };
-  const readGraphic = (node: XmlNode) => {
-    const boxes = descendantsOf(node, 'w:txbxContent');
-    if (boxes.length) content.boxes.push(...boxes);
-    else content.pictures.push(node);
   };
   readAll(paragraph);
   return content;
@@ -94,6 +96,12 @@ function marksOf(
     s: isOn(properties, 'w:strike') ?? isOn(properties, 'w:dstrike') ?? false,
   };
 }
+
+/** The signs of a formula in their order. */
+const formulaOf = (node: XmlNode): string =>
+  descendantsOf(node, 'm:t')
+    .map(({ children }) => children.join(''))
+    .join('');
 
 /** Signs from 0xF000 on are places in a symbol font, not characters. */
 function symbolOf(node: XmlNode): string {

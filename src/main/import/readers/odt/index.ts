@@ -8,7 +8,7 @@ import {
   type ReaderResult,
   type RunMarks,
 } from '../../../../shared/import/paragraphs.ts';
-import { openArchive } from '../archive.ts';
+import { type Archive, openArchive } from '../archive.ts';
 import { propertyOf } from '../properties.ts';
 import { childOf, elementsOf, type XmlNode, xmlText, xmlTree } from '../xmlTree.ts';
 import { type ResolvedStyle, StyleTable } from './styles.ts';
@@ -16,6 +16,7 @@ import { type ResolvedStyle, StyleTable } from './styles.ts';
 /** Reads an OpenDocument text: its text with headings and looks, but without pictures, notes and frames. */
 export async function readOdt(bytes: Buffer): Promise<ReaderResult> {
   const archive = await openArchive(bytes);
+  await refuseEncrypted(archive);
   const content = await archive.read('content.xml');
   if (!content) throw new Error('This is not an OpenDocument text file (content.xml is missing).');
   const styles = new StyleTable();
@@ -36,7 +37,17 @@ export async function readOdt(bytes: Buffer): Promise<ReaderResult> {
     coreTitle: propertyOf(properties, 'dc:title'),
     coreAuthor: propertyOf(properties, 'dc:creator', 'meta:initial-creator'),
     notes: reader.notes,
+    graphics: reader.graphics,
   };
+}
+
+/** The files of a document with a password are in the package, but nobody can read them. */
+async function refuseEncrypted(archive: Archive): Promise<void> {
+  const manifest = await archive.read('META-INF/manifest.xml');
+  if (manifest?.includes('encryption-data>'))
+    throw new Error(
+      'This document is protected with a password. Open it in the program it comes from, save it without the password, and import it again.',
+    );
 }
 
 /** What is read as if its content stood in its place: tables are read cell by cell. */
@@ -49,10 +60,13 @@ const BLOCK_CONTAINERS = new Set(
     .split(' '),
 );
 const INLINE_CONTAINERS = new Set(
-  'text:a text:meta text:ruby text:ruby-base text:bookmark-ref text:reference-ref text:sequence text:date text:title'.split(
+  'text:a draw:a text:meta text:ruby text:ruby-base text:bookmark-ref text:reference-ref text:sequence text:date text:title'.split(
     ' ',
   ),
 );
+
+/** Pictures, text boxes and groups of them. */
+const GRAPHICS = new Set(['draw:frame', 'draw:g', 'draw:custom-shape']);
 
 /** What XML takes for white space. Other blanks, such as the one before a French question mark, are text. */
 const BLANKS = /[ \t\r\n]+/g;
@@ -62,6 +76,8 @@ const MAX_SPACES = 1000;
 class BodyReader {
   readonly paras: ImportParagraph[] = [];
   notes = 0;
+  /** Pictures and text boxes. */
+  graphics = 0;
   readonly #styles: StyleTable;
   /** A page has ended, and the next text begins a new one. */
   #isBreakWaiting = false;
@@ -74,6 +90,7 @@ class BodyReader {
     for (const node of elementsOf(parent)) {
       if (node.name === 'text:p' || node.name === 'text:h') this.#readParagraph(node);
       else if (BLOCK_CONTAINERS.has(node.name)) this.readBlocks(node);
+      else if (GRAPHICS.has(node.name)) this.graphics++;
     }
   }
 
@@ -110,6 +127,7 @@ class BodyReader {
       else if (node.name === 'text:tab') addText(runs, ' ', marks);
       else if (node.name === 'text:line-break') runs.push({ br: true });
       else if (node.name === 'text:note') this.notes++;
+      else if (GRAPHICS.has(node.name)) this.graphics++;
       else if (INLINE_CONTAINERS.has(node.name)) this.#readInline(node, marks, runs);
     }
   }
