@@ -105,6 +105,18 @@ test('a restored book is no edit either when the writer goes on in it before it 
   assert.deepEqual(titles, ['Part one', 'Shore', 'Part three']);
 });
 
+test('a restored book that is deleted takes nothing with it that it lacks', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const restore = await backUp(desk, 'books');
+  await writeOnce(desk);
+  const written = await desk.shelf();
+  await restore(desk);
+  await desk.library.deleteBook(BOOK);
+  await desk.cloud.noteDeleted(BOOK);
+  await settle(desk, lap);
+  for (const each of [desk, lap]) assert.deepEqual(await each.shelf(), written);
+});
+
 test('a chapter that is removed after a sync that was cut off stays removed', async (t) => {
   const { desk, lap } = await twoComputers(t);
   const restore = await backUp(desk, 'data');

@@ -6,7 +6,7 @@ import { isMarkdown } from '../files/paths.ts';
 import { hashesOf, scanFolder } from '../files/scan.ts';
 import { filesOf, isTombstone, type ListedRecord, type RecordKind, writeRecord } from '../library/records.ts';
 import type { FolderState } from '../state/syncState.ts';
-import { commonBase, isOwnWrite, nextWrites } from './lineage.ts';
+import { commonBase, isUnanswered, nextWrites } from './lineage.ts';
 import type { Outcome, PassKind } from './syncFiles.ts';
 import { nameInLog, type SyncTarget } from './target.ts';
 import { uploadAll } from './uploadAll.ts';
@@ -97,7 +97,7 @@ async function tellDeletion(
   const folder = known.get(key);
   if (record && !isTombstone(record)) {
     const hasNewTexts = [...filesOf(record)].some(([rel, { h }]) => isMarkdown(rel) && folder?.base[rel] !== h);
-    const isKnown = folder?.recordVersion === record.version || isOwnWrite(engine, record);
+    const isKnown = folder?.recordVersion === record.version || isUnanswered(engine, folder, record);
     // The other version of a text that waits for the writer's choice was never here.
     const isAsked = engine.state.conflicts.some(
       (one) => one[owner] === key && one.remoteHash === filesOf(record).get(one.rel)?.h,

@@ -42,11 +42,15 @@ export function hasStrangeWrite(
   return isMark(number) && number > lastWriteOf(deviceId, known) && !sent.has(record.name, number);
 }
 
-/** Whether this computer has written a record last, also when it never had the answer. */
-export const isOwnWrite = (
+/** Whether this computer has written a record last, and never had the answer. */
+export function isUnanswered(
   { state: { deviceId }, sent }: Pick<Engine, 'state' | 'sent'>,
+  known: Known | undefined,
   record: ListedRecord,
-): boolean => record.payload.deviceId === deviceId && sent.has(record.name, writesOf(record)[deviceId] ?? 0);
+): boolean {
+  const number = writesOf(record)[deviceId] ?? 0;
+  return record.payload.deviceId === deviceId && number > lastWriteOf(deviceId, known) && sent.has(record.name, number);
+}
 
 /** The number of this computer's last write. None is given twice, also when another computer overlooked that write. */
 export const lastWriteOf = (deviceId: string, known: Known | undefined): number =>

@@ -42,7 +42,7 @@ export async function hasChanged(engine: Engine, target: SyncTarget): Promise<bo
   if (!scan || !before) return false;
   const base = commonStill(before.base, before.times, scan.files);
   if (base !== before.base) {
-    known.set(key, { ...before, base });
+    known.set(key, { ...before, base, recordVersion: '' }); // whoever deletes it now has not seen what the cloud has
     await engine.save();
   }
   return !same(hashesOf(scan.files), base);
