@@ -27,9 +27,14 @@ export const WORD_VALUES: ReadonlyMap<string, number> = new Map([
 ]);
 
 const hyphenated = (text: string): string => text.trim().toLowerCase().replace(/\s+/g, '-');
-const HYPHENATED_VALUES = new Map([...WORD_VALUES].map(([words, n]) => [hyphenated(words), n]));
+/** LaTeX writes them as one word. */
+const HYPHENATED_VALUES = new Map(
+  [...WORD_VALUES].flatMap(([words, n]) =>
+    [hyphenated(words), words.replace(/\W/g, '')].map((word) => [word, n] as const),
+  ),
+);
 
-/** Reads "twenty one", "Twenty-One" or "third", from 1 to 199; null for anything else. */
+/** Reads "twenty one", "Twenty-One", "TWENTYONE" or "third", from 1 to 199; null for anything else. */
 export const wordsToNumber = (text: string): number | null => HYPHENATED_VALUES.get(hyphenated(text)) ?? null;
 
 const LETTER_VALUES: Record<string, number> = { i: 1, v: 5, x: 10, l: 50, c: 100, d: 500, m: 1000 };

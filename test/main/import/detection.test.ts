@@ -127,6 +127,22 @@ test('chapters are found by whatever sets their headings apart', () => {
   }
 });
 
+test('bold words inside the chapters of a PDF open no chapters of their own', () => {
+  const lines = [
+    '^# CHAPTER TWENTYONE',
+    '# The Sea',
+    '50w',
+    '# Salt',
+    '50w',
+    '^# CHAPTER TWENTYTWO',
+    '50w',
+    '^# Thanks',
+    '50w',
+  ];
+  const { sections } = detectChapters(lines.map((line) => ({ ...para(line), styleName: 'pdf heading' })));
+  assert.deepEqual(sections.map(show), ['chapter 21 The Sea (101)', 'chapter 22 (50)', 'chapter Thanks (50)']);
+});
+
 test('a heading names a number in digits, letters or words, and a sentence is no heading', () => {
   const cases: [text: string, found: string][] = [
     ['Chapter One Rising', 'chapter 1 Rising'],

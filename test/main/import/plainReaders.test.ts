@@ -100,6 +100,11 @@ test('pictures inside a text stand below it, and brackets stay as they are typed
   }
 });
 
+test('the words below a picture that is not there stay', async () => {
+  const { paras, missed } = await markdownToParas('![The *old* map](gone.png)\n\nShe ![](far.png) left.', '/');
+  assert.deepEqual([shown(paras), missed], [['The old map', 'She left.'], { web: 0, gone: 2 }]);
+});
+
 test('pictures are taken from the file itself and from beside it, and never from the network', async (t) => {
   const { at } = await bookshelf(t, {
     'images/map.png': 'map',

@@ -124,7 +124,13 @@ function chapterHeadings(
 ): Chosen {
   const { paras, classes } = manuscript;
   const level = chapterLevel(manuscript);
-  const isInside = (at: number) => sectionDepth(paras[at]!.text) > 0;
+  // In a PDF, bold words in the text can look like the headings of chapters that begin a page each.
+  const chapters = paras.filter((_, at) => classes[at]!.type === 'chapter');
+  const beginPages = chapters.filter(({ pageBreakBefore }) => pageBreakBefore).length >= chapters.length * 0.8;
+  const isInside = (at: number) => {
+    const { text, pageBreakBefore, styleName } = paras[at]!;
+    return sectionDepth(text) > 0 || (beginPages && !pageBreakBefore && styleName === 'pdf heading');
+  };
   const starts = startsAt(
     (found, at) => found.type === 'chapter' || (found.type === 'heading' && found.level === level && !isInside(at)),
   );

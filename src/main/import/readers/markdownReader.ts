@@ -65,7 +65,11 @@ export async function markdownToParas(text: string, folder: string): Promise<Mar
     if (block.type === 'hr') paras.push(sceneParagraph());
     else if (block.type === 'pagebreak') pageBreakBefore = true;
     else if (block.type === 'figure') {
-      if (await takePicture(block.figure)) pageBreakBefore = false;
+      const { caption } = block.figure;
+      const isTaken = await takePicture(block.figure);
+      // Of a picture that is not there, the words stay.
+      if (!isTaken && caption) paras.push(paragraphOf([{ text: caption, i: true }], { pageBreakBefore }));
+      if (isTaken || caption) pageBreakBefore = false;
     } else if (block.type !== 'blank') {
       const prefix = prefixOf(block);
       const level = block.type === 'h' ? block.level : null;

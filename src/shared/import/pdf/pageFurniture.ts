@@ -50,8 +50,9 @@ export function withoutFurniture(pages: readonly (readonly PdfLine[])[], body: n
   const isFurniture = (at: number, line: PdfLine, place: number, neighbour?: PdfLine): boolean => {
     // A number in the type of headings is that of a chapter.
     if (NUMBER_RE.test(line.text)) return line.size < body * 1.25;
-    if (line.size > body * 1.15 || Math.abs(line.y - place) > 3 || line.text.length > 80) return false;
     const hasPageNumber = shift !== undefined && numbersIn(line.text).includes(at + shift);
+    const isLong = line.text.length > (hasPageNumber ? 160 : 80);
+    if (line.size > body * 1.15 || Math.abs(line.y - place) > 3 || isLong) return false;
     if (CHAPTER.test(line.text)) {
       const words = line.text.split(' ').length;
       // A running head comes again, or has a page number beside that of the chapter.

@@ -90,12 +90,13 @@ export class ParagraphBuilder {
     return this.#paras;
   }
 
-  /** The first page does, one whose text begins low, and one after a page that ended early. */
+  /** The first page does, one whose text begins low, and one after a page that ended early or is blank. */
   #opensPage({ lines }: Page): boolean {
     const { spacing, top, bottom } = this.#book;
     const [first] = lines;
-    const lastBefore = this.#pageBefore?.lines.at(-1);
-    if (!this.#pageBefore) return true;
+    const before = this.#pageBefore;
+    const lastBefore = before?.lines.at(-1);
+    if (!before || (!lastBefore && !before.hasPictures)) return true;
     return Boolean(first && first.y < top - 4 * spacing) || Boolean(lastBefore && lastBefore.y > bottom + 6 * spacing);
   }
 
