@@ -23,6 +23,8 @@ export interface Boundaries {
   titles: Set<number>;
   /** The heading level of chapters; deeper headings stand inside them. */
   level: number;
+  /** Where the first chapter begins that has text, behind all text when there is none, and the last one. */
+  chapters: { first: number; last: number };
 }
 
 export const classified = (paras: readonly ImportParagraph[]): Manuscript => ({
@@ -32,24 +34,24 @@ export const classified = (paras: readonly ImportParagraph[]): Manuscript => ({
 
 export function findBoundaries(manuscript: Manuscript): Boundaries {
   const found = chooseStrategy(manuscript);
-  for (const at of linesInChapters(manuscript, found)) found.starts.delete(at);
+  const chapters = chapterSpan(manuscript, found);
+  for (const at of linesInChapters(manuscript, found.starts, chapters.first)) found.starts.delete(at);
   const titles = titlesBelow(manuscript, found.starts);
   for (const at of titles) found.starts.delete(at);
   const frontPages = titledFrontPages(manuscript, found.starts);
-  return { ...found, starts: new Set([...found.starts, ...frontPages]), frontPages, titles };
+  return { ...found, starts: new Set([...found.starts, ...frontPages]), frontPages, titles, chapters };
 }
 
-/** Where the first chapter begins that has text; behind all text when there is none. */
-export function firstChapter({ paras, classes }: Manuscript, { starts, strategy }: Chosen): number {
-  const isChapter = ({ type }: ParagraphClass) =>
-    strategy === 'chapter-headings' ? type === 'chapter' : !['part', 'matter'].includes(type);
-  const at = paras.findIndex(
-    (_, place) =>
-      starts.has(place) &&
-      isChapter(classes[place]!) &&
-      holdsWords(paras, place + 1, 40, (_para, next) => starts.has(next)),
-  );
-  return at < 0 ? paras.length : at;
+function chapterSpan({ paras, classes }: Manuscript, { starts, strategy }: Chosen): Boundaries['chapters'] {
+  const isChapter = (at: number) => {
+    const { type } = classes[at]!;
+    return (
+      starts.has(at) && (strategy === 'chapter-headings' ? type === 'chapter' : !['part', 'matter'].includes(type))
+    );
+  };
+  const hasText = (at: number) => holdsWords(paras, at + 1, 40, (_, next) => starts.has(next));
+  const first = paras.findIndex((_, at) => isChapter(at) && hasText(at));
+  return { first: first < 0 ? paras.length : first, last: paras.findLastIndex((_, at) => isChapter(at)) };
 }
 
 /** The page that the program makes itself, such as "contents", which a heading names. */
@@ -57,18 +59,16 @@ export const ownPage = (found: ParagraphClass): string | undefined =>
   found.type === 'matter' && SKIP_KEYS.includes(found.key.key) ? found.key.key : undefined;
 
 /** Lines like "Contents" that nothing sets apart from the text of a chapter. */
-function linesInChapters(manuscript: Manuscript, found: Chosen): number[] {
-  const first = firstChapter(manuscript, found);
-  return [...found.starts].filter((at) => {
-    const para = manuscript.paras[at]!;
-    return at > first && ownPage(manuscript.classes[at]!) && !isSetApart(para) && !para.pageBreakBefore;
+const linesInChapters = ({ paras, classes }: Manuscript, starts: ReadonlySet<number>, first: number): number[] =>
+  [...starts].filter((at) => {
+    const para = paras[at]!;
+    return at > first && ownPage(classes[at]!) && !isSetApart(para) && !para.pageBreakBefore;
   });
-}
 
 const placesOf = <Item>(list: readonly Item[], fits: (item: Item, at: number) => boolean): Set<number> =>
   new Set(list.flatMap((item, at) => (fits(item, at) ? [at] : [])));
 
-type Chosen = Omit<Boundaries, 'frontPages' | 'titles'>;
+type Chosen = Omit<Boundaries, 'frontPages' | 'titles' | 'chapters'>;
 
 const CHECK = 'Please check the breaks.';
 

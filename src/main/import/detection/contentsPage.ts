@@ -1,5 +1,5 @@
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
-import { classified, findBoundaries, firstChapter } from './boundaries.ts';
+import { classified, findBoundaries } from './boundaries.ts';
 import { isTitleLike } from './headings.ts';
 
 /** Dots or a tab, and a page number at the end. */
@@ -29,8 +29,7 @@ export function partContents(paragraphs: readonly ImportParagraph[]): PartedText
   const text = paragraphs.filter((para, at) => !isEntry(para, at));
   if (!text.length || text.length === paragraphs.length) return { text: paragraphs, contents: [] };
 
-  const manuscript = classified(text);
-  const chapter = text[firstChapter(manuscript, findBoundaries(manuscript))];
+  const chapter = text[findBoundaries(classified(text)).chapters.first];
   const chapterAt = chapter ? paragraphs.indexOf(chapter) : 0;
   const titles = titlesIn(text);
   const isListed = (at: number) =>

@@ -1,6 +1,6 @@
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import type { ImportAnalysis, ImportMeta, ImportSection } from '../../../shared/import/types.ts';
-import { type Boundaries, classified, findBoundaries, firstChapter, type Manuscript, ownPage } from './boundaries.ts';
+import { type Boundaries, classified, findBoundaries, type Manuscript, ownPage } from './boundaries.ts';
 import { isScene, isSentence, isSetApart } from './classify.ts';
 import { partContents } from './contentsPage.ts';
 import { isTitleLike, numberHeading, SKIP_KEYS, sectionDepth, smartCase, withoutLeadingSign } from './headings.ts';
@@ -75,14 +75,14 @@ function markSubheadings({ paras, classes }: Manuscript, { starts, level }: Boun
 
 /** The section that a paragraph opens. A page that the program makes itself has an end, and the text after it stays. */
 function sectionsAt(manuscript: Manuscript, found: Boundaries, start: number, end?: number): ImportSection[] {
-  const { paras, classes } = manuscript;
-  const page = found.frontPages.has(start) ? undefined : ownPage(classes[start]!);
+  const { frontPages, chapters } = found;
+  const page = frontPages.has(start) ? undefined : ownPage(manuscript.classes[start]!);
   if (!page) return [sectionAt(manuscript, found, start, end)];
-  const isBeforeChapters = [...found.starts].some((at) => at > start && classes[at]!.type !== 'matter');
-  if (isBeforeChapters && start > firstChapter(manuscript, found))
+  const isBeforeChapters = start < chapters.last;
+  if (isBeforeChapters && start > chapters.first)
     return [{ ...sectionAt(manuscript, found, start, end), kind: 'front' }];
 
-  const below = paras.slice(start + 1, end);
+  const below = manuscript.paras.slice(start + 1, end);
   const length = ownPageLength(page, below);
   const section = sectionAt(manuscript, found, start, start + 1 + length);
   const after = below.slice(length);
