@@ -154,13 +154,29 @@ test('who puts the last word of a chapter right in its text writes on there, and
   await isOpen('Lamp');
 });
 
-test('a button that moves under the pointer between two quick clicks is not pressed by the second', async () => {
+test('the buttons keep their places from word to word, and the last word gives way to nothing that is pressed', async () => {
   await page.locator('.misspelling', { hasText: 'drak' }).waitFor();
-  const ignoreAll = page.locator('.misspelling').getByRole('button', { name: 'Ignore all' });
-  await ignoreAll.dispatchEvent('click', { detail: 2 });
-  await page.waitForTimeout(300);
-  assert.equal(choices().ignoredWords?.includes('drak') ?? false, false);
-  await ignoreAll.click();
-  await page.locator('.misspelling').waitFor({ state: 'detached' });
-  assert.ok(choices().ignoredWords.includes('drak'));
+  const lamp = 'It was a drak night. Nobody saw Xqzvw whenevr it rained in the long valley below.\n';
+  writeFileSync(join(program.bookshelf, 'Weir/4 Lamp.md'), lamp);
+  const card = page.locator('.misspelling');
+  const places = () =>
+    page.evaluate<string>(`JSON.stringify([...document.querySelectorAll('.misspelling button')].map((button) => {
+      const { x, y } = button.getBoundingClientRect();
+      return [button.textContent, x, y];
+    }))`);
+  await page.getByText('1 of 3').waitFor();
+  const before = await places();
+  const ignoreAll = (await card.getByRole('button', { name: 'Ignore all' }).boundingBox())!;
+  await page.mouse.move(ignoreAll.x + 5, ignoreAll.y + 5);
+  for (const word of ['drak', 'Xqzvw', 'whenevr']) {
+    await card.locator('mark', { hasText: word }).waitFor();
+    assert.equal(await places(), before, word);
+    await page.mouse.down();
+    await page.mouse.up();
+  }
+  await page.getByText('Spell check complete').waitFor();
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.getByText('Spell check complete').waitFor();
+  for (const word of ['drak', 'Xqzvw']) assert.ok(choices().ignoredWords.includes(word), word);
 });

@@ -57,7 +57,7 @@ export function FindingCard({ review, issue, label, person, isLive, isActive }: 
       {!issue.applied && (
         <div className="foot">
           {isOpen && isLive && issue.suggestion && (
-            <button type="button" className="link" onClick={onSingle(() => review.applyFinding(issue))}>
+            <button type="button" className="link apply" onClick={onSingle(() => review.applyFinding(issue))}>
               {person ? 'Fix the text' : 'Apply'}
             </button>
           )}

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, useRef } from 'react';
+import type { KeyboardEvent } from 'react';
 import { countOf } from '../../app/format.ts';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { useChapter } from '../chapterContext.ts';
@@ -19,30 +19,26 @@ export function MisspellingCard({ check, view, current }: MisspellingCardProps) 
   const { found = [], suggestions, typed, isBusy, chaptersLeft } = view;
   const { chapterLabel } = useChapter();
   const canChange = typed.trim() !== '' || !!suggestions?.length;
-  // The buttons move with the number of suggestions: whoever clicks on quickly would press another one than before.
-  const clicked = useRef<Element>(null);
-  const isMeant = ({ detail, currentTarget }: MouseEvent) => {
-    if (detail < 2) clicked.current = currentTarget;
-    return clicked.current === currentTarget;
-  };
   // A disabled button would lose the focus, and the next key would be one for the text.
   const act = (work: () => unknown, isOff = isBusy) => ({
     type: 'button' as const,
     'aria-disabled': isOff,
-    onClick: (event: MouseEvent) => void (isMeant(event) && !isOff && work()),
+    onClick: () => void (isOff || work()),
   });
   return (
     <section className="misspelling" aria-label="Misspelling">
-      <p className="caption facts">
-        <span>{chapterLabel} ·</span>{' '}
-        <span>
-          {found.indexOf(current) + 1} of {found.length}
-          {chaptersLeft > 0 && ' ·'}
-        </span>{' '}
-        {chaptersLeft > 0 && <span>{countOf(chaptersLeft, 'more chapter')} to check</span>}
-      </p>
-      <Context {...current} />
-      <Suggestions check={check} view={view} />
+      <div className="asked">
+        <p className="caption facts">
+          <span>{chapterLabel} ·</span>{' '}
+          <span>
+            {found.indexOf(current) + 1} of {found.length}
+            {chaptersLeft > 0 && ' ·'}
+          </span>{' '}
+          {chaptersLeft > 0 && <span>{countOf(chaptersLeft, 'more chapter')} to check</span>}
+        </p>
+        <Context {...current} />
+        <Suggestions check={check} view={view} />
+      </div>
       <input
         className="input"
         placeholder="Or type the correction"
