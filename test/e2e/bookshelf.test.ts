@@ -231,6 +231,25 @@ test('the second half of a double click does nothing to what the first has broug
   await page.getByRole('tab').first().click();
 });
 
+test('pressed twice at the pace of a person, no button does what another one that has come in its place would do', async () => {
+  await card('Tide').getByTitle('Book actions').click();
+  const item = (await page.getByRole('menuitem', { name: 'Delete…' }).boundingBox())!;
+  await page.getByRole('menuitem', { name: 'Delete…' }).click();
+  const question = dialog('Delete book?');
+  await question.waitFor();
+  // One of its buttons comes to where the mouse is, whatever the size of this window.
+  const place = (await question.getByRole('button', { name: 'Cancel' }).boundingBox())!;
+  const [left, top] = [item.x + item.width / 2 - place.x - 20, item.y + item.height / 2 - place.y - 20];
+  await question.evaluate((modal, shift) => modal.style.setProperty('translate', shift), `${left}px ${top}px`);
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.waitForTimeout(1200); // by now it has been seen
+  await question.waitFor();
+  await page.mouse.down();
+  await page.mouse.up();
+  await question.waitFor({ state: 'detached' });
+});
+
 test('a new book can be begun from an open one', async () => {
   await page.locator('.hero').getByText('Continue writing').click();
   await page.getByLabel('Chapter text').waitFor();

@@ -1,0 +1,67 @@
+/**
+ * Who presses twice means what they pressed first. When a card, a notice or a question has gone with the first press, and
+ * another button has come under the unmoved mouse, the second one does nothing: nobody has seen yet what it would do.
+ */
+
+/** So long it takes to see that something else is there. */
+const SURPRISE_MS = 1200;
+/** A hand at rest moves the mouse no further. */
+const REST_PX = 8;
+
+const BUTTONS = 'button, a, label, summary, select, [type="checkbox"], [type="radio"], [role="option"]';
+/** Each of them is a matter of its own. Elsewhere, the same button of the next card may follow under the mouse. */
+const MATTERS = '[aria-modal], [role="menu"], .notice, .banner';
+/** They say something else after each press, and are the same. */
+const SWITCHES = '[aria-pressed], [aria-expanded], [aria-checked], [aria-selected]';
+
+interface Press {
+  button: Element;
+  label: string | null;
+  matter: Element | null;
+  /** A dialog of several steps has a heading for each. */
+  heading: string | null | undefined;
+  x: number;
+  y: number;
+  at: number;
+}
+
+function pressOf({ target, clientX: x, clientY: y, timeStamp: at }: PointerEvent): Press | undefined {
+  if (!(target instanceof Element)) return;
+  const button = target.closest(BUTTONS) ?? (target.matches('.backdrop') ? target : null); // which closes its dialog
+  if (!button) return;
+  const matter = button.closest(MATTERS);
+  const label = button.getAttribute('aria-label') ?? button.textContent;
+  return { button, label, matter, heading: matter?.querySelector('h2')?.textContent, x, y, at };
+}
+
+function isSame(a: Press, b: Press): boolean {
+  if (a.matter !== b.matter || a.heading !== b.heading) return false;
+  return a.label === b.label || (a.button === b.button && a.button.matches(SWITCHES));
+}
+
+const isSoon = (a: Press, b: Press) => b.at - a.at < SURPRISE_MS && Math.hypot(a.x - b.x, a.y - b.y) <= REST_PX;
+
+let last: Press | undefined;
+let isHeld = false;
+
+function look(event: PointerEvent): void {
+  const press = pressOf(event);
+  isHeld = !!press && !!last && isSoon(last, press) && !isSame(last, press);
+  if (!isHeld) last = press;
+}
+
+function hold(event: MouseEvent): void {
+  if (!isHeld || (event.type === 'click' && !event.detail)) return; // the keyboard clicks, too
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+/** Who has gone on with the keyboard is no longer at their first press. */
+function forget(): void {
+  last = undefined;
+}
+
+window.addEventListener('keydown', forget, true);
+window.addEventListener('pointerdown', look, true);
+for (const type of ['pointerdown', 'mousedown', 'click', 'dblclick'] as const)
+  window.addEventListener(type, hold, true);
