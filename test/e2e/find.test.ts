@@ -129,3 +129,17 @@ test('chapters with formatting that would be lost are left alone and named', asy
   await page.getByLabel('Chapter text').press('Control+z');
   await page.locator('.prose').getByText('The harbour was dark').waitFor();
 });
+
+test('an apostrophe typed into the search finds the curly one that the editor makes, and is replaced with it', async () => {
+  await page.getByLabel('Chapter text').press('Control+End');
+  await page.keyboard.type(" It didn't rain. 'didn' was said.");
+  await page.getByText('It didn’t rain').waitFor();
+  await page.keyboard.press('Control+h');
+  await button('This chapter').click();
+  await search("didn't");
+  await status('1 / 1');
+  assert.equal(await current(), 'didn’t');
+  await page.getByLabel('Replace with').fill('did');
+  await button('Replace all in chapter').click();
+  await page.getByText('It did rain. ‘didn’ was said.').waitFor();
+});

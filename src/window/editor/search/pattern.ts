@@ -12,10 +12,13 @@ export const sameSearchOptions = (a: SearchOptions, b: SearchOptions): boolean =
 
 export const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
+/** The editor makes the apostrophe of "don't" a curly one, so who types it finds both. */
+const typedWords = (query: string): string => escapeRegExp(query).replace(/(?<=\p{L})'(?=\p{L})/gu, "['’]");
+
 /** The expression for a query; null for an empty one, or one that is no expression. */
 export function searchPattern(query: string, { matchCase, wholeWord, regex }: SearchOptions): RegExp | null {
   if (!query) return null;
-  const core = regex ? query : escapeRegExp(query);
+  const core = regex ? query : typedWords(query);
   const source = wholeWord ? `(?<![\\p{L}\\p{N}_])(?:${core})(?![\\p{L}\\p{N}_])` : core;
   try {
     return new RegExp(source, `gu${matchCase ? '' : 'i'}${regex ? 'd' : ''}`);
