@@ -52,6 +52,26 @@ test('a screen reader finds the books far below, too', async () => {
   assert.ok(headings.includes('Tide') && headings.includes('Salt'), headings.join());
 });
 
+test('a screen reader that comes while a long chapter is open finds every paragraph', async () => {
+  const long = await startProgram({
+    books: { 'Tide/1 One.md': 'The sea was grey, and so was the sand.\n\n'.repeat(300) },
+  });
+  try {
+    await long.page.getByRole('button', { name: 'Continue writing' }).click();
+    await long.page.locator('.resting').waitFor();
+    const session = await long.page.context().newCDPSession(long.page);
+    const read = async () => {
+      const { nodes } = await session.send('Accessibility.getFullAXTree');
+      return nodes.filter(({ role, name }) => role?.value === 'StaticText' && /^The sea/.test(name?.value)).length;
+    };
+    assert.ok((await read()) < 300); // else nothing is spared
+    await long.page.evaluate('document.documentElement.dataset.readAloud = ""'); // as the shell does
+    assert.equal(await read(), 300);
+  } finally {
+    await long[Symbol.asyncDispose]();
+  }
+});
+
 test('the bookshelf and its dialogs can be used by everyone, in every colour scheme', async () => {
   await page.locator('.hero').waitFor();
   for (const [id, custom] of [...THEMES.map((theme) => [theme.id] as const), ...ONE_COLOUR_OFF]) {

@@ -58,6 +58,21 @@ test('the menu bar is worked from the keyboard alone, and its keys from anywhere
   );
 });
 
+test('the View menu zooms as its keys do', async () => {
+  await page.keyboard.press('Escape');
+  const zooms = [
+    ['Zoom in', 110],
+    ['Zoom out', 100],
+    ['Zoom out', 90],
+    ['Reset zoom', 100],
+  ] as const;
+  for (const [name, scale] of zooms) {
+    await page.keyboard.press('Alt+v');
+    await page.getByRole('menu').getByRole('menuitem', { name }).click();
+    await page.waitForFunction((scale) => Math.round(devicePixelRatio * 100) === scale, scale);
+  }
+});
+
 test('a right click offers what can be done with the text there, and does it', async () => {
   await page.keyboard.press('Escape');
   const choose = (name: string) => page.getByRole('menu').getByRole('menuitem', { name }).click();

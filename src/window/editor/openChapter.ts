@@ -78,7 +78,13 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
     injectCSS: false, // `editable.css` has it
     enableCoreExtensions: { delete: false }, // it would look at each change a second time
     editorProps: {
-      attributes: { class: 'prose', spellcheck: 'false', 'aria-label': 'Chapter text', 'aria-multiline': 'true' },
+      attributes: {
+        class: 'prose',
+        spellcheck: 'false',
+        'aria-label': 'Chapter text',
+        'aria-description': 'To leave the text, press Escape, then Tab.',
+        'aria-multiline': 'true',
+      },
       transformPastedHTML: chapterHtml,
       scrollThreshold: AIR,
       scrollMargin: AIR,

@@ -47,7 +47,7 @@ export function spareOutOfSight(element: HTMLElement, editor: Editor): () => voi
     // Right after a click the browser does not know yet that the writer is there, and would type into a line that rests.
     const cursor = `:nth-child(${editor.state.selection.$head.index(0) + 1})`;
     ruleForPlaces().replaceSync(
-      `#root .resting > .prose > p:is(:nth-child(-n + ${above}), :nth-last-child(-n + ${below})):not(${ALWAYS_AWAKE}, ${cursor}) { content-visibility: auto; }`,
+      `#root .resting > .prose > p:is(:nth-child(-n + ${above}), :nth-last-child(-n + ${below})):not(${ALWAYS_AWAKE}, ${cursor}) { content-visibility: var(--out-of-sight, auto); }`,
     );
     element.classList.add('resting');
   };
