@@ -166,3 +166,12 @@ test('what is removed from an entry leaves the cursor in no other text', async (
   await page.keyboard.press('Enter');
   assert.equal(await page.evaluate('document.activeElement.matches("textarea, button")'), false);
 });
+
+test('an empty page of notes takes the cursor wherever its sheet is pressed', async () => {
+  await page.getByRole('navigation', { name: 'Names and notes' }).getByRole('button', { name: 'Rulings' }).click();
+  await page.getByRole('heading', { name: 'Rulings' }).waitFor();
+  const sheet = (await page.locator('.entry').boundingBox())!;
+  await page.mouse.click(sheet.x + 10, sheet.y + sheet.height / 2);
+  await page.keyboard.type('The weir has no capital.');
+  assert.equal(await page.getByRole('textbox', { name: 'Rulings' }).inputValue(), 'The weir has no capital.');
+});

@@ -47,7 +47,7 @@ function NotesEditor({ bookId, scope, id, revision, text }: NotesPageProps & { t
     read: () => ipcInvoke('characters:notesRead', scope, id),
   });
   return (
-    <article className="entry">
+    <article className="entry notes">
       <header>
         <SaveState page={page} />
       </header>

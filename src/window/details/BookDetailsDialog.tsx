@@ -146,7 +146,7 @@ function DetailsWindow({ details, bookId, step, onSaved, onClose }: BookDetailsD
     >
       <DetailsMessages details={details} state={state} step={step} />
       <Tabs label={TITLE} tabs={step ? STEP_TABS : TABS} chosen={tab} onChoose={details.showTab} />
-      <TabPanel id={tab} inert={isSaving}>
+      <TabPanel key={tab} id={tab} inert={isSaving}>
         <DetailsTab details={details} view={view} bookId={bookId} onSaved={onSaved} />
       </TabPanel>
       <p className="error" role="alert">

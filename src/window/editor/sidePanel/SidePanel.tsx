@@ -62,7 +62,7 @@ function OpenPanel({ tabs, shown }: PanelProps) {
           <Icon name="chevronLeft" />
         </button>
       </header>
-      <TabPanel id={shown.id} className="side-body">
+      <TabPanel key={shown.id} id={shown.id} className="side-body">
         <Body />
       </TabPanel>
     </aside>
