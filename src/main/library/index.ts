@@ -1,6 +1,7 @@
 import { ensure } from '../agentGuide.ts';
 import { CharacterStore } from '../characters/index.ts';
 import { _adoptFolder } from './adoptFolder.ts';
+import { listBooks } from './bookCards.ts';
 import { _giveNewId } from './bookIds.ts';
 import { Bookshelf } from './bookshelf.ts';
 import { _writeChapter, chapterPath, loadAllChapters, readChapter } from './chapters/chapterText.ts';
@@ -19,9 +20,10 @@ import {
 import { keepOriginalBytes, keepUnkeptOriginal, keepVersion } from './chapters/versions.ts';
 import { chapterWords } from './chapters/wordCounts.ts';
 import { _archiveBook, _cloneBook, _createBook, _deleteBook, _renameBook, _restoreBook } from './lifecycle.ts';
-import { locate, nameStatus } from './locate.ts';
+import { locate } from './locate.ts';
 import { _replaceManuscript } from './manuscript/replaceManuscript.ts';
 import { moveDir } from './moveFolder.ts';
+import { nameStatus } from './nameStatus.ts';
 import { uniqueTarget } from './names.ts';
 import { overwrittenData } from './overwritten.ts';
 import { OwnTexts } from './ownTexts.ts';
@@ -32,7 +34,6 @@ import { type QueueToken, SerialQueue } from './queue.ts';
 import { writeContents } from './record/contents.ts';
 import { _recordPcn, _updateMeta } from './record/details.ts';
 import { normalizeManifest, readManifest, writeManifest } from './record/manifest.ts';
-import { listBooks, scanDir } from './scan.ts';
 import { isReachable } from './shelfFolder.ts';
 import {
   _recordAiCheck,
@@ -128,7 +129,6 @@ export class Library extends Bookshelf {
   readonly ensure = this.#direct(ensure);
   readonly isReachable = this.#direct(isReachable);
   readonly listBooks = this.#direct(listBooks);
-  readonly scanDir = this.#direct(scanDir);
   readonly locate = this.#direct(locate);
   readonly nameStatus = this.#direct(nameStatus);
   readonly adoptFolder = this.#queued(_adoptFolder);

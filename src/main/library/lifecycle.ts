@@ -10,8 +10,9 @@ import { LibraryError, messageOf } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { fillStructure } from './chapters/newChapters.ts';
 import { VERSIONS } from './chapters/versions.ts';
-import { _locate, _nameStatus, _readBook } from './locate.ts';
+import { _locate, _readBook } from './locate.ts';
 import { appearWhole, carryKnown, copyBook, hiddenBeside, moveDir, type Purpose, unwatched } from './moveFolder.ts';
+import { nameStatus } from './nameStatus.ts';
 import { folderNameFor, isSameName, uniqueTarget } from './names.ts';
 import type { QueueToken } from './queue.ts';
 import { forgetRecord } from './record/knownRecords.ts';
@@ -30,8 +31,8 @@ const nameTaken = (title: string, status?: unknown) =>
   new LibraryError('EXISTS', `A book named "${title}" already exists.`, { status });
 
 /** Where a new book with a title goes; fails when that folder is taken. */
-async function freeFolder(shelf: Bookshelf, token: QueueToken, title: string): Promise<string> {
-  const status = await _nameStatus(shelf, token, title);
+async function freeFolder(shelf: Bookshelf, title: string): Promise<string> {
+  const status = await nameStatus(shelf, title);
   if (status.activeId !== null || status.folderTaken) throw nameTaken(title, status);
   return join(shelf.root(), status.folder);
 }
@@ -73,7 +74,7 @@ export async function _createBook(
 ): Promise<Manifest> {
   const title = textOf(givenTitle).trim();
   await ensure(shelf);
-  const dir = predecessor ? join(shelf.root(), folderNameFor(title)) : await freeFolder(shelf, token, title);
+  const dir = predecessor ? join(shelf.root(), folderNameFor(title)) : await freeFolder(shelf, title);
   return appear(shelf, dir, 'new', async (hidden) => {
     const details = { title, author, subtitle, fictionStatement: { enabled: true, text: '' }, ...meta };
     const m = asFirst(normalizeManifest(details, dir));
@@ -159,7 +160,7 @@ export async function _cloneBook(
 ): Promise<Manifest> {
   const newTitle = textOf(givenTitle).trim();
   const { dir: original } = await _locate(shelf, token, id);
-  const dir = await freeFolder(shelf, token, newTitle);
+  const dir = await freeFolder(shelf, newTitle);
   return appear(shelf, dir, 'clone', async (hidden) => {
     await copyBook(original, hidden, [VERSIONS]);
     const m = await readManifest(hidden);

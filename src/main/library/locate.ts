@@ -1,21 +1,19 @@
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { MANIFEST } from '../../shared/book/record.ts';
 import type { Manifest } from '../../shared/book/types.ts';
-import type { NameStatus } from '../../shared/library/types.ts';
-import { exists, isThere, orMissing } from '../disk.ts';
+import { exists, orMissing } from '../disk.ts';
 import { LibraryError } from '../libraryError.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
+import { _findBooks, findBooks } from './findBooks.ts';
 import type { Library } from './index.ts';
-import { folderNameFor, isSameName } from './names.ts';
 import type { QueueToken } from './queue.ts';
 import { readManifest } from './record/manifest.ts';
-import { _listBooks, listBooks } from './scan.ts';
 
 /** Where a book is. When it is not where the last scan found it, the bookshelf is scanned again. */
 export const locate = (library: Library, id: string): Promise<BookLocation> =>
   find(library, id, () => scanForAll(library));
 export const _locate = (shelf: Bookshelf, token: QueueToken, id: string): Promise<BookLocation> =>
-  find(shelf, id, () => _listBooks(shelf, token));
+  find(shelf, id, () => _findBooks(shelf, token));
 
 const find = (shelf: Bookshelf, id: string, rescan: () => Promise<unknown>): Promise<BookLocation> =>
   lookAgain(rescan, async () => {
@@ -35,7 +33,7 @@ const scans = new WeakMap<Library, Promise<unknown>>();
 
 /** The window may ask for a dozen things of a book that is not known yet: one scan answers them all. */
 function scanForAll(library: Library): Promise<unknown> {
-  const scan = scans.get(library) ?? listBooks(library).finally(() => scans.delete(library));
+  const scan = scans.get(library) ?? findBooks(library).finally(() => scans.delete(library));
   scans.set(library, scan);
   return scan;
 }
@@ -96,7 +94,7 @@ export const _readBook = (
   read(
     id,
     () => _locate(shelf, token, id),
-    () => _listBooks(shelf, token),
+    () => _findBooks(shelf, token),
     readRecord,
   );
 
@@ -112,24 +110,3 @@ const read = (
     const m = await orMissing(readRecord(book.dir, id), null); // None when it was moved in this very moment.
     return m?.id === id ? { ...book, m } : null;
   });
-
-/** Whether the folder that a title would get is free, but for the book that is getting the title. */
-export const nameStatus = (library: Library, title: string, excludeId?: string): Promise<NameStatus> =>
-  listBooks(library).then(() => statusOf(library, title, excludeId));
-export const _nameStatus = (shelf: Bookshelf, token: QueueToken, title: string): Promise<NameStatus> =>
-  _listBooks(shelf, token).then(() => statusOf(shelf, title));
-
-async function statusOf(shelf: Bookshelf, title: string, excludeId?: string): Promise<NameStatus> {
-  const folder = folderNameFor(title);
-  const holds = ({ dir }: BookLocation) => isSameName(basename(dir), folder);
-  const idAt = (location: BookLocation['location']) =>
-    [...shelf.index].find(([id, book]) => id !== excludeId && book.location === location && holds(book))?.[0] ?? null;
-  const own = excludeId === undefined ? undefined : shelf.index.get(excludeId);
-  const isOwn = own?.location === 'active' && holds(own);
-  return {
-    folder,
-    activeId: idAt('active'),
-    archivedId: idAt('archive'),
-    folderTaken: !isOwn && (await isThere(join(shelf.root(), folder))),
-  };
-}

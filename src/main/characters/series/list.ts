@@ -4,9 +4,9 @@ import type { SeriesInfo, SuggestedSeries } from '../../../shared/characters/ans
 import { nameKey } from '../../../shared/characters/entry.ts';
 import { SERIES_SPELLING } from '../../../shared/characters/set.ts';
 import { readWhole } from '../../disk.ts';
+import { listBooks } from '../../library/bookCards.ts';
 import type { Library } from '../../library/index.ts';
 import { readManifest } from '../../library/record/manifest.ts';
-import { listBooks } from '../../library/scan.ts';
 import { decodeText } from '../../textFile/index.ts';
 import { characterIds, hasNotes } from '../core/entryFiles.ts';
 import { outside, type Reach } from '../core/reach.ts';

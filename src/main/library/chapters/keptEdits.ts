@@ -6,9 +6,9 @@ import type { KeptEdits } from '../../../shared/library/types.ts';
 import { readIfThere } from '../../disk.ts';
 import { writeFileAtomic } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
+import { findBooks } from '../findBooks.ts';
 import type { Library } from '../index.ts';
 import { locate } from '../locate.ts';
-import { listBooks } from '../scan.ts';
 import { readChapter } from './chapterText.ts';
 
 /**
@@ -69,8 +69,7 @@ export async function keptEdits(library: Library, bookId?: string): Promise<Kept
 
 async function withoutBook(library: Library, noted: KeptEdits[]): Promise<KeptEdits[]> {
   if (!noted.length) return [];
-  const { active, archived } = await listBooks(library).catch(() => ({ active: [], archived: [] }));
-  const books = new Set([...active, ...archived].filter(({ broken }) => !broken).map(({ id }) => id));
+  const books = new Set((await findBooks(library).catch(() => [])).map(({ m }) => m?.id));
   return noted.filter((edits) => !books.has(edits.bookId));
 }
 

@@ -1,21 +1,12 @@
-import { basename, dirname } from 'node:path';
-import type { BookList, BookSummary, BrokenBook } from '../../shared/library/types.ts';
+import { dirname } from 'node:path';
 import { ensure } from '../agentGuide.ts';
-import { codeOf } from '../libraryError.ts';
-import { ARRIVING } from './arriving.ts';
 import { withOwnIds } from './bookIds.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
-import { keepCounts } from './chapters/keptCounts.ts';
 import { type FoundFolder, type InTurn, scanFolder } from './folders.ts';
 import type { Library } from './index.ts';
-import { mapParallel } from './parallel.ts';
 import type { QueueToken } from './queue.ts';
 import { requireShelf } from './shelfFolder.ts';
-import { summary } from './summary.ts';
 import { clearUnfinished } from './unfinished.ts';
-
-/** Books whose cards are made at once. */
-const WIDTH = 8;
 
 const fromOutside =
   (library: Library): InTurn =>
@@ -26,15 +17,12 @@ const fromInside =
   (repair) =>
     repair(token);
 
-/** Finds the books on the bookshelf again, repairs what outside hands left behind, and gives the bookshelf's cards. */
-export const listBooks = (library: Library): Promise<BookList> => rescan(library, fromOutside(library));
-export const _listBooks = (shelf: Bookshelf, token: QueueToken): Promise<BookList> => rescan(shelf, fromInside(token));
+/** Finds the books on the bookshelf again, and repairs what outside hands left behind. */
+export const findBooks = (library: Library): Promise<FoundFolder[]> => scan(library, fromOutside(library));
+export const _findBooks = (shelf: Bookshelf, token: QueueToken): Promise<FoundFolder[]> =>
+  scan(shelf, fromInside(token));
 
-/** The book folders directly in a folder. */
-export const scanDir = (library: Library, base: string, location: BookLocation['location']): Promise<FoundFolder[]> =>
-  scanFolder(library, base, location, fromOutside(library));
-
-async function rescan(shelf: Bookshelf, inTurn: InTurn): Promise<BookList> {
+async function scan(shelf: Bookshelf, inTurn: InTurn): Promise<FoundFolder[]> {
   const root = shelf.root();
   const before = new Map(shelf.index);
   await ensure(shelf);
@@ -43,14 +31,9 @@ async function rescan(shelf: Bookshelf, inTurn: InTurn): Promise<BookList> {
   const archived = await scanArchive(shelf, inTurn);
   await requireShelf(shelf); // it may have gone meanwhile, which does not mean that the books are deleted
   const found = await withOwnIds(shelf, [...active, ...archived], inTurn);
-
-  const cards = await mapParallel(found, WIDTH, (folder) => cardOf(shelf, folder));
-  await keepCounts(shelf);
   // The writer may have opened another bookshelf meanwhile.
   if (shelf.root() === root) shelf.index = indexOf(found, before, shelf.index);
-  const listed = (location: BookLocation['location']) =>
-    cards.filter((card) => card.location === location).sort(newestFirst);
-  return { active: listed('active'), archived: listed('archive'), root };
+  return found;
 }
 
 /** An archive that cannot be read says so in its list. The books on the bookshelf stay in reach. */
@@ -80,27 +63,3 @@ function indexOf(found: FoundFolder[], before: Index, now: Index): Map<string, B
   }
   return index;
 }
-
-async function cardOf(shelf: Bookshelf, { dir, location, m, error }: FoundFolder): Promise<BookSummary | BrokenBook> {
-  try {
-    if (!m) throw error;
-    return await summary(shelf, m, dir, location);
-  } catch (failure) {
-    const folder = basename(dir);
-    const reason = (failure as Error | undefined)?.message || 'This book could not be read.';
-    return {
-      id: `broken:${folder}`,
-      title: folder,
-      folder,
-      location,
-      broken: true,
-      error: reason,
-      ...(codeOf(failure) === ARRIVING && { isArriving: true }),
-    };
-  }
-}
-
-const newestFirst = (a: BookSummary | BrokenBook, b: BookSummary | BrokenBook): number => {
-  const [first, second] = [a, b].map((card) => (card.broken ? '' : card.modified)) as [string, string];
-  return first === second ? 0 : first < second ? 1 : -1;
-};
