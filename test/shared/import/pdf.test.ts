@@ -206,6 +206,16 @@ test('a chapter begins at the top of its page, whatever stands at the foot of th
   assert.deepEqual(headings, [...opening(1), end, ...opening(2), end, ...opening(3)]);
 });
 
+test('titles in the type of the text are no running heads, even when they come again', () => {
+  const chapter = (title: string) => [
+    page([title, ['on', { gap: 30 }], ...prose(30)]),
+    ...Array(5).fill(page(prose(32))),
+  ];
+  const titles = ['ANNA', 'MILD', 'ANNA', 'Chapter 4', 'Chapter 5', 'ANNA'];
+  const text = read(titles.flatMap(chapter)).join(' ');
+  assert.deepEqual(text.match(/ANNA|Anna|MILD|Chapter \d/g), titles);
+});
+
 test('an opening in small capitals is read as ordinary text', () => {
   const opening = (text: string) =>
     read([filled(['One', { h: 18 }], text, ['He sailed to London, and saw Ann and the Thames.', { gap: 20 }])])[1];

@@ -19,7 +19,8 @@ export function copyrightLength(paras: readonly ImportParagraph[]): number {
     if (length && at - length > LINES_BETWEEN) break;
     if (COPYRIGHT.test(text)) length = at + 1;
   }
-  return length;
+  // The publisher's mark.
+  return paras.slice(length).every(({ figure }) => figure) ? paras.length : length;
 }
 
 /** How many of the paragraphs below its heading belong to a page. */

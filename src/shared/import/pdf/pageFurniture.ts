@@ -1,3 +1,4 @@
+import { romanToNumber, toRoman } from '../../book/numerals.ts';
 import { NUMBER_RE, type PdfLine } from './pageLines.ts';
 
 /** Running heads and page numbers. */
@@ -34,39 +35,52 @@ function usualShift(pages: readonly (readonly PdfLine[])[]): number | undefined 
   return often >= 3 ? shift : undefined;
 }
 
+/** "Mild" and "vivid" have the letters of a numeral, but are words. */
+function isPageNumber(text: string): boolean {
+  const number = NUMBER_RE.exec(text)?.[1];
+  return number !== undefined && (/\d/.test(number) || toRoman(romanToNumber(number) ?? 0) === number.toLowerCase());
+}
+
+/** Running heads come again on one of so many pages before or after. The same title can stand over chapters far apart. */
+const NEAR = 4;
+
 /** "Chapter", perhaps with its number and title: at the top of a page, it can be a heading in the type of the text. */
 const CHAPTER = /^\s*(?:chapter|part|book)(?=\s|$)/i;
 
 /** The pages without their running heads and page numbers. `body` is the size of the book's type. */
 export function withoutFurniture(pages: readonly (readonly PdfLine[])[], body: number): PdfLine[][] {
-  const ends = pages.flatMap((page) => [page[0], page.at(-1)]).flatMap((line) => line?.text ?? []);
-  const counts = countsOf(ends.map(normal));
-  const same = countsOf(ends);
+  const [first, last] = [0, -1].map((place) => pages.map((page) => page.at(place)?.text ?? '')) as [string[], string[]];
+  const same = countsOf([...first, ...last]);
+  const [heads, feet] = [first.map(normal), last.map(normal)];
+  const counts = countsOf([...heads, ...feet]);
   const shift = usualShift(pages);
   const often = Math.max(3, Math.round(pages.length * 0.2));
   const head = Math.max(...sharedPlaces(pages.map((page) => page[0])));
   const foot = Math.min(...sharedPlaces(pages.map((page) => page.at(-1))));
 
-  const isFurniture = (at: number, line: PdfLine, place: number, neighbour?: PdfLine): boolean => {
+  const isFurniture = (at: number, line: PdfLine, isHead: boolean, neighbour?: PdfLine): boolean => {
     // A number in the type of headings is that of a chapter.
-    if (NUMBER_RE.test(line.text)) return line.size < body * 1.25;
+    if (isPageNumber(line.text)) return line.size < body * 1.25;
     const hasPageNumber = shift !== undefined && numbersIn(line.text).includes(at + shift);
     const isLong = line.text.length > (hasPageNumber ? 160 : 80);
-    if (line.size > body * 1.15 || Math.abs(line.y - place) > 3 || isLong) return false;
+    if (line.size > body * 1.15 || Math.abs(line.y - (isHead ? head : foot)) > 3 || isLong) return false;
     if (CHAPTER.test(line.text)) {
       const words = line.text.split(' ').length;
       // A running head comes again, or has a page number beside that of the chapter.
       if (words === 1 || (same.get(line.text) === 1 && (words === 2 || !hasPageNumber))) return false;
     }
-    const count = counts.get(normal(line.text)) ?? 0;
+    const text = normal(line.text);
+    const near = (isHead ? heads : feet).slice(Math.max(0, at - NEAR), at + NEAR + 1);
+    const comesAgain = near.some((other, i) => other === text && i !== Math.min(at, NEAR));
     const isApart = neighbour !== undefined && Math.abs(line.y - neighbour.y) > body * 1.8;
     // A running foot names the chapter, so it can be the only one of its words.
-    return count >= often || (count > 1 && isApart) || (hasPageNumber && (isApart || !neighbour));
+    if (hasPageNumber && (isApart || !neighbour)) return true;
+    return comesAgain && (isApart || (counts.get(text) ?? 0) >= often);
   };
   return pages.map((page, at) => {
     const lines = [...page];
-    while (lines[0] && isFurniture(at, lines[0], head, lines[1])) lines.shift();
-    while (lines.length && isFurniture(at, lines.at(-1)!, foot, lines.at(-2))) lines.pop();
+    while (lines[0] && isFurniture(at, lines[0], true, lines[1])) lines.shift();
+    while (lines.length && isFurniture(at, lines.at(-1)!, false, lines.at(-2))) lines.pop();
     return lines;
   });
 }
