@@ -162,3 +162,18 @@ test('a section that another program takes out stays as long as the writer is in
   await page.keyboard.type('She hums.');
   await eventually('it is not saved', () => /## Quirks\n\nShe hums\.\n\n## /.test(readFileSync(path, 'utf8')));
 });
+
+test('an input method on a page that another program changes is told to begin anew', async () => {
+  const path = join(program.bookshelf, 'Weir/notes/rulings.md');
+  const text = page.getByLabel('Rulings');
+  await button('Rulings').click();
+  await text.press('Control+End');
+  await text.evaluate((field) => field.addEventListener('compositionend', () => field.setAttribute('data-ended', '')));
+  const input = await page.context().newCDPSession(page);
+  await input.send('Input.imeSetComposition', { text: 'にほ', selectionStart: 2, selectionEnd: 2 });
+  await eventually('it is not saved', () => readFileSync(path, 'utf8').includes('にほ'));
+  await page.locator('.entry [role=status]', { hasText: /^Saved$/ }).waitFor();
+  writeFileSync(path, `Theirs.\n\n${readFileSync(path, 'utf8')}`);
+  await eventually('the change does not come', async () => (await text.inputValue()).startsWith('Theirs.'));
+  assert.equal(await text.getAttribute('data-ended'), '');
+});

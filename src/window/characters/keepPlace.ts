@@ -1,5 +1,6 @@
 import { flushSync } from 'react-dom';
 import { compareTokens, isInWord, placeAfter, tokensOfText } from '../kit/changes.ts';
+import { endComposition } from '../kit/composition.ts';
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 
@@ -16,6 +17,7 @@ export function keepPlace(show: () => void): void {
     show();
     return;
   }
+  endComposition(field);
   const { ariaLabel, selectionStart, selectionEnd } = field;
   const { text, start, end } = withRoom(field);
   const alike = () => [...page.querySelectorAll(FIELDS)].filter((other) => other.ariaLabel === ariaLabel);
@@ -26,9 +28,20 @@ export function keepPlace(show: () => void): void {
   now.focus({ preventScroll: true });
   if (selectionStart === null || selectionEnd === null) return;
   const compared = compareTokens(tokensOfText(text), tokensOfText(now.value));
-  const place = placeAfter(compared, start, start < end ? 1 : -1);
-  now.setSelectionRange(place, Math.max(place, placeAfter(compared, end)));
+  const placeOf = (old: number, side?: 1) => placeInMoved(text, old, now.value) ?? placeAfter(compared, old, side);
+  const place = placeOf(start, start < end ? 1 : undefined);
+  now.setSelectionRange(place, Math.max(place, placeOf(end)));
   if (start === end) keepRoom(now, roomAt(text, start, now.value, place));
+}
+
+/** A paragraph that both texts have just once takes along who is in it, wherever it was moved. */
+function placeInMoved(before: string, place: number, after: string): number | undefined {
+  const linesOf = (text: string) => [...text.matchAll(/.*\S/g)];
+  const own = linesOf(before).findLast(({ index }) => index <= place);
+  if (!own || before.slice(own.index, place).includes('\n')) return undefined;
+  const [here, there] = [before, after].map((text) => linesOf(text).filter(([line]) => line === own[0]));
+  if (here!.length !== 1 || there!.length !== 1) return undefined;
+  return there![0]!.index + Math.min(place - own.index, own[0].length);
 }
 
 /** Blanks, and the commas of a list, that the text before a place ends with. */

@@ -124,11 +124,12 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
       return undefined;
     }
     if (this.getView().text !== text) return undefined; // typed meanwhile, so not kept
-    this.#take(conflict.text);
+    this.take(conflict.text);
     return conflict.text;
   }
 
-  #take(text: string): void {
+  /** Shows the text on disk in place of what is shown: not over edits of the writer's that are nowhere else. */
+  take(text: string): void {
     clearTimeout(this.#timer);
     this.#base = text;
     this.#unsaved.saved();
@@ -139,11 +140,9 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
     return this.getView().status === 'saved';
   }
 
-  /** Another program may have written the file. Answers whether the page took the text: not over edits of the writer's. */
-  takeFromDisk(text: string): boolean {
-    if (!this.isClean || normalizeMd(text) === normalizeMd(this.#base)) return false;
-    this.#take(text);
-    return true;
+  /** Whether another program has made the text on disk another one. */
+  isNews(text: string): boolean {
+    return normalizeMd(text) !== normalizeMd(this.#base);
   }
 
   /** While the file is deleted, and after that, nothing is saved. What was typed until it stays after all is. */

@@ -54,8 +54,10 @@ export function usePageSaving<Answer>(options: Options<Answer>): PageSaving<Answ
     const text = await read().catch(() => undefined);
     if (text === undefined || !page.isClean) return; // the next save meets the file as it is
     seen.current = revision;
+    if (!page.isNews(text)) return;
     keepPlace(() => {
-      if (page.takeFromDisk(text)) latest.current.onTaken?.(text);
+      page.take(text);
+      latest.current.onTaken?.(text);
     });
   });
   const { revision } = options;

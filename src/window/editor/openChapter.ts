@@ -1,5 +1,6 @@
 import { Editor, type JSONContent, type NodeViewRenderer } from '@tiptap/core';
 import { Selection } from '@tiptap/pm/state';
+import { endComposition } from '../kit/composition.ts';
 import { Pause } from '../kit/pause.ts';
 import type { BookSession } from './bookSession.ts';
 import { type ChapterTool, ToolsAtWork } from './chapterTools.ts';
@@ -162,11 +163,16 @@ export function liveText(editor: Editor): LiveText {
     replaceWith(md) {
       const next = parseChapter(editor.schema, md);
       noticeCursor();
-      const { state } = editor;
+      const { state, view } = editor;
       const hasStayed = last?.shown.doc === state.doc && last.shown.selection.eq(state.selection);
       const writer = hasStayed ? last!.writer : state;
-      const tr = takeIn(() => externalChange(editor), next, writer);
-      if (tr.docChanged) editor.view.dispatch(tr);
+      const change = () => takeIn(() => externalChange(editor), next, writer);
+      let tr = change();
+      if (view.composing && !tr.selection.$head.parent.eq(state.selection.$head.parent)) {
+        endComposition(view.dom);
+        tr = change();
+      }
+      if (tr.docChanged) view.dispatch(tr);
       last = { writer, shown: editor.state };
     },
   };

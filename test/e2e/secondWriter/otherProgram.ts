@@ -52,6 +52,11 @@ export function rewrite(text: string, name: string, chance: Chance, isTheirs: (s
       if (at !== undefined && blocks.length > 12) blocks = blocks.toSpliced(at, 1);
     },
     divideParagraph: () => change((sentences) => [sentences.join(' ').replace('. ', '.\n\n')]),
+    exchangeParagraphs: () => {
+      const at = placeOf(() => true);
+      const [one, next] = at === undefined ? [] : blocks.slice(at, at + 2);
+      if (one && next && !FIXED.test(next)) blocks = blocks.toSpliced(at!, 2, next, one);
+    },
     joinParagraphs: () => {
       const at = placeOf((block) => block.endsWith('.'));
       const next = at === undefined ? undefined : blocks[at + 1];

@@ -24,9 +24,17 @@ test('what is typed after another program changed the file stands where the writ
     ['- One\n- Two|', '\n', 'First.\n\n- One\n- Two\n', 'Three', 'First.\n\n- One\n- Two\n- Three\n'],
     ['She “went” |home.', '', 'She "went" home, alone.\n', 'right ', 'She "went" right home, alone.\n'],
     ['She went| home.', '', 'New.\n\n> She **went** home.\n', ' right', 'New.\n\n> She **went right** home.\n'],
-    ['Go on. She went| home. He left.', '', 'Go on. He left.\n', 'now', 'Go on. now He left.\n'],
+    ['Go on. She went| home. He left.', '', 'Go on. He left.\n', ' Now.', 'Go on. Now. He left.\n'],
+    ['The last long| line.', '', 'The last line.\n', '', 'The last line.\n'],
     ['She op|ened the door.', '', 'She shut the door.\n', 's', 'She shuts the door.\n'],
     ['One.|', '', 'Two.\n\nOne.\n\nThree.\n', ' So.', 'Two.\n\nOne. So.\n\nThree.\n'],
+    [
+      'She went| home.\n\nOne.\n\nTwo.',
+      '',
+      'One.\n\nTwo.\n\nShe went home.\n',
+      ' right',
+      'One.\n\nTwo.\n\nShe went right home.\n',
+    ],
     ['|', '', 'Theirs.\n', '', 'Theirs.\n'],
   ];
   const written = await page.evaluate(
@@ -63,4 +71,21 @@ test('between two changes a selected word stays selected, and what was typed the
     return [selected, subject.docToMarkdown(editor.state.doc)];
   });
   assert.deepEqual(result, ['opened', 'One, two.\n\nShe opened the door.\n\nThree, four.\n']);
+});
+
+test('an input method begins anew in a paragraph that another program changes, and does not write all of it twice', async () => {
+  const input = await page.context().newCDPSession(page);
+  await page.evaluate(() => subject.editorWith('One.\n\nTwo|.').view.focus());
+  await input.send('Input.imeSetComposition', { text: 'にほ', selectionStart: 2, selectionEnd: 2 });
+  const composed = await page.evaluate(() => {
+    const { editor } = document.activeElement as unknown as { editor: Parameters<typeof subject.liveText>[0] };
+    const heard: string[] = [];
+    editor.view.dom.addEventListener('compositionend', ({ data }) => heard.push(data));
+    for (const file of ['First.\n\nTwoにほ.\n', 'First.\n\nTwoにほ, new.\n']) {
+      subject.liveText(editor).replaceWith(file);
+      heard.push(subject.docToMarkdown(editor.state.doc));
+    }
+    return heard;
+  });
+  assert.deepEqual(composed, ['First.\n\nTwoにほ.\n', 'にほ', 'First.\n\nTwoにほ, new.\n']);
 });

@@ -14,7 +14,7 @@ import {
 } from '../../kit/changes.ts';
 import { changedRanges } from '../marks/changedRanges.ts';
 import { outerEdge } from './blankLines.ts';
-import { withPlainQuotes } from './textMap.ts';
+import { placedBlocks, withPlainQuotes } from './textMap.ts';
 
 /** Where the writer was last by themselves, and in which text. */
 export type Writer = Pick<EditorState, 'doc' | 'selection'>;
@@ -46,8 +46,7 @@ export function takeIn(begin: () => Transaction, next: PmNode, { doc: left, sele
 
   if (selection instanceof TextSelection) {
     const { from, to, anchor, head } = selection;
-    const place = (pos: number) =>
-      tr.doc.resolve(cursor ?? placeAfter(goal.compared, pos, pos === from && from < to ? 1 : -1));
+    const place = (pos: number) => tr.doc.resolve(cursor ?? goal.placeOf(pos, pos === from && from < to ? 1 : -1));
     tr.setSelection(TextSelection.between(place(anchor), place(head)));
   }
   return exchangedForUndo(tr);
@@ -135,6 +134,19 @@ class Goal extends Transform {
     return this.#known.compared;
   }
 
+  /** Where a place in the document that is shown is in it. A paragraph that was moved takes along who is in it. */
+  placeOf(pos: number, side?: -1 | 1): number {
+    const { parent, parentOffset } = this.#shown.resolve(pos);
+    const text = parent.textContent.trimEnd();
+    const [here, there] = [this.#shown, this.doc].map((doc) =>
+      placedBlocks(doc).filter(({ node }) => node.textContent.trimEnd() === text),
+    );
+    if (!parent.isTextblock || !text || here!.length !== 1 || there!.length !== 1)
+      return placeAfter(this.compared, pos, side);
+    const { node, pos: start } = there![0]!;
+    return start + 1 + Math.min(parentOffset, node.content.size);
+  }
+
   /** Puts a part of the document that is shown into it. */
   keep(at: number, from: number, to: number): void {
     this.step(new ReplaceStep(at, at, this.#shown.slice(from, to)));
@@ -181,9 +193,13 @@ function keepCursor($cursor: ResolvedPos, goal: Goal): number {
       return at + pos - start;
     }
   }
-  const at = Selection.near(goal.doc.resolve(placeAfter(compared, pos)), -1).head;
+  const at = Selection.near(goal.doc.resolve(goal.placeOf(pos)), -1).head;
   const keepBlank = (place: number) => goal.insert(place, doc.type.schema.text(' ', goal.doc.resolve(place).marks()));
-  if (!isWord(doc, pos) && isWord(goal.doc, at)) keepBlank(at);
+  if (!isWord(doc, pos) && isWord(goal.doc, at)) {
+    // Behind a word or sign that is gone: now behind the one before it.
+    if (!isBlank(doc.textBetween(pos - 1, pos)) && goal.doc.textBetween(at - 1, at) === ' ') return at - 1;
+    keepBlank(at);
+  }
   if (isBlank(doc.textBetween(pos - 1, pos)) && isWord(goal.doc, at - 1)) {
     keepBlank(at);
     return at + 1;
