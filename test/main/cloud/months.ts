@@ -247,6 +247,7 @@ class Months {
     const backups = this.#backups.get(one) ?? [];
     this.#backups.set(one, backups);
     const folder = join(one.base, `backup ${backups.length}`);
+    await one.library.ownTexts.keepAll(); // else a copy may be replaced while it is backed up
     for (const part of ['Books', 'data', 'bin']) await replaceFolder(join(one.base, part), join(folder, part));
     backups.push({ folder, cloud: structuredClone(one.settings.cloud) });
   }

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { cp, mkdir, readdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { after, type TestContext, test } from 'node:test';
+import { fileThreads } from '../../../src/main/cloud/files/threads.ts';
 import { settingsPath } from '../../../src/main/settings/paths.ts';
 import { allChapters } from '../../../src/shared/book/structure/index.ts';
 import { startGoogle } from '../../cloud/google.ts';
@@ -200,6 +201,54 @@ test('a book that is deleted while another version of a text waits there comes b
   await settle(lap, desk);
   await areEqual(desk, lap);
   assert.equal((await desk.shelf())[ONE], 'The sea of the desk.\n');
+});
+
+test('a book that is deleted while a sync looks at the bookshelf stays deleted', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const remove = async (id: string) => {
+    await desk.library.deleteBook(id);
+    await desk.cloud.noteDeleted(id);
+  };
+  const { id } = await desk.library.createBook({ title: 'Ebb' });
+  await settle(desk, lap);
+  const listBooks = desk.library.listBooks.bind(desk.library);
+  t.mock.method(desk.library, 'listBooks', listBooks).mock.mockImplementationOnce(async () => {
+    const found = await listBooks();
+    await remove(BOOK);
+    return found;
+  });
+  await remove(id);
+  await settle(desk, lap);
+  for (const each of [desk, lap]) assert.deepEqual(await each.shelf(), {}, each.name);
+});
+
+test('a text that came while another program changed its book is no restored one', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  await desk.put({ [ONE]: 'The wide sea.\n' });
+  await desk.cloud.sync();
+  const run = fileThreads.run.bind(fileThreads);
+  t.mock.method(fileThreads, 'run', run).mock.mockImplementationOnce(async (...job) => {
+    const listing = await run(...job);
+    await lap.cloud.sync();
+    return listing;
+  });
+  await lap.cloud.noteDiskChange(BOOK);
+  await lap.put({ [ONE]: 'The wide, wide sea.\n' });
+  await settle(lap, desk);
+  assert.deepEqual(await asked(desk, lap), []);
+  await areEqual(desk, lap);
+});
+
+test('a text that is written after a wrong clock was put right is an edit', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const nextYear = Date.now() / 1000 + 365 * 86_400;
+  await desk.put({ [ONE]: 'The wide sea.\n' });
+  await utimes(desk.at(ONE), nextYear, nextYear);
+  await settle(desk, lap);
+  await desk.put({ [ONE]: 'The wide, wide sea.\n' });
+  await settle(desk, lap);
+  assert.deepEqual(await asked(desk, lap), []);
+  await areEqual(desk, lap);
 });
 
 const chaptersOf = async ({ library }: Computer) => {

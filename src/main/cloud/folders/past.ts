@@ -25,7 +25,9 @@ export async function timesOf(dir: string, base: Hashes, files: Files): Promise<
  */
 export function commonStill(base: Hashes, times: Times | undefined, files: Files): Hashes {
   const known = new Set(Object.values(base)); // a text that only got another name is as old as before
-  const isRestored = [...files].some(([rel, { h, t }]) => t < (times?.[rel] ?? 0) && !known.has(h));
+  const now = Date.now(); // a time that is still to come was given by a wrong clock, and tells nothing
+  const isOlder = (t: number, before = 0) => t < before && before <= now;
+  const isRestored = [...files].some(([rel, { h, t }]) => isOlder(t, times?.[rel]) && !known.has(h));
   if (!isRestored) return base;
   return Object.fromEntries(Object.entries(base).filter(([rel, hash]) => files.get(rel)?.h === hash));
 }
@@ -36,10 +38,11 @@ export function commonStill(base: Hashes, times: Times | undefined, files: Files
  */
 export async function hasChanged(engine: Engine, target: SyncTarget): Promise<boolean> {
   const { known, key } = target;
-  if (!known.has(key)) return true;
-  const scan = await scanFolder(engine.scanner, target);
   const before = known.get(key);
-  if (!scan || !before) return false;
+  if (!before) return true;
+  const scan = await scanFolder(engine.scanner, target);
+  if (!scan) return false;
+  if (known.get(key) !== before) return known.has(key); // a sync has changed the folder since it was listed
   const base = commonStill(before.base, before.times, scan.files);
   if (base !== before.base) {
     known.set(key, { ...before, base, recordVersion: '' }); // whoever deletes it now has not seen what the cloud has

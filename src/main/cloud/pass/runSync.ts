@@ -104,10 +104,13 @@ export async function runSync(engine: Engine, { only, exit = false }: SyncOption
 
 /** What is here again is not deleted. Nobody needs a connection to see that, and weeks may pass without one. */
 async function noteTakenBack(engine: Engine): Promise<void> {
+  const { state } = engine;
+  const before = new Set([...state.deleted, ...state.deletedSeries]); // the writer may delete more meanwhile
   const { books, series, unreadable } = await lookAtShelf(engine);
-  const isAway = (id: string) => !books.has(id) && !series.has(id) && !unreadable.has(id);
-  engine.state.deleted = engine.state.deleted.filter(isAway);
-  engine.state.deletedSeries = engine.state.deletedSeries.filter(isAway);
+  const isHere = (id: string) => books.has(id) || series.has(id) || unreadable.has(id);
+  const isDeleted = (id: string) => !before.has(id) || !isHere(id);
+  state.deleted = state.deleted.filter(isDeleted);
+  state.deletedSeries = state.deletedSeries.filter(isDeleted);
 }
 
 /**
