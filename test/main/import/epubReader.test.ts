@@ -78,7 +78,7 @@ test('cover, title page, copyright page and contents are left out, whether they 
       {
         a: '<svg><image xlink:href="../a.png"/></svg>',
         b: '<h1>TIDE</h1><p>Ada</p>',
-        c: '<p>© 2024 Ada</p>',
+        c: '<p>© 2024 Ada</p><p>The tide waits for nobody, and nobody for the tide.</p>',
         d: `<p>The harbour was left as it stood in 1912.</p>${contents.repeat(9)}`,
         e: '<h1>Tide</h1><p>For my mother, who never saw the sea.</p>',
         one: LONG,
@@ -93,8 +93,11 @@ test('cover, title page, copyright page and contents are left out, whether they 
     ),
   );
   assert.deepEqual(untyped.leftOut, ['cover', 'title page', 'copyright page', 'contents']);
-  assert.equal(untyped.paras.length, 7);
-  assert.match(untyped.paras[0]!.text, /^The harbour was left/);
+  assert.equal(untyped.paras.length, 8);
+  assert.deepEqual(
+    untyped.paras.slice(0, 2).map(({ text }) => text.slice(0, 11)),
+    ['The tide wa', 'The harbour'],
+  );
   assert.equal(String(untyped.cover?.data), 'cover');
 });
 

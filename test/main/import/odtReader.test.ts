@@ -57,6 +57,7 @@ test('an OpenDocument text keeps its text and looks, and loses notes, frames and
       ),
       'ab',
     ],
+    ['a name that is a field', p('<text:user-field-get>Ada</text:user-field-get> left.'), 'Ada left.'],
     ['changes', `<text:tracked-changes><text:p>old</text:p></text:tracked-changes>${p('new')}`, 'new'],
     [
       'a table of contents',

@@ -96,6 +96,36 @@ test('a manuscript becomes a book with the chosen pictures, and without the othe
   assert.equal(later, 'It was late.\n\n*The harbour*\n\n*The ship*\n');
 });
 
+test('every word of a manuscript is in the book, or in a section that the review shows as skipped', async (t) => {
+  const { program, analyze, folder } = await withManuscript(t);
+  const prose = (word: string) => Array.from({ length: 450 }, (_, at) => `${word}${at}`).join(' ');
+  const lines = [
+    ...['THE WEIR', 'by Ada Ebb', 'Copyright 2026 Ada Ebb', 'To the keeper, who never slept.'],
+    ...['Contents', 'High Water', 'Low Water', 'High Water', `${prose('rain')}.`, 'Contents: one watch, two keys'],
+    ...[
+      'Rent\t12',
+      'Coal\t30',
+      `She typed [@mike are you there] and ${prose('snow')}.`,
+      'Low Water',
+      `${prose('wind')}.`,
+    ],
+  ];
+  await putFiles(folder, { 'weir.txt': lines.join('\n\n'), 'weir.md': lines.join('\n\n') });
+  const wordsOf = (text: string) => (text.match(/[\p{L}\p{N}]+/gu) ?? []).sort();
+  for (const name of ['weir.txt', 'weir.md']) {
+    const analysis = await analyze(name);
+    const reply = await program.ask('import:commit', requestOf(analysis, { title: name }));
+    assert.ok(reply.ok && reply.data);
+    const skipped = analysis.sections.filter(({ kind }) => kind === 'skip');
+    const texts = [
+      ...(await textsOf(program, reply.data.id)),
+      ...skipped.flatMap(({ headingMd, md }) => [headingMd, md]),
+    ];
+    assert.deepEqual(wordsOf(texts.join(' ')), wordsOf(lines.join(' ')), name);
+    assert.ok(skipped.reduce((sum, { words }) => sum + words, 0) < 20, name);
+  }
+});
+
 test('a picture in a skipped section is neither stored nor counted', async (t) => {
   const { program, analyze } = await withManuscript(t);
   const analysis = await analyze("the king's_road.md");

@@ -2,6 +2,7 @@ import { countWords } from '../../../../shared/book/markdown/index.ts';
 import { oneLine } from '../../../../shared/book/values.ts';
 import type { ImportParagraph } from '../../../../shared/import/paragraphs.ts';
 import { isSentence } from '../../detection/classify.ts';
+import { copyrightLength } from '../../detection/ownPages.ts';
 import type { PageContent } from './content.ts';
 
 export interface EpubPage {
@@ -56,10 +57,16 @@ export function leftOutPages(
 
 const isTold = ({ text }: ImportParagraph): boolean => isSentence(text) && countWords(text) >= SENTENCE;
 
-/** What of a page is text of the book, by the name under which it is left out. A foreword can stand above the contents. */
+/**
+ * What of a page is text of the book, by the name under which it is left out. A foreword can stand above the contents, and
+ * an epigraph below the copyright.
+ */
 export function textOf({ content: { paras, entries } }: EpubPage, leftOutAs: string | undefined): ImportParagraph[] {
   if (leftOutAs === undefined) return paras;
-  return leftOutAs === 'contents' ? paras.filter((para) => isTold(para) && !entries.has(para)) : [];
+  if (leftOutAs === 'copyright page') return paras.slice(copyrightLength(paras)).filter(isTold);
+  const isText = (para: ImportParagraph) =>
+    !entries.has(para) && (isTold(para) || RIGHTS.test(para.text) || COPYRIGHT.test(para.text));
+  return leftOutAs === 'contents' ? paras.filter(isText) : [];
 }
 
 const isSame = (text: string | undefined, title: string): boolean =>

@@ -60,7 +60,7 @@ const BLOCK_CONTAINERS = new Set(
     .split(' '),
 );
 const INLINE_CONTAINERS = new Set(
-  'text:a draw:a text:meta text:ruby text:ruby-base text:bookmark-ref text:reference-ref text:sequence text:date text:title'.split(
+  'text:a draw:a text:meta text:ruby text:ruby-base text:bookmark-ref text:reference-ref text:sequence text:date text:title text:user-field-get text:variable-get text:text-input text:bibliography-mark'.split(
     ' ',
   ),
 );
