@@ -211,6 +211,16 @@ test('only pages that the program makes itself are left out, and never the text 
       ['# Copyright', '450w', ...chapters()],
       ['front Copyright (450)', ...found('(50)')],
     ],
+    [
+      'poems',
+      [
+        'Contents',
+        ...Array(200)
+          .fill('')
+          .map((_, at) => `The sea ${at}`),
+      ],
+      ['front Contents (600)'],
+    ],
     ['a line of the text', chapters('Contents: one watch, two keys', 'Contents', '500w'), found('(556)')],
     [
       'a heading among the chapters',

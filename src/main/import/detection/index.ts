@@ -87,10 +87,12 @@ function sectionsAt(manuscript: Manuscript, found: Boundaries, start: number, en
   const section = sectionAt(manuscript, found, start, start + 1 + length);
   const after = below.slice(length);
   const rest = isBeforeChapters ? makeSection('front', OPENING_PAGES, after) : makeSection('chapter', '', after);
+  // Short lines below "Contents" and nothing else can be poems.
+  const isAllThereIs = chapters.last < 0 && !after.length;
   return [
-    isLeftOut(below.slice(0, length))
+    isLeftOut(below.slice(0, length)) && !isAllThereIs
       ? section
-      : { ...section, kind: 'front', warnings: ['Longer than a page that is left out, so it is imported.'] },
+      : { ...section, kind: 'front', warnings: ['More than a page that is left out, so it is imported.'] },
     ...(after.length
       ? [{ ...rest, warnings: [`Stood below "${section.title}" without a heading of its own, so it is imported.`] }]
       : []),
