@@ -56,6 +56,8 @@ export interface OpenChapter {
 const COUNT_DELAY_MS = 120;
 /** Room that the line being written keeps from the edges of the window, in pixels; the browser goes by `scroll-padding`. */
 const AIR = { top: 32, bottom: 64, left: 0, right: 0 };
+/** So long a program may take to write a file. Afterwards the writer is where they see themselves. */
+const WRITING_MS = 10_000;
 /** For an idle moment, when there is none. */
 const LONGEST_WAIT_MS = 1000;
 
@@ -149,7 +151,7 @@ function settle(editor: Editor): void {
 
 export function liveText(editor: Editor): LiveText {
   // A file may be seen empty, or half, while a program writes it: who has not moved since is still where they were before.
-  let last: { writer: Writer; shown: Writer } | undefined;
+  let last: { writer: Writer; shown: Writer; since: number } | undefined;
   return {
     toMarkdown: () => docToMarkdown(editor.state.doc),
     snapshot() {
@@ -164,8 +166,9 @@ export function liveText(editor: Editor): LiveText {
       const next = parseChapter(editor.schema, md);
       noticeCursor();
       const { state, view } = editor;
+      const now = performance.now();
       const hasStayed = last?.shown.doc === state.doc && last.shown.selection.eq(state.selection);
-      const writer = hasStayed ? last!.writer : state;
+      const { writer, since } = hasStayed && now - last!.since < WRITING_MS ? last! : { writer: state, since: now };
       const change = () => takeIn(() => externalChange(editor), next, writer);
       let tr = change();
       if (view.composing && !tr.selection.$head.parent.eq(state.selection.$head.parent)) {
@@ -173,7 +176,7 @@ export function liveText(editor: Editor): LiveText {
         tr = change();
       }
       if (tr.docChanged) view.dispatch(tr);
-      last = { writer, shown: editor.state };
+      last = { writer, shown: editor.state, since };
     },
   };
 }

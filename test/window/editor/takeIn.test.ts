@@ -73,6 +73,21 @@ test('between two changes a selected word stays selected, and what was typed the
   assert.deepEqual(result, ['opened', 'One, two.\n\nShe opened the door.\n\nThree, four.\n']);
 });
 
+test('a while after another program has replaced the text, the writer is where the cursor stands now', async () => {
+  const written = await page.evaluate(() => {
+    const editor = subject.editorWith('One.\n\nTwo. Three.|\n\nFour.');
+    const live = subject.liveText(editor);
+    live.replaceWith('She went.\n');
+    const { now } = performance;
+    performance.now = () => now.call(performance) + 60_000;
+    live.replaceWith('She went. He left.\n');
+    performance.now = now;
+    editor.view.dispatch(editor.state.tr.insertText(' So.'));
+    return subject.docToMarkdown(editor.state.doc);
+  });
+  assert.equal(written, 'She went. So. He left.\n');
+});
+
 test('an input method begins anew in a paragraph that another program changes, and does not write all of it twice', async () => {
   const input = await page.context().newCDPSession(page);
   await page.evaluate(() => subject.editorWith('One.\n\nTwo|.').view.focus());
