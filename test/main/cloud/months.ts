@@ -32,7 +32,8 @@ export interface Story {
 
 /** How often each thing happens. */
 const DEEDS = {
-  sync: 24,
+  sync: 20,
+  'sync at once': 4,
   write: 20,
   rewrite: 3,
   add: 6,
@@ -125,6 +126,7 @@ class Months {
     const { library, cloud } = one;
     const oneOf = <Item>(items: readonly Item[]): Item | undefined => items[pick % items.length];
     if (deed === 'sync') return this.#sync(one);
+    if (deed === 'sync at once') return void (await Promise.all(this.computers.map((each) => this.#sync(each))));
     if (deed === 'choose') return this.#online(one, () => this.#choose(one, pick));
     if (deed === 'restart') return one.restart();
     if (deed === 'turn off') return void (await cloud.turnOff());

@@ -30,14 +30,18 @@ async function twoComputers(t: TestContext) {
   return { desk, lap };
 }
 
-/** Keeps folders of a computer as they are now. What is given back restores them, as backup programs do. */
+/**
+ * Keeps folders of a computer as they are now. What is given back restores them, as backup programs do: most of them with the
+ * times that files had.
+ */
 async function backUp(
   { root, data }: Computer,
   what: 'all' | 'books' | 'data',
+  { hasTimes = true } = {},
 ): Promise<(on: Computer, then?: () => Promise<void>) => Promise<void>> {
   const folders = { all: [root, data], books: [root], data: [data] }[what];
   const copies = folders.map((folder) => `${folder} of ${Date.now()}`);
-  const copy = (from: string, to: string) => cp(from, to, { recursive: true, preserveTimestamps: true });
+  const copy = (from: string, to: string) => cp(from, to, { recursive: true, preserveTimestamps: hasTimes });
   for (const [at, folder] of folders.entries()) await copy(folder, copies[at]!);
   return async (on, then) => {
     await on.cloud.dispose();
@@ -77,19 +81,20 @@ test('a disk restored from a backup gets what was written since', async (t) => {
   assert.deepEqual(await asked(desk, lap), []);
 });
 
-test('of the texts in a bookshelf restored from a backup the writer chooses, and nothing new is deleted', async (t) => {
-  const { desk, lap } = await twoComputers(t);
-  const restore = await backUp(desk, 'books');
-  await writeOnce(desk);
-  await restore(desk);
-  await settle(desk, lap);
-  const { [ONE]: one, ...others } = await lap.shelf();
-  assert.deepEqual([one, others['Tide/chapters/three.md']], ['The wide sea.\n', 'The sky.\n']);
-  assert.deepEqual(await asked(desk, lap), [['The sea.\n', 'The wide sea.\n']]);
-  assert.equal((await desk.cloud.conflicts())[0]!.remote.device, 'the cloud');
-  const { [ONE]: _, ...here } = await desk.shelf();
-  assert.deepEqual(here, others);
-});
+for (const hasTimes of [true, false])
+  test(`of the texts in a bookshelf restored with ${hasTimes ? 'old' : 'new'} times the writer chooses, and nothing new is deleted`, async (t) => {
+    const { desk, lap } = await twoComputers(t);
+    const restore = await backUp(desk, 'books', { hasTimes });
+    await writeOnce(desk);
+    await restore(desk);
+    await settle(desk, lap);
+    const { [ONE]: one, ...others } = await lap.shelf();
+    assert.deepEqual([one, others['Tide/chapters/three.md']], ['The wide sea.\n', 'The sky.\n']);
+    assert.deepEqual(await asked(desk, lap), [['The sea.\n', 'The wide sea.\n']]);
+    assert.equal((await desk.cloud.conflicts())[0]!.remote.device, 'the cloud');
+    const { [ONE]: _, ...here } = await desk.shelf();
+    assert.deepEqual(here, others);
+  });
 
 test('a restored book is no edit either when the writer goes on in it before it can sync', async (t) => {
   const { desk, lap } = await twoComputers(t);

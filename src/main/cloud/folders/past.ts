@@ -4,32 +4,54 @@ import type { Engine } from '../engine.ts';
 import { isText, placeOf } from '../files/paths.ts';
 import { type Files, hashesOf, scanFolder } from '../files/scan.ts';
 import { mapToEnd } from '../mapToEnd.ts';
-import type { Hashes, Times } from '../state/syncState.ts';
+import type { FolderState, Hashes } from '../state/syncState.ts';
 import type { SyncTarget } from './target.ts';
 
-/** When each text that both sides have in common was written here. `files` are those that were not written since. */
-export async function timesOf(dir: string, base: Hashes, files: Files): Promise<Times> {
+type Past = Pick<FolderState, 'times' | 'earlier'>;
+
+/** So many hashes of earlier texts are remembered: weeks of writing. */
+const EARLIER = 2000;
+/** Enough of a hash to know a text by. */
+const shortOf = (hash: string): string => hash.slice(0, 12);
+
+/**
+ * What tells later that a folder was restored from a backup. `files` are those that were not written since, and `before` is
+ * what was known so far.
+ */
+export async function pastOf(dir: string, base: Hashes, files: Files, before?: FolderState): Promise<Past> {
   const texts = Object.entries(base).filter(([rel]) => isText(rel) && placeOf(dir, rel));
   const times = await mapToEnd(texts, 8, async ([rel, hash]) => {
     const known = files.get(rel);
     const time = known?.h === hash ? known.t : (await stat(placeOf(dir, rel)!).catch(() => null))?.mtimeMs;
     return [rel, time ?? 0] as const;
   });
-  return Object.fromEntries(times);
+  const replaced = Object.entries(before?.base ?? {}).filter(([rel, hash]) => isText(rel) && base[rel] !== hash);
+  const earlier = new Set([...(before?.earlier ?? []), ...replaced.map(([, hash]) => shortOf(hash))]);
+  return { times: Object.fromEntries(times), earlier: [...earlier].slice(-EARLIER) };
 }
 
 /**
- * What a folder still has in common with its record. A text that is older than the one that was here at the last sync is no
- * edit: the folder was restored from a backup. Then all that is not as it was at that sync counts as never compared, so
- * that the writer is asked about texts, and nothing is deleted for what is missing.
+ * What a folder still has in common with its record. In one that was restored from a backup, all that is not as it was at
+ * the last sync counts as never compared, so that the writer is asked about texts, and nothing is deleted for what is
+ * missing.
  */
-export function commonStill(base: Hashes, times: Times | undefined, files: Files): Hashes {
+export function commonStill(base: Hashes, past: Past | undefined, files: Files): Hashes {
+  if (!past || !isRestored(base, past, files)) return base;
+  return Object.fromEntries(Object.entries(base).filter(([rel, hash]) => files.get(rel)?.h === hash));
+}
+
+/**
+ * A text that is older than the one that was here at the last sync is no edit. Some programs give all that they restore a
+ * new time, also what has not changed; then a text tells that was here before that sync.
+ */
+function isRestored(base: Hashes, { times = {}, earlier = [] }: Past, files: Files): boolean {
   const known = new Set(Object.values(base)); // a text that only got another name is as old as before
+  const changed = [...files].filter(([, { h }]) => !known.has(h));
   const now = Date.now(); // a time that is still to come was given by a wrong clock, and tells nothing
   const isOlder = (t: number, before = 0) => t < before && before <= now;
-  const isRestored = [...files].some(([rel, { h, t }]) => isOlder(t, times?.[rel]) && !known.has(h));
-  if (!isRestored) return base;
-  return Object.fromEntries(Object.entries(base).filter(([rel, hash]) => files.get(rel)?.h === hash));
+  if (changed.some(([rel, { t }]) => isOlder(t, times[rel]))) return true;
+  const isNew = ([rel, time]: [string, number]) => !files.has(rel) || Math.abs(files.get(rel)!.t - time) > 1;
+  return changed.some(([, { h }]) => earlier.includes(shortOf(h))) && Object.entries(times).every(isNew);
 }
 
 /**
@@ -43,7 +65,7 @@ export async function hasChanged(engine: Engine, target: SyncTarget): Promise<bo
   const scan = await scanFolder(engine.scanner, target);
   if (!scan) return false;
   if (known.get(key) !== before) return known.has(key); // a sync has changed the folder since it was listed
-  const base = commonStill(before.base, before.times, scan.files);
+  const base = commonStill(before.base, before, scan.files);
   if (base !== before.base) {
     known.set(key, { ...before, base, recordVersion: '' }); // whoever deletes it now has not seen what the cloud has
     await engine.save();

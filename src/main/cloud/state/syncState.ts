@@ -30,6 +30,8 @@ export interface FolderState {
   arrived: Hashes;
   /** Of the texts in `base`. A state that an older version has saved lacks them. */
   times?: Times;
+  /** The beginnings of the hashes of texts that were in `base` before, the latest last. */
+  earlier?: string[];
   /** The folder's own name. */
   folder: string;
   recordId: string;
