@@ -46,7 +46,7 @@ export async function showPdfPreview(
       isPassing: true,
     });
     await openPreview(program, textOf(manifest.title), file, remove);
-    return notices as PdfBuildNotices;
+    return { ...(notices as PdfBuildNotices), ...printed.notices };
   } catch (error) {
     await remove();
     if (error === PDF_CANCELED) return { canceled: true };

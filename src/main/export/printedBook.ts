@@ -2,9 +2,10 @@ import { openNotes } from '../../shared/book/comments.ts';
 import { docPage } from '../../shared/book/docPages.ts';
 import { mergeEpubOptions } from '../../shared/book/epubOptions.ts';
 import type { EpubOptions, Manifest } from '../../shared/book/types.ts';
-import type { EpubSize, ExportFormat, ExportRequest } from '../../shared/export/types.ts';
+import type { EpubSize, ExportFormat, ExportRequest, ExportResult } from '../../shared/export/types.ts';
 import type { Program } from '../app/program.ts';
 import { exportReferences } from '../references/exportReferences.ts';
+import { leftOutReferences } from '../references/leftOut.ts';
 import { loadBanner } from './banner.ts';
 import { controlNumber, type NumberedBook } from './controlNumber.ts';
 import { type ExportOptions, epubExportOptions } from './exportOptions.ts';
@@ -16,6 +17,8 @@ export interface PrintedBook {
   manifest: Manifest;
   texts: Record<string, string>;
   options: ExportOptions;
+  /** For the writer, who sees in the text what the book doesn't print. */
+  notices: Pick<ExportResult, 'leftOut'>;
 }
 
 /** A book as it leaves: with the page about its series, its references, and all that its writers are given. */
@@ -32,7 +35,8 @@ export async function printedBook(
     exportOptions(program, id, book, format, request),
     exportReferences(library, id, printed.manifest, printed.texts),
   ]);
-  return { ...printed, options: { ...options, refs } };
+  const leftOut = leftOutReferences(printed.manifest, printed.texts);
+  return { ...printed, options: { ...options, refs }, notices: leftOut ? { leftOut } : {} };
 }
 
 async function exportOptions(

@@ -85,6 +85,7 @@ export async function runExport(
       indexWanted: index !== undefined,
       indexMissing: index !== undefined && !index?.terms?.length && canMakeIndex(program),
       ...notices,
+      ...printed.notices,
     };
   } catch (error) {
     if (error === PDF_CANCELED) return { canceled: true };

@@ -84,6 +84,8 @@ export interface PdfBuildNotices {
   picturesRaised: number;
   missingSources: string[];
   references: { footnotes: number; endnotes: number; sources: number } | null;
+  /** What the text has of notes and citations that the book doesn't print, as they are off. */
+  leftOut?: { notes: number; citations: number };
 }
 
 export interface IndexTerm {

@@ -61,11 +61,18 @@ export function reportExport(toast: Toast, format: ExportFormat, result: ExportR
     );
 }
 
+function leftOutText({ notes, citations }: NonNullable<PdfBuildNotices['leftOut']>): string {
+  const what = [notes && countOf(notes, 'note'), citations && countOf(citations, 'citation')].filter(Boolean);
+  const [was, they] = notes + citations === 1 ? ['was', 'it is'] : ['were', 'they are'];
+  return `${what.join(' and ')} in the text ${was} left out, because ${they} off for this book. Turn them on in Book details → Citations and notes.`;
+}
+
 /** What a PDF and its preview are told of alike. */
 export function reportExportNotices(
   toast: Toast,
-  { copyrightFit, missingSources = [] }: Partial<PdfBuildNotices>,
+  { copyrightFit, missingSources = [], leftOut }: Partial<PdfBuildNotices>,
 ): void {
+  if (leftOut) toast(leftOutText(leftOut), { timeout: 15_000 });
   if (copyrightFit)
     toast(
       `The copyright page’s text was too long for one page at ${copyrightFit.wanted} pt, so it was set at ${copyrightFit.size} pt. You can choose another size or shorten the text in the PDF settings, under Copyright page.`,

@@ -65,6 +65,24 @@ test('an export asks for a file, writes it, and takes down its number and the wr
   );
 });
 
+test('an export tells how many notes and citations of the text are left out while they are off', async (t) => {
+  const { program, answers, run } = await exporting(t, { references: {} as Manifest['references'] });
+  await putFiles(program.settings.libraryPath, {
+    [`${PROOF_TITLE}/chapters/${CHAPTERS.lists}.md`]: 'A[^1] b [@sea].\n\n[^1]: See [@salt].',
+  });
+  const leftOut = async (references: object) => {
+    const { manifest } = await program.library.getBook(PROOF_ID);
+    await program.library.updateMeta(PROOF_ID, { references: { ...(manifest.references as object), ...references } });
+    answers.push('Proof.txt');
+    return ((await run('txt')) as { data: ExportResult }).data.leftOut;
+  };
+  const off = (await leftOut({ notes: false, citations: false }))!;
+  const notesOn = (await leftOut({ notes: true }))!;
+  assert.ok(off.notes > 0 && off.citations > 0);
+  assert.deepEqual([notesOn.notes, notesOn.citations > off.citations], [0, true], 'a note’s own citations count, too');
+  assert.equal(await leftOut({ citations: true }), undefined);
+});
+
 test('a fixed number counts as that of the last export only once there was one', async (t) => {
   const { answers, run } = await exporting(t, { pcnMode: 'fixed', pcnFixed: 'HB-2' });
   answers.push('One.txt', 'Two.txt');

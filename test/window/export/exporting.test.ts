@@ -71,6 +71,18 @@ test('the dialog sends what was chosen, and the banner only once the writer has 
   assert.deepEqual(told.slice(0, 2), ['Exported.', 'closed']);
 });
 
+test('the writer is told what was left out, and where to turn it on', async () => {
+  const { exporting, told } = await dialog(
+    {},
+    { 'export:run': { file: 'a.txt', leftOut: { notes: 1, citations: 3 } } },
+  );
+  await exporting.run();
+  assert.equal(
+    told[1],
+    '1 note and 3 citations in the text were left out, because they are off for this book. Turn them on in Book details → Citations and notes.',
+  );
+});
+
 test('what a preview has saved is not lost with the dialog; what it has not saved would be', async () => {
   const { exporting } = await dialog({}, { 'export:pdfPreview': { pages: 1, gutter: 0.5 } });
   const { epub } = exporting.getView();
