@@ -25,7 +25,7 @@ const writeStats = (dir: string, stats: Record<string, unknown>): Promise<void> 
 
 const today = (): string => dayStamp(new Date());
 
-/** How many words a book has grown by since its first look today, and its chapter last opened. */
+/** How many words a book has grown by since the first look at it today, on its card or its page, and its chapter last opened. */
 export async function dayStats(dir: string, words: number): Promise<{ today: number; lastChapter: string }> {
   let stats = await readStats(dir);
   if (stats.day !== today()) {

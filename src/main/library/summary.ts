@@ -33,6 +33,9 @@ async function changedAt(dir: string, m: Manifest, chapterTimes: number[]): Prom
   return new Date(latest || (await stat(join(dir, MANIFEST))).mtimeMs).toISOString();
 }
 
+const wordsOf = (chapters: readonly { count: { words: number } }[]): number =>
+  chapters.reduce((sum, { count }) => sum + count.words, 0);
+
 /** A book's card on the bookshelf. */
 export async function summary(
   shelf: Bookshelf,
@@ -45,7 +48,7 @@ export async function summary(
     coverRevOf(dir, m),
     readNotes(dir),
   ]);
-  const words = chapters.reduce((sum, { count }) => sum + count.words, 0);
+  const words = wordsOf(chapters);
   const times = chapters.map(({ count }) => count.mtimeMs);
   const { today, lastChapter } = location === 'active' ? await dayStats(dir, words) : { today: 0, lastChapter: '' };
   const last = chapters.find(({ chapter }) => chapter.id === lastChapter)?.chapter;
@@ -82,6 +85,8 @@ export function getBook(library: Library, id: string): Promise<OpenedBook> {
       coverRevOf(dir, manifest),
       readAiChecks(dir),
     ]);
+    // Or the first look at a new book would be the bookshelf's, which its writer comes back to with the day's work done.
+    if (location === 'active') await dayStats(dir, wordsOf(chapters));
     return {
       manifest,
       dir,

@@ -144,6 +144,16 @@ test('the words of today are counted from the first look', async (t) => {
   assert.equal((await json('Tide/.stats.json')).start, 500);
 });
 
+test('what is written in a new book before the bookshelf shows it counts for today', async (t) => {
+  const { library } = await book(t);
+  const { id: ebb, body } = await library.createBook({ title: 'Ebb' });
+  await library.getBook(ebb);
+  await library.writeChapter(ebb, body[0]!.id, 'Two words.');
+  const card = (await library.listBooks()).active.find(({ id }) => id === ebb)!;
+  assert.ok(!card.broken);
+  assert.equal(card.todayWords, 2);
+});
+
 test('of an index that was changed by hand, only what makes sense is read', async (t) => {
   const { library, put } = await book(t);
   const terms = [{ heading: ' Sea ', find: ['sea', 7, ''], aliases: 'none' }, 'sea', { heading: '' }];
