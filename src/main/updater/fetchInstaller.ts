@@ -1,14 +1,18 @@
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { mkdir, open, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, open, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { UpdateProgress } from '../../shared/update/types.ts';
+import { move } from '../disk.ts';
 import type { Release } from './feed.ts';
 
 /** A server that sends nothing for so long has failed: the writer's prompt waits for it and cannot be closed. */
 const SILENCE_MS = 30_000;
 /** The window hears of progress no more often. */
 const REPORT_MS = 100;
+
+/** A virus scanner reads an installer for some seconds, and lets nobody rename it meanwhile. */
+const SCANNED_TRIES = 12;
 
 const DAMAGED = 'the file that arrived is damaged';
 
@@ -30,7 +34,7 @@ export async function fetchInstaller(
   const part = `${file}.part`;
   try {
     await download(release, part, onProgress, silence);
-    await rename(part, file);
+    await move(part, file, SCANNED_TRIES);
   } catch (error) {
     await rm(part, { force: true }).catch(() => {});
     throw error;

@@ -24,12 +24,25 @@ export async function checkAtStartup(
   { onStatus = () => {}, delay = STARTUP_DELAY_MS }: StartupOptions = {},
 ): Promise<void> {
   if (!updater.active) return;
+  const message = takeInstallFailure();
+  if (message) {
+    // To offer the same version again at once would only lead back here.
+    updater.show({ event: 'update:notInstalled', payload: { message } });
+    return;
+  }
   await updater.noteFirstRun();
   const { updateFrequency, updates } = getSettings();
   if (!checkDue(updateFrequency, updates.lastCheck)) return;
   await sleep(delay, undefined, { ref: false });
   onStatus('Checking for updates…');
   onStatus(await startupCheck(updater, getSettings).catch(() => ''));
+}
+
+/** What an installer says that gave up and has started the old version again; empty when none has. */
+function takeInstallFailure(): string {
+  const { MARROWLEAF_UPDATE_FAILED: reason = '' } = process.env;
+  delete process.env.MARROWLEAF_UPDATE_FAILED;
+  return reason;
 }
 
 /** Asks the writer what is to be asked, and answers how it went. */

@@ -10,7 +10,8 @@ import type {
 } from '../../shared/update/types.ts';
 import { serverFor, UPDATE_FEEDS } from '../../shared/updateFeed.ts';
 import { verGt } from '../../shared/versions.ts';
-import { messageOf } from '../libraryError.ts';
+import { refusalOf } from '../fileRefusal.ts';
+import { LibraryError, messageOf } from '../libraryError.ts';
 import { type Release, readFeed } from './feed.ts';
 import { fetchInstaller } from './fetchInstaller.ts';
 import { localRegion } from './region.ts';
@@ -125,7 +126,7 @@ export class Updater {
     }
   }
 
-  /** Fetches the update that was found. Whoever asks while that goes on gets the same answer. */
+  /** Fetches the update that was found; fails when this computer cannot take it. Whoever asks while that goes on gets the same answer. */
   async download({ server }: UpdateRequest = {}): Promise<UpdateDownloadResult> {
     if (!this.active) throw new Error('Updates are not available in this copy of the app.');
     this.#download ??= this.#downloadFor(server).finally(() => {
@@ -159,6 +160,12 @@ export class Updater {
       this.#installer = installer;
       return { ok: true, server };
     } catch (error) {
+      const refusal = refusalOf(error); // of this computer's disk, for which no other server has room either
+      if (refusal)
+        throw new LibraryError(
+          'NOT_KEPT',
+          `The update could not be downloaded. ${refusal} You can keep working and try again later.`,
+        );
       const from = server === 'eu' ? ' from the European server' : '';
       const message = `The update could not be downloaded${from} (${reasonOf(error)}). You can keep working and try again later.`;
       return { ok: false, server, message };

@@ -29,6 +29,7 @@ export const eventPayloads = {
   'update:checkNow': event(),
   'update:available': event<UpdateCheckResult>(),
   'update:stale': event<StaleUpdates>(),
+  'update:notInstalled': event<Pick<UpdateNotice, 'message'>>(),
   'update:euUnavailable': event<UpdateNotice>(),
   'update:progress': event<UpdateProgress>(),
 

@@ -52,7 +52,8 @@ export interface UpdateNotice {
 export type PendingUpdate =
   | { event: 'update:available'; payload: UpdateCheckResult }
   | { event: 'update:stale'; payload: StaleUpdates }
-  | { event: 'update:euUnavailable'; payload: UpdateNotice };
+  | { event: 'update:euUnavailable'; payload: UpdateNotice }
+  | { event: 'update:notInstalled'; payload: Pick<UpdateNotice, 'message'> };
 
 export interface UpdateProgress {
   percent: number;

@@ -17,6 +17,7 @@ export interface PromptProps {
 const DIALOGS = {
   available: later<PromptProps>(async () => (await import('./UpdateAvailable.tsx')).UpdateAvailable),
   euUnavailable: later<PromptProps>(async () => (await import('./EuServerUnavailable.tsx')).EuServerUnavailableDialog),
+  notInstalled: later<PromptProps>(async () => (await import('./NotInstalled.tsx')).NotInstalledDialog),
   stale: later<PromptProps>(async () => (await import('./StaleUpdates.tsx')).StaleUpdatesDialog),
 };
 
@@ -38,6 +39,7 @@ export function UpdatePrompt() {
   }, [prompts]);
   useIpcEvent('update:available', (payload) => prompts.take({ event: 'update:available', payload }));
   useIpcEvent('update:euUnavailable', (payload) => prompts.take({ event: 'update:euUnavailable', payload }));
+  useIpcEvent('update:notInstalled', (payload) => prompts.take({ event: 'update:notInstalled', payload }));
   useIpcEvent('update:stale', (payload) => prompts.take({ event: 'update:stale', payload }));
   useIpcEvent('update:checkNow', () => void prompts.checkForUpdates());
   useIpcEvent('update:progress', ({ percent }) => prompts.noteProgress(percent));

@@ -19,7 +19,8 @@ type Available = Extract<UpdateCheckResult, { status: 'available' }>;
 export type Prompt =
   | ({ kind: 'available'; home?: UpdateServerId | undefined; canFallback?: boolean } & Available)
   | ({ kind: 'euUnavailable' } & UpdateNotice)
-  | ({ kind: 'stale' } & StaleUpdates);
+  | ({ kind: 'stale' } & StaleUpdates)
+  | { kind: 'notInstalled'; message: string };
 
 export interface PromptView {
   prompt: Prompt | undefined;
@@ -61,6 +62,7 @@ const KINDS = {
   'update:available': 'available',
   'update:euUnavailable': 'euUnavailable',
   'update:stale': 'stale',
+  'update:notInstalled': 'notInstalled',
 } as const;
 
 /** The one prompt about updates that the window shows, and what its buttons do. */
@@ -181,6 +183,7 @@ export class UpdatePrompts extends Viewed<PromptView> {
   // The others
 
   readonly acknowledge = (): void => this.#answer('update:staleAck');
+  readonly dismiss = (): void => this.#answer('update:dismiss');
 
   /** What the writer decides when the European server fails. */
   async decideOnUs(isAllowed: boolean): Promise<void> {

@@ -179,6 +179,25 @@ test('the start looks for updates when that is due, and asks the writer once', a
   assert.deepEqual(await start(), ['Checking for updates…', 'Marrowleaf is up to date']);
 });
 
+test('a full disk is no fault of a server’s: no other one is asked', async (t) => {
+  const full = Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC', syscall: 'write' });
+  const { updater, us, settings } = await open(t, { checkSignature: () => Promise.reject(full) });
+  settings.updateFallback = 'us';
+  await updater.check();
+  await assert.rejects(updater.download(), /^LibraryError: The update could not be downloaded\. The disk is full\./);
+  assert.deepEqual(us.asked, []);
+});
+
+test('after an installation that failed, the start says why, and does not offer the same again', async (t) => {
+  const { eu, shown, start } = await open(t);
+  process.env.MARROWLEAF_UPDATE_FAILED = 'The disk is too full.';
+  await start();
+  assert.deepEqual(shown, [{ event: 'update:notInstalled', payload: { message: 'The disk is too full.' } }]);
+  assert.deepEqual(eu.asked, []);
+  await start();
+  assert.partialDeepStrictEqual(shown[1], { event: 'update:available' });
+});
+
 test('a computer that hears nothing for half a year is told so twice a year', async (t) => {
   const { updater, eu, settings, shown, start } = await open(t);
   settings.updateFallback = 'never';
