@@ -1,4 +1,5 @@
 import './cloud.css';
+import { useState } from 'react';
 import { TextField } from '../kit/Field.tsx';
 import { syncPasswordMeter } from './passwordMeter.ts';
 
@@ -22,6 +23,9 @@ export function SyncPasswordFields({
   autoFocus = true,
 }: SyncPasswordFieldsProps) {
   const { score, label: strength } = syncPasswordMeter(value);
+  // Half of the same password is no mistake while it is being typed.
+  const [isTyping, setTyping] = useState(false);
+  const isDifferent = confirm !== '' && confirm !== value && !(isTyping && value.startsWith(confirm));
   return (
     <>
       <div>
@@ -47,6 +51,9 @@ export function SyncPasswordFields({
           type="password"
           autoComplete="new-password"
           value={confirm}
+          warning={isDifferent ? 'The two passwords differ.' : ''}
+          onFocus={() => setTyping(true)}
+          onBlur={() => setTyping(false)}
           onChange={({ target }) => onConfirm(target.value)}
         />
       )}

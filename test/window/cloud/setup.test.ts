@@ -108,10 +108,11 @@ test('a sync that did not finish says why, and can be tried again', async () => 
   await setup.goOn();
   setup.enter({ secret });
   await setup.goOn();
-  assert.deepEqual([setup.getView().step, setup.getView().failure], ['failed', 'One book could not be read.']);
+  const shown = () => [setup.getView().step, setup.getView().failure, setup.getView().isRestSynced];
+  assert.deepEqual(shown(), ['failed', 'One book could not be read.', true]);
   answers['cloud:begin'] = new Error('No line.');
   await setup.goOn();
-  assert.equal(setup.getView().failure, 'No line.');
+  assert.deepEqual(shown(), ['failed', 'No line.', false]);
   await setup.cancel();
   assert.equal(log.at(-1), 'closed');
   assert.ok(!log.includes('cloud:turnOff'));

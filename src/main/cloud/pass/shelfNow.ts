@@ -74,10 +74,12 @@ async function booksIn(engine: Engine, library: Library): Promise<Omit<ShelfNow,
   for (const card of cards) {
     if (!card.broken) continue;
     const id = await idInFile(join(dirOf(card), MANIFEST));
-    if (id === undefined || books.has(id)) continue;
-    unreadable.add(id);
+    if (id !== undefined) {
+      if (books.has(id)) continue;
+      unreadable.add(id);
+    }
     problem = cannotSync('book', card.folder, card.error || `${MANIFEST} is not valid`);
-    engine.log(`book ${id}: ${MANIFEST} cannot be read; skipped`);
+    engine.log(`book ${id ?? '(unknown)'}: ${MANIFEST} cannot be read; skipped`);
   }
   return { books, unreadable, problem };
 }

@@ -26,6 +26,8 @@ export interface SetupView extends SetupEntries {
   recoveryKey: string;
   /** Why the first sync did not finish. */
   failure: string;
+  /** It did, but for what `failure` says. */
+  isRestSynced: boolean;
   /** Nothing has moved for a while. */
   isStalled: boolean;
 }
@@ -57,6 +59,7 @@ export class CloudSetup extends Viewed<SetupView> {
       isKeySaved: false,
       recoveryKey: '',
       failure: '',
+      isRestSynced: false,
       isStalled: false,
     });
     this.#tools = tools;
@@ -167,7 +170,7 @@ export class CloudSetup extends Viewed<SetupView> {
     if (!error && (state === 'ok' || state === 'syncing')) {
       this.#tools.toast(success, { kind: 'success' });
       this.#close();
-    } else this.show({ step: 'failed', failure: error || 'Cloud sync did not finish.' });
+    } else this.show({ step: 'failed', failure: error || 'Cloud sync did not finish.', isRestSynced: state === 'ok' });
   }
 
   async #run(action: () => Promise<void>): Promise<void> {

@@ -146,15 +146,17 @@ export function SyncStep({ setup, view: { step, isStalled } }: StepProps) {
   );
 }
 
-export const FailedStep = ({ view: { failure } }: StepProps) => (
+export const FailedStep = ({ view: { failure, isRestSynced } }: StepProps) => (
   <>
     <ErrorBanner>{failure}</ErrorBanner>
     <p>
-      Your books on this computer are safe. Cloud sync stays on and tries again every few minutes, or you can try again
-      now.
+      {isRestSynced ? 'Everything else is synced.' : 'Your books on this computer are safe.'} Cloud sync stays on and
+      tries again every few minutes, or you can try again now.
     </p>
-    <p className="caption">
-      If it keeps failing, check your internet connection, or turn cloud sync off for now and set it up again later.
-    </p>
+    {!isRestSynced && (
+      <p className="caption">
+        If it keeps failing, check your internet connection, or turn cloud sync off for now and set it up again later.
+      </p>
+    )}
   </>
 );
