@@ -54,6 +54,14 @@ function RunPanel({ scope, set, onReview, providers }: KeyRunPanelProps & { prov
 
   const isRunning = isGoing(progress);
   const { ready, name } = choice.provider;
+  // What the run was for is there, and waits for the writer.
+  const isFinished =
+    estimate?.left === 0 && estimate.written > 0 && (progress?.phase === 'done' || estimate.written >= estimate.people);
+  const review = estimate && estimate.written > 0 && (
+    <button type="button" className={isFinished ? 'btn main' : 'btn'} onClick={onReview}>
+      Review {entries(estimate.written)}
+    </button>
+  );
   const canStart = estimate && !isAsking && !estimate.busy && bookIds.length > 0 && ready;
   return (
     <>
@@ -106,19 +114,16 @@ function RunPanel({ scope, set, onReview, providers }: KeyRunPanelProps & { prov
           </button>
         ) : (
           <>
+            {isFinished && review}
             <button
               type="button"
-              className="btn main"
+              className={isFinished ? 'btn' : 'btn main'}
               disabled={!canStart}
               onClick={() => run.start({ provider: choice.providerId, model: choice.model })}
             >
               {startLabel(estimate, name)}
             </button>
-            {estimate && estimate.written > 0 && (
-              <button type="button" className="btn" onClick={onReview}>
-                Review {entries(estimate.written)}
-              </button>
-            )}
+            {!isFinished && review}
           </>
         )}
       </div>
