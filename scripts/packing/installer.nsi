@@ -15,6 +15,8 @@ Target amd64-unicode
 !include LogicLib.nsh
 !include FileFunc.nsh
 !include MUI2.nsh
+!include Win\COM.nsh
+!include Win\Propkey.nsh
 
 !define EXE "${APP_NAME}.exe"
 !define ENTRY "Software\Microsoft\Windows\CurrentVersion\Uninstall\${APP_NAME}"
@@ -153,6 +155,35 @@ Function RequireRoom
   ${EndIf}
 FunctionEnd
 
+; Gives the shortcut the id that the program's windows have: the taskbar shows them under one button. It works without.
+Function NameShortcut
+  ${IfNot} ${FileExists} "$SMPROGRAMS\${APP_NAME}.lnk"
+    Return
+  ${EndIf}
+  !insertmacro ComHlpr_CreateInProcInstance ${CLSID_ShellLink} ${IID_IShellLink} r0 ""
+  ${If} $0 P<> 0
+    ${IUnknown::QueryInterface} $0 '("${IID_IPersistFile}",.r1)'
+    ${If} $1 P<> 0
+      ${IPersistFile::Load} $1 '("$SMPROGRAMS\${APP_NAME}.lnk",${STGM_READWRITE})'
+      ${IUnknown::QueryInterface} $0 '("${IID_IPropertyStore}",.r2)'
+      ${If} $2 P<> 0
+        System::Call '*${SYSSTRUCT_PROPERTYKEY}(${PKEY_AppUserModel_ID})p.r3'
+        System::Call '*(&w${NSIS_MAX_STRLEN} "${APP_ID}")p.r4'
+        System::Call '*${SYSSTRUCT_PROPVARIANT}(${VT_LPWSTR},,p r4)p.r5'
+        ${IPropertyStore::SetValue} $2 '($3,$5)'
+        ${IPropertyStore::Commit} $2 ""
+        ${IPersistFile::Save} $1 '("$SMPROGRAMS\${APP_NAME}.lnk",1)'
+        System::Free $3
+        System::Free $4
+        System::Free $5
+        ${IUnknown::Release} $2 ""
+      ${EndIf}
+      ${IUnknown::Release} $1 ""
+    ${EndIf}
+    ${IUnknown::Release} $0 ""
+  ${EndIf}
+FunctionEnd
+
 Section
   ${HIDE_FILES}
   StrCpy $old two
@@ -194,6 +225,7 @@ Section
   ${If} $restart != yes ; who has moved or deleted the shortcut keeps it so
     CreateShortcut "$SMPROGRAMS\${APP_NAME}.lnk" "$INSTDIR\${EXE}" '${ARGUMENTS}'
   ${EndIf}
+  Call NameShortcut
   WriteRegStr HKCU "${ENTRY}" DisplayName "${APP_NAME}"
   WriteRegStr HKCU "${ENTRY}" DisplayVersion "${VERSION}"
   WriteRegStr HKCU "${ENTRY}" DisplayIcon "$INSTDIR\${EXE}"

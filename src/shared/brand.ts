@@ -12,5 +12,7 @@ export const MANUAL_URL = `${PRODUCT_URL}/manual`;
 export const MARROWLEAF_WEBSITE: string = '';
 export const COPYRIGHT_YEARS = '2026';
 export const COPYRIGHT_NOTICE = `© ${COPYRIGHT_YEARS} ${COMPANY}. All rights reserved.`;
+/** By which Windows knows the program's windows and shortcuts as one. */
+export const APP_ID = `${COMPANY}.${APP_NAME}`.replaceAll(' ', '');
 /** The words of the banner that exports can carry. */
 export const BANNER_TEXT = `Built with ${APP_NAME}`;

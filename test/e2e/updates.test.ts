@@ -129,3 +129,13 @@ test('the reminder of half a year without updates is read and put away by keyboa
   await reminder.waitFor({ state: 'detached' });
   assert.notEqual((await settings()).updates.lastStaleNotice, '');
 });
+
+test('why an update was not installed is read and put away by keyboard', async () => {
+  await page.evaluate(`window.dispatchEvent(
+    new CustomEvent('ml-update-available', { detail: { kind: 'notInstalled', message: 'The disk is too full.' } }))`);
+  const notice = dialog('The update was not installed');
+  await notice.getByText('The disk is too full.').waitFor();
+  await checkBothSchemes(page, '.modal');
+  await page.keyboard.press('Enter');
+  await notice.waitFor({ state: 'detached' });
+});

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -9,6 +10,7 @@ import { cancelDialogs, type DialogRequest, showDialog } from '../../src/shell/d
 import { documentsFolder } from '../../src/shell/folders.ts';
 import { findProtection } from '../../src/shell/secrets.ts';
 import { moveToTrash, openWithSystem, versionOf } from '../../src/shell/system.ts';
+import { claimWindows } from '../../src/shell/taskbar.ts';
 
 // The calls of the Windows API, against Windows itself.
 const onWindows = { skip: process.platform !== 'win32' };
@@ -43,6 +45,13 @@ test('what cannot be opened fails, and shows no message that waits for an answer
 test('what the program opens may come to the front', onWindows, async () => {
   const { letOthersComeForward } = await import('../../src/shell/windows.ts');
   assert.ok(letOthersComeForward());
+});
+
+test('the taskbar takes a window for this program’s, and a pinned button starts it again', onWindows, async (t) => {
+  const window = spawn('notepad.exe', { stdio: 'ignore' });
+  window.unref();
+  t.after(() => window.kill());
+  while ((await claimWindows({ id: 'Weir.Tide', name: 'Tide' }, window.pid)) === 0) await sleep(200);
 });
 
 test('every file dialog opens, and ends with the program as if it was cancelled', onWindows, async () => {

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { join } from 'node:path';
 import packageJson from '../../../package.json' with { type: 'json' };
-import { APP_NAME } from '../../shared/brand.ts';
+import { APP_ID, APP_NAME } from '../../shared/brand.ts';
 import { INVOKE } from '../../shared/channels/index.ts';
 import {
   type Desktop,
@@ -72,6 +72,7 @@ async function makeShell(base: ProgramBase, services: Promise<Services>): Promis
     allowed: ALLOWED_ADDRESSES,
     onLink: (url) => void openLink(base.desktop, url).catch(() => {}),
     offScreen: isOffScreen(),
+    taskbar: { id: APP_ID, name: APP_NAME },
     // Linux desktops list a window under this name; else it would be one more window of the writer's browser.
     flags: [`--class=${APP_NAME}`, ...(runFolder() ? ['--remote-debugging-port=0'] : [])],
   });
