@@ -170,6 +170,11 @@ test('a review goes on while the writer is elsewhere, and is still there after t
   await chapter('Gauge').click();
   await text().locator('.ed-note').first().waitFor();
   await checkBothSchemes(program.page, '.side');
+  // The next card moves up: where "Resolve" was pressed on one without a suggestion, no "Apply" may come.
+  const places = await program.page
+    .locator('.remark .foot')
+    .evaluateAll((feet) => feet.map((foot) => foot.lastElementChild!.getBoundingClientRect().right));
+  assert.ok(places.length > 1 && new Set(places).size === 1, places.join());
   await button('Apply').click();
   await text().getByText('heard it go over the weir').waitFor();
   await button('Resolve').press('Enter');
