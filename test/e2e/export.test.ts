@@ -124,7 +124,7 @@ test('what the writer says of a picture on the way stands in the e-book, and its
   await checkBothSchemes(page, '.modal');
   await descriptions.getByRole('button', { name: 'Save and export' }).click();
   await notice('Described.epub').waitFor();
-  const files = await unzipped(await readFile(join(program.documents, 'Described.epub')));
+  const files = await unzipped([await readFile(join(program.documents, 'Described.epub'))]);
   assert.match([...files.values()].join(), /alt="The way &quot;out&quot;"/);
 });
 

@@ -9,6 +9,7 @@ import { type TypesetJob, typeset } from '../pdf/threads/typesetJob.ts';
 import { removeCutOffWrites, writeFileAtomic } from '../textFile/index.ts';
 import type { ExportOptions } from './exportOptions.ts';
 import { makeBook } from './makeBook.ts';
+import type { Pieces } from './packed.ts';
 
 /** What an export met, for the writer. */
 export type ExportNotices = Omit<
@@ -90,7 +91,7 @@ function notWritten(file: string, error: unknown): unknown {
 }
 
 /** Puts a finished export in its place. When that fails, what was there stays as it was. */
-export const writeExport = (file: string, data: Uint8Array, flush = true): Promise<void> =>
+export const writeExport = (file: string, data: Uint8Array | Pieces, flush = true): Promise<void> =>
   replaceExport(file, data, flush).catch((error) => {
     throw notWritten(file, error);
   });
@@ -99,7 +100,7 @@ export const writeExport = (file: string, data: Uint8Array, flush = true): Promi
  * A link stays one: the writer expects the book where it leads. A write-protected file stays, too, though a Linux system
  * lets another one take its place.
  */
-async function replaceExport(file: string, data: Uint8Array, flush = true): Promise<void> {
+async function replaceExport(file: string, data: Uint8Array | Pieces, flush = true): Promise<void> {
   const target = await realpath(file).catch(() => file);
   const old = await stat(target).catch(() => null);
   if (old?.isFile() && !(old.mode & 0o222))

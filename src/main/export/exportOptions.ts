@@ -11,8 +11,11 @@ import type { LoadedPicture, Pictures } from './loadPictures.ts';
 
 export type SceneBreakStyle = 'standard' | 'escaped';
 
+/** A picture in memory. */
+export type PictureData = Pick<LoadedPicture, 'type' | 'w' | 'h'> & { buf: Uint8Array };
+
 /** Makes a smaller copy of a picture for an e-book. */
-export type ShrinkPicture = <Picture extends Pick<LoadedPicture, 'buf' | 'type' | 'w' | 'h'>>(
+export type ShrinkPicture = <Picture extends PictureData>(
   picture: Picture,
   sizeId: EpubOptions['pictures'],
   options?: { cover?: boolean },

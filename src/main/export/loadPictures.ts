@@ -1,4 +1,4 @@
-import { imageSize } from '../../shared/book/images/index.ts';
+import { imageSize, jpegOrientation } from '../../shared/book/images/index.ts';
 import { mapParallel } from '../library/parallel.ts';
 import { pictureInside } from '../library/pathInside.ts';
 import { figureSources } from '../library/pictures/figureSources.ts';
@@ -6,14 +6,18 @@ import { readPicture } from '../pdf/pictures/readPicture.ts';
 
 const READ_AT_ONCE = 4;
 
-/** A picture of a book, read for an export. */
+/** A picture of a book, measured for an export. */
 export interface LoadedPicture {
   file: string;
-  buf: Uint8Array;
+  /** Reads its bytes once more, when they are needed: those of all pictures together can take gigabytes. */
+  read: () => Promise<Uint8Array>;
+  bytes: number;
   type: 'png' | 'jpeg';
-  /** Pixels, as the file stores them: a photo that says it is to be turned still lies on its side. */
+  /** Pixels, as it is looked at. */
   w: number;
   h: number;
+  /** Whether the file stores it turned or mirrored, with a word on how to show it. */
+  isTurned: boolean;
   /** Its place among the distinct pictures of the book, from 1. Those that were not found count, too. */
   n: number;
 }
@@ -21,7 +25,7 @@ export interface LoadedPicture {
 /** The pictures by their source as the chapters write it, in the order of first use; null for one that cannot be used. */
 export type Pictures = Map<string, LoadedPicture | null>;
 
-/** Reads each picture of a book's chapters once. */
+/** Looks at each picture of a book's chapters once. */
 export async function loadPictures(
   bookDir: string | undefined,
   texts: Readonly<Record<string, string>>,
@@ -38,5 +42,8 @@ async function loadPicture(bookDir: string, src: string, n: number): Promise<Loa
   if (!file) return null;
   const buf = await readPicture(file);
   const { type, width: w, height: h } = imageSize(buf);
-  return (type === 'png' || type === 'jpeg') && w > 0 && h > 0 ? { file, buf, type, w, h, n } : null;
+  if ((type !== 'png' && type !== 'jpeg') || !w || !h) return null;
+  const orientation = type === 'jpeg' ? jpegOrientation(buf) : 1;
+  const size = orientation >= 5 ? { w: h, h: w } : { w, h };
+  return { file, read: () => readPicture(file), bytes: buf.length, type, ...size, isTurned: orientation > 1, n };
 }

@@ -12,7 +12,7 @@ export interface WritingJob {
   format: WrittenFormat;
   manifest: Manifest;
   texts: Record<string, string>;
-  options: Omit<ExportOptions, 'refs' | 'onProgress' | 'signal'>;
+  options: Omit<ExportOptions, 'refs' | 'pictures' | 'onProgress' | 'signal'>;
   refs: ReferenceData | null;
 }
 
@@ -32,7 +32,7 @@ export const makeBook = (
   manifest: Manifest,
   texts: Record<string, string>,
   format: WrittenFormat,
-  { refs, onProgress: _, signal: __, ...options }: ExportOptions,
+  { refs, pictures: _, onProgress: __, signal: ___, ...options }: ExportOptions,
 ): Promise<WrittenBook> =>
   threads.run({
     format,

@@ -29,9 +29,9 @@ function logoName(pictures: Pictures | undefined): string {
 }
 
 /** What the file's links lead to, by its path in the folder beside it. */
-export function picturesBeside({ pictures, banner }: ExportOptions): Map<string, Uint8Array> {
+export async function picturesBeside({ pictures, banner }: ExportOptions): Promise<Map<string, Uint8Array>> {
   const files = new Map<string, Uint8Array>();
-  for (const [src, picture] of pictures ?? []) if (picture) files.set(besidePath(src), picture.buf);
+  for (const [src, picture] of pictures ?? []) if (picture) files.set(besidePath(src), await picture.read());
   if (banner) files.set(logoName(pictures), banner.small);
   return files;
 }

@@ -2,10 +2,11 @@ import type { Manifest } from '../../shared/book/types.ts';
 import type { ExportFormat } from '../../shared/export/types.ts';
 import type { ExportOptions } from './exportOptions.ts';
 import type { Pictures } from './loadPictures.ts';
+import { type Pieces, sizeOf } from './packed.ts';
 
 /** A book in some format, whole and in memory, with what the writer should know of it. */
 export interface MadeBook {
-  data: Uint8Array;
+  data: Pieces;
   /** What lies in a folder beside the file: pictures by their path in there. */
   beside?: Map<string, Uint8Array>;
   bytes?: number;
@@ -33,15 +34,15 @@ export const WRITERS: { readonly [Format in Exclude<ExportFormat, 'pdf'>]: () =>
     const { buildEpubBook } = await import('./epub/epubBook.ts');
     const { shrinkPicture } = await import('./epub/shrinkPicture.ts');
     return async (m, texts, options) => {
-      const { buf, ...sizes } = await buildEpubBook(m, texts, { ...options, shrinkPicture }, options.pictures);
-      return { data: buf, bytes: buf.length, ...sizes };
+      const made = await buildEpubBook(m, texts, { ...options, shrinkPicture }, options.pictures);
+      return { ...made, bytes: sizeOf(made.data) };
     };
   },
   md: async () => {
     const { buildMarkdown, picturesBeside } = await import('./markdown.ts');
     return async (m, texts, options) => ({
       data: utf8(buildMarkdown(m, texts, options)),
-      beside: picturesBeside(options),
+      beside: await picturesBeside(options),
     });
   },
   txt: async () => {
@@ -50,4 +51,4 @@ export const WRITERS: { readonly [Format in Exclude<ExportFormat, 'pdf'>]: () =>
   },
 };
 
-const utf8 = (text: string) => new TextEncoder().encode(text);
+const utf8 = (text: string): Pieces => [new TextEncoder().encode(text)];

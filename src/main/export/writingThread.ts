@@ -14,4 +14,4 @@ async function write({ format, manifest, texts, options, refs }: WritingJob): Pr
   return { ...made, missingImages };
 }
 
-answerJobs(write, ({ data, beside }) => [data, ...(beside?.values() ?? [])]);
+answerJobs(write, ({ data, beside }) => [...data, ...(beside?.values() ?? [])]);

@@ -35,7 +35,7 @@ export interface SuccessorOptions {
 export async function writeSuccessor(
   temporary: string,
   file: string,
-  data: string | Uint8Array,
+  data: string | Uint8Array | readonly Uint8Array[],
   { encoding = 'utf8', mode, flush = true }: SuccessorOptions = {},
 ): Promise<void> {
   const permissions = mode ?? (await stat(file).catch(() => null))?.mode;
@@ -57,7 +57,7 @@ export interface AtomicWriteOptions extends SuccessorOptions {
  */
 export async function writeFileAtomic(
   file: string,
-  data: string | Uint8Array,
+  data: string | Uint8Array | readonly Uint8Array[],
   { tries = 6, delay = 100, ...options }: AtomicWriteOptions = {},
 ): Promise<void> {
   const temporary = temporaryFor(file);

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import sharp from 'sharp';
 import { buildDocumentXml } from '../../../src/main/export/docx/document.ts';
 import { buildDocx } from '../../../src/main/export/docx/package.ts';
 import { parseXml } from '../../../src/main/xml.ts';
@@ -11,7 +12,7 @@ import { unzipped } from './unzipped.ts';
 test('every part of the document is well-formed and belongs to it', async (t) => {
   const { manifest, texts, options } = await proof(t);
   const data = await buildDocx(manifest, texts, options);
-  if (process.env.KEEP_EXPORTS) writeFileSync(join(process.env.KEEP_EXPORTS, 'proof.docx'), data);
+  if (process.env.KEEP_EXPORTS) writeFileSync(join(process.env.KEEP_EXPORTS, 'proof.docx'), Buffer.concat(data));
   const files = await unzipped(data);
   for (const [name, bytes] of files) if (/\.(xml|rels)$/.test(name)) parseXml(bytes.toString());
 
@@ -22,6 +23,8 @@ test('every part of the document is well-formed and belongs to it', async (t) =>
   for (const [, id] of document.matchAll(/r:(?:embed|id)="([^"]+)"/g)) assert.ok(targets.has(id!), id);
   const drawings = [...document.matchAll(/<wp:docPr id="(\d+)"/g)].map(([, id]) => id);
   assert.equal(new Set(drawings).size, drawings.length, 'each drawing has an id of its own');
+  for (const [name, bytes] of files)
+    if (/\.(png|jpeg)$/.test(name)) assert.equal((await sharp(bytes).metadata()).orientation, undefined, name);
 });
 
 test('footnotes counted by chapter make each chapter a section that begins at 1', async (t) => {

@@ -7,6 +7,7 @@ import sharp from 'sharp';
 import { buildEpubBook } from '../../../src/main/export/epub/epubBook.ts';
 import { shrinkPicture } from '../../../src/main/export/epub/shrinkPicture.ts';
 import { epubExportOptions } from '../../../src/main/export/exportOptions.ts';
+import type { Pieces } from '../../../src/main/export/packed.ts';
 import { DEFAULT_EPUB } from '../../../src/shared/book/epubOptions.ts';
 import type { EpubOptions, Manifest } from '../../../src/shared/book/types.ts';
 import { NOTES_EVERYWHERE } from '../../fixtures/proofBook.ts';
@@ -21,8 +22,8 @@ const OPTIONS: Partial<EpubOptions>[] = [
 ];
 
 /** Fails on whatever readers or stores may refuse. */
-async function checkEpub(data: Uint8Array): Promise<void> {
-  const { messages } = await EpubCheck.validate(data);
+async function checkEpub(data: Pieces): Promise<void> {
+  const { messages } = await EpubCheck.validate(Buffer.concat(data));
   const faults = messages.filter(({ severity }) => severity !== 'info' && severity !== 'usage');
   assert.deepEqual(faults, []);
 }
@@ -33,10 +34,11 @@ for (const [at, chosen] of OPTIONS.entries())
     const { manifest, texts, options } = await proof(t, { references: { ...NOTES_EVERYWHERE!, place } });
     const epub = epubExportOptions(manifest, { ...DEFAULT_EPUB, ...chosen });
     const book = { ...options, ...epub, coverPath: join(options.bookDir, 'images/chart.png'), shrinkPicture };
-    const { buf } = await buildEpubBook(manifest, texts, book, options.pictures);
-    if (process.env.KEEP_EXPORTS) writeFileSync(join(process.env.KEEP_EXPORTS, `proof-${at}.epub`), buf);
-    await checkEpub(buf);
-    const files = await unzipped(buf);
+    const { data } = await buildEpubBook(manifest, texts, book, options.pictures);
+    if (process.env.KEEP_EXPORTS)
+      writeFileSync(join(process.env.KEEP_EXPORTS, `proof-${at}.epub`), Buffer.concat(data));
+    await checkEpub(data);
+    const files = await unzipped(data);
     assert.equal(files.has('EPUB/cover.png'), chosen.cover !== false);
     const pages = Array.from(files, ([name, bytes]) => (name.endsWith('.xhtml') ? `${bytes}` : '')).join();
     assert.match(pages, /transform: scaleX\(-1\) rotate\(20deg\)/); // turned first, as in the editor
@@ -55,8 +57,8 @@ for (const [at, chosen] of OPTIONS.entries())
 test('notes that begin anew on each printed page count through the chapter where there are no pages', async (t) => {
   const references = { ...NOTES_EVERYWHERE!, noteNumbering: 'page', citations: false } as Manifest['references'];
   const { manifest, texts, options } = await proof(t, { references });
-  const { buf } = await buildEpubBook(manifest, texts, options, options.pictures);
-  const pages = [...(await unzipped(buf)).values()].join();
+  const { data } = await buildEpubBook(manifest, texts, options, options.pictures);
+  const pages = [...(await unzipped(data)).values()].join();
   const markers = Array.from(pages.matchAll(/role="doc-noteref"[^>]*><sup>(.*?)<\/sup>/g), ([, marker]) => marker);
   assert.deepEqual(markers, ['a', 'b', 'a']);
 });
@@ -64,8 +66,8 @@ test('notes that begin anew on each printed page count through the chapter where
 test('readers accept a book that has yet to be written', async () => {
   const blank = { title: ' ', author: ' ', publisher: ' ', series: ' ', marrowleafStatement: false };
   const book = record({ ...blank, copyrightShowTitle: false });
-  const { buf } = await buildEpubBook(book, {}, { includeTitlePage: false, contentsPage: false }, new Map());
-  await checkEpub(buf);
+  const { data } = await buildEpubBook(book, {}, { includeTitlePage: false, contentsPage: false }, new Map());
+  await checkEpub(data);
 });
 
 test('a picture is made smaller where that saves bytes, and keeps what it is', async () => {
@@ -80,7 +82,7 @@ test('a picture is made smaller where that saves bytes, and keeps what it is', a
   const cases = [
     ['a large photo', await photo.jpeg({ quality: 95 }).toBuffer(), 'jpeg', 1000, 750],
     ['a photo kept as PNG', await photo.png().toBuffer(), 'jpeg', 1000, 750],
-    ['a photo that is to be turned', await photo.withMetadata({ orientation: 6 }).jpeg().toBuffer(), 'jpeg', 1200, 900],
+    ['a photo that is to be turned', await photo.withMetadata({ orientation: 6 }).jpeg().toBuffer(), 'jpeg', 750, 1000],
     ['a drawing one sees through', await drawing.png({ compressionLevel: 0 }).toBuffer(), 'png', 1000, 500],
     ['a small photo', await noise(300, 200, 3).jpeg().toBuffer(), 'jpeg', 300, 200],
   ] as const;

@@ -11,7 +11,7 @@ import { unzipped } from './unzipped.ts';
 test('every part of the package is well-formed, and every style and file that the text names is there', async (t) => {
   const { manifest, texts, options } = await proof(t);
   const data = await buildOdt(manifest, texts, options);
-  if (process.env.KEEP_EXPORTS) writeFileSync(join(process.env.KEEP_EXPORTS, 'proof.odt'), data);
+  if (process.env.KEEP_EXPORTS) writeFileSync(join(process.env.KEEP_EXPORTS, 'proof.odt'), Buffer.concat(data));
   const files = await unzipped(data);
   assert.equal([...files.keys()][0], 'mimetype');
   for (const [name, bytes] of files) if (name.endsWith('.xml')) parseXml(bytes.toString());

@@ -15,8 +15,8 @@ const marked = (xml: string, paragraph: RegExp): string[] =>
 
 test('readers and word processors are told which paragraphs are read from right to left', async () => {
   const words = ['הוא קרא את Hamlet אתמול.', 'שלום עולם (1984).', 'עולם'];
-  const { buf } = await buildEpubBook(book, TEXTS, {}, new Map());
-  const pages = [...(await unzipped(buf)).values()].join();
+  const { data } = await buildEpubBook(book, TEXTS, {}, new Map());
+  const pages = [...(await unzipped(data)).values()].join();
   assert.deepEqual(marked(pages, /<p[^>]* dir="rtl">(.*?)<\/p>/g), words);
 
   const word = buildDocumentXml(book, TEXTS, {});

@@ -8,6 +8,7 @@ import type { DialogRequest } from '../../../src/shell/dialogs.ts';
 import { CHAPTERS, PROOF_ID, PROOF_TITLE, proofBook } from '../../fixtures/proofBook.ts';
 import { putFiles, snapshot } from '../library/shelf.ts';
 import { newProgram } from '../program.ts';
+import { unzipped } from './unzipped.ts';
 
 /** A program with the proof book, a folder to export to, and a writer who answers each file dialog. */
 async function exporting(t: Parameters<typeof newProgram>[0], details: Partial<Manifest> = {}) {
@@ -173,6 +174,17 @@ test('a photograph that has arrived by half is named in every format, and left o
     const reply = await run(format, { filePath: join(folder, `Proof.${format}`) });
     assert.deepEqual(reply.ok && (reply.data as ExportResult).missingImages, ['images/lamp.jpg', 'images/nowhere.png']);
   }
+});
+
+test('a second e-book has its pictures, too', async (t) => {
+  const { folder, answers, run } = await exporting(t);
+  answers.push('One.epub', 'Two.epub');
+  for (const _ of answers.slice()) assert.ok((await run('epub')).ok);
+  const pictures = async (name: string) =>
+    [...(await unzipped([await readFile(join(folder, name))]))].filter(([path]) => /\.(?:png|jpg)$/.test(path));
+  const first = await pictures('One.epub');
+  assert.ok(first.length > 4);
+  assert.deepEqual(await pictures('Two.epub'), first);
 });
 
 test('an export removes what is left of one that was cut off, and no other file', async (t) => {

@@ -161,6 +161,16 @@ test('a damaged picture leaves neither a gap nor its caption', async () => {
   assert.deepEqual(await text('![Half of it](images/half.jpg)', '![None of it](images/damaged.png)'), await text());
 });
 
+test('of a vast picture no more is decoded than its print needs', async () => {
+  const vast = await sharp({ create: { width: 9000, height: 6000, channels: 3, background: '#48a' } })
+    .png()
+    .toBuffer();
+  const { width, height, data } = await decodePicture(vast, { width: 300, height: 200 });
+  assert.deepEqual([width, height, ...data.subarray(0, 4)], [600, 400, 0xaa, 0x88, 0x44, 255]);
+  const small = readFileSync(join(folder, 'images/small.jpg'));
+  assert.equal((await decodePicture(small, { width: 30, height: 20 })).width, 90);
+});
+
 test('a cover fills its page, in red, green and blue for an archive', async () => {
   const cover = join(folder, 'images/inks.jpg');
   const { pixels, entry } = await print([], { output: 'pdfa', includeCover: true }, cover);

@@ -7,6 +7,7 @@ import type { BookReferences, ReferenceNote, SourceList } from '../../../shared/
 import { escapeXml } from '../../xml.ts';
 import { type BookSection, bookSections, withFirstParagraphs } from '../bookSections.ts';
 import { copyrightLines, type ExportOptions, sceneBreakText } from '../exportOptions.ts';
+import { fittedFigure } from '../figures.ts';
 import type { Pictures } from '../loadPictures.ts';
 import { areReadFromRight } from '../readingDirection.ts';
 import { bannerDocxXml, figureDocxXml } from './figure.ts';
@@ -21,6 +22,18 @@ export const WORD_NUM_FMT: Record<NoteMarkers, string> = {
 };
 
 const PAGE_BREAK = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
+
+/** A paragraph that can begin a page by itself, up to where it says so. */
+const BEGINNING = /^<w:p><w:pPr><w:pStyle[^>]*>(?:<w:keepNext\/>)?/;
+
+/** The body with its page breaks. One of its own after a full page would stand on the next one, and leave that empty. */
+const withPageBreaks = (body: readonly string[]): string =>
+  body
+    .map((xml, at) => {
+      if (xml === PAGE_BREAK) return BEGINNING.test(body[at + 1] ?? '') ? '' : xml;
+      return body[at - 1] === PAGE_BREAK ? xml.replace(BEGINNING, '$&<w:pageBreakBefore/>') : xml;
+    })
+    .join('');
 
 /** What the document refers to and its package has to hold, each in the order of its ids. */
 export interface DocumentParts {
@@ -81,7 +94,7 @@ class DocumentWriter {
       this.#breakPage();
       this.#body.push(heading(this.#refs!.plan.notesTitle)); // Word sets them after the last paragraph
     }
-    const content = this.#body.join('') + this.#sections.properties();
+    const content = withPageBreaks(this.#body) + this.#sections.properties();
     return `${DECLARATION}<w:document${declare('w', 'r', 'wp', 'a', 'pic')}><w:body>${content}</w:body></w:document>`;
   }
 
@@ -192,7 +205,8 @@ class DocumentWriter {
         : 1000 + picture.n;
       this.#drawn.add(id);
       const caption = normalizeCaptionStyle(this.#m.captionStyle);
-      this.#body.push(figureDocxXml(fig, picture, caption, docTextWidth(this.#page), id));
+      const fitted = fittedFigure(fig, picture, caption, this.#page);
+      this.#body.push(figureDocxXml(fitted, picture, caption, docTextWidth(this.#page), id));
     } else if (fig.caption) {
       const missing = textRun(`[Picture missing: ${fig.caption}]`, '<w:i/><w:iCs/>');
       this.#body.push(paragraph(missing, { style: 'ImageCaption' }));

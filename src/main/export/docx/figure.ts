@@ -2,8 +2,8 @@ import { figureBox, rotationBeforeFlip } from '../../../shared/book/images/index
 import type { CaptionStyle, Figure } from '../../../shared/book/types.ts';
 import { escapeXml } from '../../xml.ts';
 import type { ExportBanner } from '../banner.ts';
+import { isWrapped } from '../figures.ts';
 import type { LoadedPicture } from '../loadPictures.ts';
-import { isWrapped } from '../wrapping.ts';
 import { NAMESPACES, paragraph, size, textRun } from './xml.ts';
 
 /** Drawings count in these units, 914400 to an inch. */
@@ -97,7 +97,7 @@ export function figureDocxXml(
     `w:topFromText="72" w:bottomFromText="144" w:vertAnchor="text" w:horzAnchor="margin" w:tblpXSpec="${fig.wrap}" ` +
     `w:tblpY="1"/><w:tblW w:w="${tw}" w:type="dxa"/><w:tblLayout w:type="fixed"/><w:tblCellMar>` +
     '<w:left w:w="0" w:type="dxa"/><w:right w:w="0" w:type="dxa"/></w:tblCellMar></w:tblPr>' +
-    `<w:tblGrid><w:gridCol w:w="${tw}"/></w:tblGrid><w:tr><w:tc><w:tcPr><w:tcW w:w="${tw}" w:type="dxa"/></w:tcPr>` +
+    `<w:tblGrid><w:gridCol w:w="${tw}"/></w:tblGrid><w:tr><w:trPr><w:cantSplit/></w:trPr><w:tc><w:tcPr><w:tcW w:w="${tw}" w:type="dxa"/></w:tcPr>` +
     paragraph(drawing, { style: 'Figure', spacing: [0, 60], align: 'center' }) +
     (caption || paragraph('', { spacing: [0, 0] })) +
     '</w:tc></w:tr></w:tbl>'

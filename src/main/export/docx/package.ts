@@ -1,14 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
-import { ZipFile } from 'yazl';
 import type { Manifest, Run, StickyNote } from '../../../shared/book/types.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import type { ReferenceNote } from '../../../shared/references/bookReferences.ts';
 import { escapeXml } from '../../xml.ts';
 import type { ExportOptions } from '../exportOptions.ts';
 import { type LoadedPicture, loadPictures } from '../loadPictures.ts';
-import { packed } from '../packed.ts';
-import { uprightPictures } from '../uprightPictures.ts';
+import { type PackedFile, type Pieces, packed } from '../packed.ts';
+import { readUpright } from '../readUpright.ts';
 import { buildDocumentXml, type DocumentParts, numFmt } from './document.ts';
 import { DECLARATION, declare, NAMESPACES, paragraph, runXml, textRun } from './xml.ts';
 
@@ -32,9 +31,9 @@ export async function buildDocx(
   m: Manifest,
   texts: Readonly<Record<string, string>>,
   options: ExportOptions = {},
-): Promise<Uint8Array> {
+): Promise<Pieces> {
   const { includeNotes = false, banner = null, refs = null, pcn = '' } = options;
-  const pictures = await uprightPictures(options.pictures ?? (await loadPictures(options.bookDir, texts)));
+  const pictures = options.pictures ?? (await loadPictures(options.bookDir, texts));
   const parts: DocumentParts = { comments: [], footnotes: [], endnotes: [] };
   const notes = includeNotes ? (options.notes ?? null) : null;
   const document = buildDocumentXml(m, texts, { ...options, pictures, notes, banner, refs }, parts);
@@ -47,12 +46,12 @@ export async function buildDocx(
   };
   const moment = `${new Date().toISOString().slice(0, 19)}Z`;
 
-  const zip = new ZipFile();
-  const add = (name: string, content: string | Uint8Array) => zip.addBuffer(Buffer.from(content), name);
+  const files: PackedFile[] = [];
+  const add = (name: string, content: PackedFile['content']) => files.push({ name, content });
   add('[Content_Types].xml', contentTypes(contents));
   add('_rels/.rels', PACKAGE_RELATIONS);
   add('word/_rels/document.xml.rels', documentRelations(contents));
-  for (const picture of readable) add(`word/${mediaFile(picture)}`, picture.buf);
+  for (const picture of readable) add(`word/${mediaFile(picture)}`, () => readUpright(picture));
   if (banner) add('word/media/marrowleaf-logo.png', banner.png);
   for (const part of TEMPLATE_PARTS) {
     const template = await readFile(TEMPLATE_DIR + part, 'utf8');
@@ -63,7 +62,7 @@ export async function buildDocx(
   if (contents.hasComments) add('word/comments.xml', commentsXml(parts.comments, textOf(m.author) || 'Author', moment));
   add('docProps/core.xml', coreProperties(m, pcn, moment));
   add('docProps/app.xml', APP_PROPERTIES);
-  return packed(zip);
+  return packed(files);
 }
 
 interface Contents {

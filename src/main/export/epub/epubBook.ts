@@ -2,13 +2,18 @@ import { hasCopyrightInfo } from '../../../shared/book/copyright.ts';
 import { imageSize } from '../../../shared/book/images/index.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
 import { readWhole } from '../../disk.ts';
+import { mapParallel } from '../../library/parallel.ts';
 import { bookSections } from '../bookSections.ts';
-import { copyrightLines, type ExportOptions } from '../exportOptions.ts';
+import { copyrightLines, type ExportOptions, type PictureData } from '../exportOptions.ts';
 import { type LoadedPicture, loadPictures, type Pictures } from '../loadPictures.ts';
+import type { Pieces } from '../packed.ts';
 import { buildEpub } from './buildEpub.ts';
 
+/** As many as sharp works on. Each takes some ten megabytes meanwhile. */
+const SHRUNK_AT_ONCE = 4;
+
 interface EpubBook {
-  buf: Uint8Array;
+  data: Pieces;
   /** The bytes of its pictures, here and in the book. */
   pictureBytes: number;
   originalPictureBytes: number;
@@ -23,27 +28,39 @@ export async function buildEpubBook(
 ): Promise<EpubBook> {
   const { shrinkPicture, pictureSize = 'original', pcn = '', refs = null, showIsbns = true } = options;
   const sum = { pictureBytes: 0, originalPictureBytes: 0 };
-  const shrunk = async <Picture extends Pick<LoadedPicture, 'buf' | 'type' | 'w' | 'h'>>(
-    picture: Picture,
-    cover = false,
-  ): Promise<Picture> => {
-    const smaller =
-      shrinkPicture && pictureSize !== 'original' ? await shrinkPicture(picture, pictureSize, { cover }) : picture;
-    sum.originalPictureBytes += picture.buf.length;
-    sum.pictureBytes += smaller.buf.length;
+  const count = (before: number, after: number) => {
+    sum.originalPictureBytes += before;
+    sum.pictureBytes += after;
+  };
+  const shrunk = async <Picture extends PictureData>(picture: Picture, cover = false): Promise<Picture> => {
+    const smaller = shrinkPicture ? await shrinkPicture(picture, pictureSize, { cover }) : picture;
+    count(picture.buf.length, smaller.buf.length);
     return smaller;
+  };
+  const small = async (picture: LoadedPicture): Promise<LoadedPicture> => {
+    if (!shrinkPicture || pictureSize === 'original') {
+      count(picture.bytes, picture.bytes);
+      return picture;
+    }
+    const whole: PictureData = { ...picture, buf: await picture.read() };
+    const copy = await shrunk(whole);
+    if (copy === whole) return picture;
+    const { buf, type, w, h } = copy;
+    return { ...picture, type, w, h, read: async () => buf };
   };
 
   const source = loaded ?? (await loadPictures(options.bookDir, texts));
-  const small = await Promise.all(
-    Array.from(source, async ([src, picture]) => [src, picture && (await shrunk(picture))] as const),
+  const pictures = await mapParallel(
+    [...source],
+    SHRUNK_AT_ONCE,
+    async ([src, picture]) => [src, picture && (await small(picture))] as const,
   );
   const cover = options.includeCover !== false && options.coverPath ? await readCover(options.coverPath) : null;
-  const buf = await buildEpub(
+  const data = await buildEpub(
     m,
     bookSections(m, texts, null, refs),
     hasCopyrightInfo(m) ? copyrightLines(m, pcn, { isbns: showIsbns }) : [],
-    new Map(small),
+    new Map(pictures),
     {
       includeTitlePage: options.includeTitlePage,
       cover: cover && (await shrunk(cover, true)),
@@ -61,11 +78,11 @@ export async function buildEpubBook(
       refs,
     },
   );
-  return { buf, ...sum };
+  return { data, ...sum };
 }
 
 /** A cover that cannot be read is none. */
-async function readCover(path: string): Promise<Pick<LoadedPicture, 'buf' | 'type' | 'w' | 'h'> | null> {
+async function readCover(path: string): Promise<PictureData | null> {
   try {
     const buf = await readWhole(path);
     const { type, width: w, height: h } = imageSize(buf);

@@ -9,8 +9,10 @@ import { escapeXml } from '../../xml.ts';
 import type { ExportBanner } from '../banner.ts';
 import { type BookSection, bookSections, withFirstParagraphs } from '../bookSections.ts';
 import { copyrightLines, type ExportOptions, sceneBreakText } from '../exportOptions.ts';
+import { fittedFigure, isWrapped } from '../figures.ts';
+import type { Content } from '../packed.ts';
 import { areReadFromRight } from '../readingDirection.ts';
-import { isWrapped } from '../wrapping.ts';
+import { readUpright } from '../readUpright.ts';
 import { captionStyles, figureXml, imageXml } from './figure.ts';
 import { odfLabels } from './styles.ts';
 import { attributes, letters, part, runsXml, span, spanStyles, textXml } from './xml.ts';
@@ -18,7 +20,7 @@ import { attributes, letters, part, runsXml, span, spanStyles, textXml } from '.
 /** A file beside the text. */
 export interface Media {
   name: string;
-  bytes: Uint8Array;
+  content: Content;
   type: 'image/png' | 'image/jpeg';
 }
 
@@ -27,6 +29,8 @@ interface Look {
   breakBefore?: boolean;
   /** Read from right to left. */
   isFromRight?: boolean;
+  /** On one page with the next paragraph. */
+  isKept?: boolean;
   /** Points. */
   size?: number;
 }
@@ -85,15 +89,15 @@ export class ContentWriter {
   }
 
   /** A style that differs from a named one by its look alone. */
-  #derived(parent: string, { centered, breakBefore, isFromRight, size }: Look): string {
-    const name = [`P_${parent}`, centered && 'c', breakBefore && 'pb', isFromRight && 'rl', size && `s${size}`]
-      .filter(Boolean)
-      .join('_');
+  #derived(parent: string, { centered, breakBefore, isFromRight, isKept, size }: Look): string {
+    const marks = [centered && 'c', breakBefore && 'pb', isFromRight && 'rl', isKept && 'kn', size && `s${size}`];
+    const name = [`P_${parent}`, ...marks].filter(Boolean).join('_');
     return this.#style(name, () => {
       const paragraph = attributes({
         // Word processors take "end" for the right edge, whichever way a paragraph is read.
         'fo:text-align': centered ? 'center' : isFromRight && 'end',
         'fo:break-before': breakBefore && 'page',
+        'fo:keep-with-next': isKept && 'always',
         'style:writing-mode': isFromRight && 'rl-tb',
       });
       return (
@@ -155,7 +159,7 @@ export class ContentWriter {
         `<style:style style:name="${style}" style:family="paragraph" style:parent-style-name="Compact">` +
         `<style:paragraph-properties fo:text-align="center" fo:margin-top="${gap}in" fo:margin-bottom="0in"/></style:style>`,
     );
-    this.media.push({ name: BANNER_LOGO, bytes: banner.png, type: 'image/png' });
+    this.media.push({ name: BANNER_LOGO, content: banner.png, type: 'image/png' });
     this.#body.push(`<text:p text:style-name="${style}">${bannerXml(banner)}</text:p>`);
   }
 
@@ -227,11 +231,16 @@ export class ContentWriter {
     }
     const n = ++this.#counts.picture;
     const name = `Pictures/image${n}.${picture.type === 'png' ? 'png' : 'jpg'}`;
-    this.media.push({ name, bytes: picture.buf, type: `image/${picture.type}` });
-    const { frame, styles } = figureXml(fig, picture, name, n, docTextWidth(this.#options.page ?? docPage()));
+    this.media.push({ name, content: () => readUpright(picture), type: `image/${picture.type}` });
+    const { page = docPage() } = this.#options;
+    const fitted = fittedFigure(fig, picture, normalizeCaptionStyle(this.#m.captionStyle), page);
+    const { frame, caption, styles } = figureXml(fitted, picture, name, n, docTextWidth(page));
     for (const [style, xml] of styles) this.#style(style, () => xml);
-    if (isWrapped(fig)) this.#frames.push(frame);
-    else this.#paragraph('Figure', frame, { centered: true });
+    if (isWrapped(fitted)) this.#frames.push(frame);
+    else {
+      this.#paragraph('Figure', frame, { centered: true, isKept: caption !== '' });
+      this.#body.push(caption);
+    }
   }
 
   #content({ runs, notes = [] }: Block): string {

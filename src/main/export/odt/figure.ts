@@ -1,11 +1,11 @@
 import { figureBox, rotationBeforeFlip } from '../../../shared/book/images/index.ts';
 import type { CaptionStyle, Figure } from '../../../shared/book/types.ts';
 import { escapeXml } from '../../xml.ts';
+import { isWrapped } from '../figures.ts';
 import type { LoadedPicture } from '../loadPictures.ts';
-import { isWrapped } from '../wrapping.ts';
 import { attributes, letters, textXml } from './xml.ts';
 
-/** A picture in a text frame that holds its caption, too, and has the text around it. */
+/** A picture in its line, or in a text frame that holds its caption, too, and has the text around it. */
 
 const LEAST_FRAME = 0.5;
 
@@ -33,26 +33,14 @@ function turned(rotation: number, w: number, h: number, boxH: number): string | 
 
 interface FigureXml {
   frame: string;
+  /** The paragraph under the picture; empty for one whose frame holds it. */
+  caption: string;
   styles: [name: string, xml: string][];
 }
 
 /** The frame of the `n`th picture of the document, whose file lies at `href`. */
 export function figureXml(fig: Figure, pic: LoadedPicture, href: string, n: number, textWidth: number): FigureXml {
   const { w, h, boxW, boxH } = figureBox((textWidth * fig.width) / 100, pic.w, pic.h, fig.rotate);
-  const mirror = [fig.flipH && 'horizontal', fig.flipV && 'vertical'].filter(Boolean).join(' ') || 'none';
-  const picture = {
-    'draw:stroke': 'none',
-    'draw:fill': 'none',
-    'fo:clip': 'rect(0in, 0in, 0in, 0in)',
-    'style:mirror': mirror,
-    'style:run-through': 'foreground',
-    'style:vertical-pos': 'top',
-    'style:vertical-rel': 'baseline',
-    'style:horizontal-pos': 'from-left',
-    'style:horizontal-rel': 'paragraph',
-    'loext:allow-overlap': 'true',
-    'style:flow-with-text': 'false',
-  };
   const inner = attributes({
     'draw:style-name': `fr_img${n}`,
     'draw:name': `Picture ${n}`,
@@ -62,32 +50,51 @@ export function figureXml(fig: Figure, pic: LoadedPicture, href: string, n: numb
     'draw:transform': turned(rotationBeforeFlip(fig), w, h, boxH),
     'draw:z-index': n,
   });
+  const picture = `<draw:frame${inner}>${imageXml(href, fig.caption)}</draw:frame>`;
+  const caption = fig.caption && `<text:p text:style-name="P_cap">${textXml(fig.caption)}</text:p>`;
+  const pictureStyle = style(`fr_img${n}`, pictureProperties(fig));
+  // In a frame of its own a picture would not keep the place that the text leaves for it.
+  if (!isWrapped(fig)) return { frame: picture, caption, styles: [pictureStyle] };
+
   const outer = attributes({
     'draw:style-name': `fr_box${n}`,
     'draw:name': `Figure ${n}`,
-    'text:anchor-type': isWrapped(fig) ? 'paragraph' : 'as-char',
+    'text:anchor-type': 'paragraph',
     'svg:width': inches(Math.max(boxW, LEAST_FRAME)),
     'draw:z-index': 100 + n,
   });
-  const caption = fig.caption && `<text:p text:style-name="P_cap">${textXml(fig.caption)}</text:p>`;
-  const style = (name: string, properties: Record<string, string>, parent = '') =>
-    `<style:style style:name="${name}" style:family="graphic"${parent}>` +
-    `<style:graphic-properties${attributes(properties)}/></style:style>`;
   return {
     frame:
       `<draw:frame${outer}><draw:text-box fo:min-height="${inches(boxH)}"><text:p text:style-name="P_figin">` +
-      `<draw:frame${inner}>${imageXml(href, fig.caption)}</draw:frame></text:p>${caption}</draw:text-box></draw:frame>`,
-    styles: [
-      [`fr_img${n}`, style(`fr_img${n}`, picture)],
-      [`fr_box${n}`, style(`fr_box${n}`, frameProperties(fig), ' style:parent-style-name="Frame"')],
-    ],
+      `${picture}</text:p>${caption}</draw:text-box></draw:frame>`,
+    caption: '',
+    styles: [pictureStyle, style(`fr_box${n}`, frameProperties(fig), ' style:parent-style-name="Frame"')],
   };
 }
 
+const style = (name: string, properties: Record<string, string>, parent = ''): [name: string, xml: string] => [
+  name,
+  `<style:style style:name="${name}" style:family="graphic"${parent}>` +
+    `<style:graphic-properties${attributes(properties)}/></style:style>`,
+];
+
+const pictureProperties = ({ flipH, flipV }: Figure): Record<string, string> => ({
+  'draw:stroke': 'none',
+  'draw:fill': 'none',
+  'fo:clip': 'rect(0in, 0in, 0in, 0in)',
+  'style:mirror': [flipH && 'horizontal', flipV && 'vertical'].filter(Boolean).join(' ') || 'none',
+  'style:run-through': 'foreground',
+  'style:vertical-pos': 'top',
+  'style:vertical-rel': 'baseline',
+  'style:horizontal-pos': 'from-left',
+  'style:horizontal-rel': 'paragraph',
+  'loext:allow-overlap': 'true',
+  'style:flow-with-text': 'false',
+});
+
 function frameProperties(fig: Figure): Record<string, string> {
-  const place: Record<string, string> = !isWrapped(fig)
-    ? { 'style:wrap': 'none', 'style:horizontal-pos': 'center' }
-    : fig.wrap === 'left'
+  const place: Record<string, string> =
+    fig.wrap === 'left'
       ? { 'style:wrap': 'right', 'style:horizontal-pos': 'left', 'fo:margin-right': '0.2in' }
       : { 'style:wrap': 'left', 'style:horizontal-pos': 'right', 'fo:margin-left': '0.2in' };
   return {
@@ -96,6 +103,8 @@ function frameProperties(fig: Figure): Record<string, string> {
     'style:vertical-pos': 'top',
     'style:vertical-rel': 'paragraph',
     'style:number-wrapped-paragraphs': 'no-limit',
+    // Where the page has no room for it, it begins the next one; it would else cover what stands above.
+    'style:flow-with-text': 'true',
     'fo:margin-bottom': '0.1in',
     'fo:padding': '0in',
     'fo:border': 'none',

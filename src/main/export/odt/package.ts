@@ -1,11 +1,9 @@
-import { ZipFile } from 'yazl';
 import { docPage } from '../../../shared/book/docPages.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import { escapeXml } from '../../xml.ts';
 import type { ExportOptions } from '../exportOptions.ts';
-import { packed } from '../packed.ts';
-import { uprightPictures } from '../uprightPictures.ts';
+import { type PackedFile, type Pieces, packed } from '../packed.ts';
 import { ContentWriter, type Media, noteSeries } from './content.ts';
 import { notesConfiguration, stylesXml } from './styles.ts';
 import { DECLARATION, part } from './xml.ts';
@@ -17,23 +15,20 @@ export async function buildOdt(
   m: Manifest,
   texts: Readonly<Record<string, string>>,
   options: ExportOptions = {},
-): Promise<Uint8Array> {
+): Promise<Pieces> {
   const { refs = null, page = docPage(), pcn = '' } = options;
-  const pictures = await uprightPictures(options.pictures ?? new Map());
-  const writer = new ContentWriter(m, { ...options, pictures });
+  const writer = new ContentWriter(m, options);
   const content = writer.write(texts);
   const { foot, end } = noteSeries(refs);
 
-  const zip = new ZipFile();
-  const add = (name: string, data: string | Uint8Array, compress = true) =>
-    zip.addBuffer(Buffer.from(data), name, { compress });
-  add('mimetype', MIMETYPE, false); // first, so that the file tells what it is
-  add('META-INF/manifest.xml', manifestXml(writer.media));
-  add('content.xml', content);
-  add('styles.xml', stylesXml(page, refs ? notesConfiguration(foot, end) : ''));
-  add('meta.xml', metaXml(m, texts, pcn));
-  for (const { name, bytes } of writer.media) add(name, bytes, false);
-  return packed(zip);
+  return packed([
+    { name: 'mimetype', content: MIMETYPE, compress: false }, // first, so that the file tells what it is
+    { name: 'META-INF/manifest.xml', content: manifestXml(writer.media) },
+    { name: 'content.xml', content },
+    { name: 'styles.xml', content: stylesXml(page, refs ? notesConfiguration(foot, end) : '') },
+    { name: 'meta.xml', content: metaXml(m, texts, pcn) },
+    ...writer.media.map(({ name, content }): PackedFile => ({ name, content, compress: false })),
+  ]);
 }
 
 function manifestXml(media: readonly Media[]): string {

@@ -39,10 +39,22 @@ interface DecodedPixels {
   data: Uint8Array;
 }
 
-/** The picture decoder of the print PDF: a picture's pixels as they are stored, however the camera was held. */
-export async function decodePicture(bytes: Uint8Array): Promise<DecodedPixels> {
+/** More pixels than a camera makes would take gigabytes in print, which needs only some of them. */
+const MOST_WHOLE = 50_000_000;
+
+/**
+ * The picture decoder of the print PDF: a picture's pixels as they are stored, however the camera was held. A vast picture
+ * comes smaller where it is to print in a given size, with pixels to spare.
+ */
+export async function decodePicture(
+  bytes: Uint8Array,
+  printed?: { width: number; height: number },
+): Promise<DecodedPixels> {
   try {
-    return await pixelsOf(await openAny(bytes));
+    const picture = await openAny(bytes);
+    const { width, height } = await picture.metadata();
+    if (!printed || width * height <= MOST_WHOLE || width < 2 * printed.width) return await pixelsOf(picture);
+    return await pixelsOf(picture.resize(2 * printed.width, 2 * printed.height, { fit: 'fill' }));
   } catch {
     throw new LibraryError('BAD_IMAGE', 'A picture in the book could not be read.');
   }

@@ -19,6 +19,7 @@ import {
   jpegFrame,
   jpegObject,
   type PicturePixels,
+  type PixelSize,
   PRINT_PPI,
   pixelImageObject,
   printSize,
@@ -27,8 +28,8 @@ import {
 } from './printImages/index.ts';
 import { readPicture } from './readPicture.ts';
 
-/** Reads a picture file's pixels as they are stored, whatever its EXIF orientation. */
-export type DecodePicture = (bytes: Uint8Array) => PicturePixels | Promise<PicturePixels>;
+/** Reads a picture file's pixels as they are stored, whatever its EXIF orientation; fewer where that is enough for print. */
+export type DecodePicture = (bytes: Uint8Array, printed?: PixelSize) => PicturePixels | Promise<PicturePixels>;
 export type EncodeJpeg = (pixels: ConvertedPixels) => Uint8Array | null | Promise<Uint8Array | null>;
 
 export interface PicturePainter {
@@ -107,14 +108,14 @@ export function picturePainter(
     }
 
     if (!decode) throw new Error('Pictures can be prepared for print only in the app.');
-    const pixels = await decode(bytes);
+    const pixels = await decode(bytes, printSize(size, wPt, hPt, limit, raise));
     const img = isGray
       ? grayForPrint(pixels, pictureSettings(o, src), wPt, hPt, limit, raise)
       : resample(toRgb(pixels), printSize(pixels, wPt, hPt, limit, raise));
-    noteResolution(src, pixels.width, img.width);
+    noteResolution(src, size.width, img.width);
     const jpeg = !isGray && frame && (await encodeJpeg?.(img));
     if (!jpeg) return pixelImageObject(doc, img, colorSpace());
-    jpegs.set(key, { bytes: jpeg, width: img.width, height: img.height, storedWidth: pixels.width });
+    jpegs.set(key, { bytes: jpeg, width: img.width, height: img.height, storedWidth: size.width });
     return jpegObject(doc, jpeg, img, colorSpace());
   };
 
