@@ -32,6 +32,50 @@ test('a page break parts the text at the cursor, and the writer goes on behind i
   assert.deepEqual(written, Object.values(cases));
 });
 
+/** Cuts or copies what is between two "|" in the first text, and pastes it at the "|" of the second, or where it was. */
+const pasted = (cases: (readonly [string, string | null])[]) =>
+  page.evaluate(
+    (cases) =>
+      cases.map(([from, to]) => {
+        const clipboardData = new DataTransfer();
+        const send = ({ view }: ReturnType<typeof subject.editorWith>, type: string) =>
+          view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }));
+        const source = subject.editorWith(from);
+        send(source, to === null ? 'cut' : 'copy');
+        const target = to === null ? source : subject.editorWith(to);
+        send(target, 'paste');
+        target.commands.insertContent('|');
+        return subject.docToMarkdown(target.state.doc);
+      }),
+    cases,
+  );
+
+test('what is pasted leaves the form of the line, the list or the quote into which it comes', async () => {
+  const cases = [
+    ['- one |two|\n- three', '|Here.', 'two|Here.\n'],
+    ['## The |weir|', '|Here.', 'weir|Here.\n'],
+    ['## |The weir|', '|', '## The weir|\n'],
+    ['> |Quoted.|', '- a\n- |b', '- a\n- Quoted.|b\n'],
+    ['- |one\n- two|', '- a\n- |b', '- a\n- one\n- two|b\n'],
+    ['> |One.\n>\n> Two.|', '> |Three.', '> One.\n>\n> Two.|Three.\n'],
+    ['- |one\n- two|', '|Here.', '- one\n- two|Here.\n'],
+  ] as const;
+  const written = await pasted(cases.map(([from, to]) => [from, to]));
+  assert.deepEqual(
+    written,
+    cases.map(([, , wanted]) => wanted),
+  );
+});
+
+test('a list or a quote whose words are all cut stays, and has them back when they are pasted', async () => {
+  const texts = ['One.\n\n- |a\n- b|\n\nTwo.\n', 'One.\n\n3. |a\n4. b|\n\nTwo.\n', '> |a\n>\n> b|\n\nTwo.\n'];
+  const written = await pasted(texts.map((text) => [text, null]));
+  assert.deepEqual(
+    written,
+    texts.map((text) => text.replace('|', '')),
+  );
+});
+
 test('what is read is what was written: blanks, breaks, notes in quotes, empty paragraphs', async () => {
   const texts = [
     'Two  blanks,\\\na break and   three.\n',

@@ -18,6 +18,12 @@ import {
 export const paragraphKeys = Extension.create({
   name: 'paragraphKeys',
 
+  dispatchTransaction({ transaction, next }) {
+    const { tr } = this.editor.state;
+    const isCut = transaction.getMeta('uiEvent') === 'cut' && takeWords(tr);
+    next(isCut ? tr.setMeta('uiEvent', 'cut').scrollIntoView() : transaction);
+  },
+
   addKeyboardShortcuts() {
     const { editor } = this;
     const key =

@@ -7,6 +7,7 @@ import { clipboardText } from './clipboardText.ts';
 import { withLineSigns } from './lineSigns.ts';
 import { pageBreak } from './pageBreak.ts';
 import { paragraphKeys } from './paragraphKeys.ts';
+import { pastedForm } from './pastedForm.ts';
 import { citeRef, noteRef } from './referenceNodes.ts';
 import { withTightSigns } from './tightMarks.ts';
 import { typography } from './typography.ts';
@@ -64,6 +65,7 @@ export const editorExtensions = ({
   paragraphKeys,
   writeBehind,
   clipboardText,
+  pastedForm,
   figure.configure({ getContext: figureContext, view: figureView }),
   pageBreak,
   noteRef,
