@@ -84,7 +84,8 @@ test('nothing moves sideways while a page is turned: the window gets no scrollba
   });
   for (const chapter of ['Flood', 'Tower', 'Ebb']) {
     await row(chapter).click();
-    await page.getByLabel('Chapter title').and(page.getByText(chapter)).waitFor();
+    const isTitled = (title: string) => document.querySelector<HTMLTextAreaElement>('.chapter-title')?.value === title;
+    await page.waitForFunction(isTitled, chapter);
   }
   assert.equal(new Set(await widths.jsonValue()).size, 1);
 });

@@ -4,6 +4,7 @@ import { Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/s
 import { ReplaceStep } from '@tiptap/pm/transform';
 import type { EditorView } from '@tiptap/pm/view';
 import { focusableIn } from '../../kit/modals.ts';
+import { moveFromTheRight } from './fromTheRight.ts';
 import { roomMadeIn } from './writeBehind.ts';
 
 /** The text arrives in the editor's state right after it was typed, or so much later on a busy computer. */
@@ -62,7 +63,7 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
         // Right after a click, a cursor at the very beginning would count as the browser's slip and be put back.
         if (MOVES_CURSOR.test(event.key)) Object.assign((view as unknown as { input: object }).input, { lastFocus: 0 });
         // AltGr reports itself as Ctrl+Alt, but it types a character: no shortcut may take it.
-        return event.getModifierState('AltGraph');
+        return event.getModifierState('AltGraph') || moveFromTheRight(view, event);
       },
       beforeinput() {
         typedAt = performance.now();

@@ -28,7 +28,7 @@ const bulletList = BulletList.extend({
   },
 });
 
-/** The marks of a list stand where its lines begin: on the right in Arabic and Hebrew. */
+/** A line and the marks of a list begin on the right in Arabic and Hebrew, and the keys go by that. */
 const ITS_OWN_WAY = { dir: 'auto' };
 
 interface ExtensionOptions {
@@ -57,7 +57,8 @@ export const editorExtensions = ({
     codeBlock: false,
     link: false,
     underline: false,
-    heading: { levels: [1, 2, 3] },
+    heading: { levels: [1, 2, 3], HTMLAttributes: ITS_OWN_WAY },
+    paragraph: { HTMLAttributes: ITS_OWN_WAY },
     orderedList: { HTMLAttributes: ITS_OWN_WAY },
   }),
   withLineSigns(bulletList).configure({ HTMLAttributes: ITS_OWN_WAY }),
