@@ -93,14 +93,30 @@ test('what is composed is whole beside a note, and stands behind what is selecte
     }
 });
 
-test('the arrow keys lead past a note at the end of a paragraph', async () => {
-  await show(doc(p('One', note), p('Two.')), 4, 4, false);
-  for (let step = 0; step < 3; step++) {
-    await page.keyboard.press('ArrowRight');
-    await sleep(50); // the browser tells the editor a moment later
+test('what is composed over a whole chapter takes its place, pictures and breaks included', async () => {
+  await show(doc(schema.node('figure'), p('Two.'), schema.node('horizontalRule')), 2, 2, false);
+  await page.keyboard.press('Control+a');
+  await press('é');
+  assert.equal(textOf(linesOf(await settled((now) => now.textContent === 'é'))), 'é');
+});
+
+test('the arrow keys lead past a note and out of its paragraph, and in Hebrew, too, they go where they point', async () => {
+  const [english, hebrew] = [doc(p('One', note), p('Two.')), doc(p('אבג', note), p('דה'))];
+  const cases: [PmNode, number, string[], string][] = [
+    [english, 4, ['ArrowRight', 'ArrowRight', 'ArrowRight'], 'One¹\nxTwo.'],
+    [hebrew, 4, ['ArrowLeft', 'ArrowLeft', 'ArrowLeft'], 'אבג¹\nxדה'],
+    [hebrew, 7, ['ArrowRight', 'ArrowRight', 'ArrowRight'], 'אבגx¹\nדה'],
+    [hebrew, 2, ['Shift+ArrowLeft'], 'אxג¹\nדה'],
+  ];
+  for (const [doc, at, keys, wanted] of cases) {
+    await show(doc, at, at, false);
+    for (const key of keys) {
+      await page.keyboard.press(key);
+      await sleep(50); // the browser tells the editor a moment later
+    }
+    await page.keyboard.press('x');
+    assert.equal(textOf(linesOf(await settled((now) => textOf(linesOf(now)) === wanted))), wanted);
   }
-  await page.keyboard.press('x');
-  assert.equal(textOf(linesOf(await settled((now) => now.lastChild!.textContent === 'xTwo.'))), 'One¹\nxTwo.');
 });
 
 const KEYS = ['x', 'é', '日本', 'Enter', 'Shift+Enter', 'Delete', 'Backspace', 'Control+Delete', 'Control+Backspace'];

@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core';
-import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model';
+import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 
@@ -10,19 +10,30 @@ import type { EditorView } from '@tiptap/pm/view';
 export const pastedForm = Extension.create({
   name: 'pastedForm',
 
-  addProseMirrorPlugins: () => [new Plugin({ props: { transformPasted: inItsPlace } })],
+  addProseMirrorPlugins() {
+    let $dropped: ResolvedPos | undefined;
+    const drop = (view: EditorView, { clientX: left, clientY: top }: DragEvent) => {
+      const place = view.posAtCoords({ left, top });
+      $dropped = place ? view.state.doc.resolve(place.pos) : undefined;
+      queueMicrotask(() => {
+        $dropped = undefined; // by then the editor has taken it in
+      });
+    };
+    const transformPasted = (slice: Slice, { state }: EditorView) =>
+      inItsPlace(slice, $dropped ?? state.selection.$from);
+    return [new Plugin({ props: { handleDOMEvents: { drop }, transformPasted } })];
+  },
 });
 
-function inItsPlace(slice: Slice, { state, dragging }: EditorView): Slice {
-  const { $from } = state.selection;
+function inItsPlace(slice: Slice, $place: ResolvedPos): Slice {
   const line = lineOf(slice);
-  const isEmptyParagraph = $from.depth === 1 && !$from.parent.childCount;
-  if (line && (dragging || !isEmptyParagraph))
-    return new Slice(Fragment.from(state.schema.nodes.paragraph!.create(null, line.content)), 1, 1);
+  const isEmptyParagraph = $place.depth === 1 && !$place.parent.childCount;
+  if (line && !isEmptyParagraph)
+    return new Slice(Fragment.from(line.type.schema.nodes.paragraph!.create(null, line.content)), 1, 1);
   const { content, openStart, openEnd } = slice;
   const around = openStart && openEnd && content.childCount === 1 ? content.firstChild : null;
-  const place = $from.depth > 1 ? $from.node(-1).type : undefined;
-  const goesOn = around && (around.type === place || around.firstChild?.type === place);
+  const holder = $place.depth > 1 ? $place.node(-1).type : undefined;
+  const goesOn = around && (around.type === holder || around.firstChild?.type === holder);
   return goesOn ? new Slice(around.content, openStart - 1, openEnd - 1) : slice;
 }
 

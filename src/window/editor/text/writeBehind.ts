@@ -1,6 +1,14 @@
 import { Extension } from '@tiptap/core';
 import type { Node as PmNode } from '@tiptap/pm/model';
-import { type EditorState, NodeSelection, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import {
+  AllSelection,
+  type EditorState,
+  NodeSelection,
+  Plugin,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { takeWords } from './paragraphKeys.ts';
 import { atomsInRange } from './textMap.ts';
@@ -39,9 +47,11 @@ export const writeBehind = Extension.create({
           },
           compositionstart(view) {
             const { tr, selection } = view.state;
-            // The browser itself takes words of one line, but would leave a note among them.
-            const hasNote = selection instanceof TextSelection && atomsInRange(tr.doc, selection.from, selection.to)[0];
-            const isTaken = takeWords(tr) || (hasNote && tr.deleteSelection());
+            // The browser itself takes words of one line, but would leave a note among them, or a picture at the chapter's end.
+            const hasMore =
+              selection instanceof AllSelection ||
+              (selection instanceof TextSelection && atomsInRange(tr.doc, selection.from, selection.to)[0]);
+            const isTaken = takeWords(tr) || (hasMore && tr.deleteSelection());
             makeRoom(view, isTaken ? tr : goBehindSelected(view.state));
           },
           // Text that comes without a key
