@@ -126,7 +126,8 @@ class Months {
     const { library, cloud } = one;
     const oneOf = <Item>(items: readonly Item[]): Item | undefined => items[pick % items.length];
     if (deed === 'sync') return this.#sync(one);
-    if (deed === 'sync at once') return void (await Promise.all(this.computers.map((each) => this.#sync(each))));
+    if (deed === 'sync at once')
+      return void (await Promise.all(this.computers.map((each) => this.#sync(each, { isAlone: false }))));
     if (deed === 'choose') return this.#online(one, () => this.#choose(one, pick));
     if (deed === 'restart') return one.restart();
     if (deed === 'turn off') return void (await cloud.turnOff());
@@ -265,7 +266,8 @@ class Months {
     }
   }
 
-  #sync(one: Computer): Promise<void> {
+  /** Drive has no locks: of what several send at once, one may write over the other, and finds out at its next sync. */
+  #sync(one: Computer, { isAlone = true } = {}): Promise<void> {
     const { cloud } = one;
     return this.#online(one, async () => {
       if (!cloud.status().enabled) {
@@ -274,7 +276,7 @@ class Months {
       } else await cloud.sync();
       const { state, pending, conflicts } = cloud.status();
       assert.equal(state, 'ok', `${one.name}: ${cloud.status().error}`);
-      if (pending) return;
+      if (pending || !isAlone) return;
       const waiting = wordsIn(conflicts ? (await cloud.conflicts()).map(({ local }) => local.text).join() : '');
       for (const word of await wordsOn(one)) if (!waiting.has(word)) this.#sent.add(word);
     });

@@ -1,8 +1,12 @@
 import assert from 'node:assert/strict';
+import crypto from 'node:crypto';
 import { cp, mkdir, readdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
 import { dirname, join } from 'node:path';
 import { after, type TestContext, test } from 'node:test';
+import type { CloudSyncDeps } from '../../../src/main/cloud/deps.ts';
 import { fileThreads } from '../../../src/main/cloud/files/threads.ts';
+import { http } from '../../../src/main/cloud/http.ts';
 import { settingsPath } from '../../../src/main/settings/paths.ts';
 import { allChapters } from '../../../src/shared/book/structure/index.ts';
 import { startGoogle } from '../../cloud/google.ts';
@@ -136,14 +140,20 @@ test('a chapter that is removed after a sync that was cut off stays removed', as
   assert.equal((await chaptersOf(lap)).length, 2);
 });
 
-test('a computer that is set up as a copy of another one is another computer', async (t) => {
-  const { desk, lap } = await twoComputers(t);
-  const copy = await computer(t, 'copy', using(google));
+/** A computer that is set up as a copy of another one, as if its data were in the same place. */
+async function copyOf(t: TestContext, desk: Computer, more: Partial<CloudSyncDeps> = {}): Promise<Computer> {
+  const copy = await computer(t, 'copy', { ...using(google), ...more });
   Object.assign(copy.settings, structuredClone(desk.settings), { libraryPath: copy.root });
   for (const folder of ['root', 'data'] as const)
     await cp(desk[folder], copy[folder], { recursive: true, preserveTimestamps: true });
   const state = join(copy.data, 'bookshelves/one/cloud-sync.json');
-  await writeFile(state, (await readFile(state, 'utf8')).replaceAll(dirname(desk.root), dirname(copy.root))); // as if in one place
+  await writeFile(state, (await readFile(state, 'utf8')).replaceAll(dirname(desk.root), dirname(copy.root)));
+  return copy;
+}
+
+test('a computer that is set up as a copy of another one is another computer', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const copy = await copyOf(t, desk);
   await desk.put({ [ONE]: 'The sea on Monday.\n', [TWO]: 'The shore on Monday.\n' });
   await desk.cloud.sync();
   await copy.put({ [ONE]: 'The sea on Tuesday.\n' });
@@ -153,6 +163,35 @@ test('a computer that is set up as a copy of another one is another computer', a
   assert.deepEqual(await asked(copy), [['The sea on Tuesday.\n', 'The sea on Monday.\n']]);
   for (const each of [desk, lap, copy]) assert.equal((await each.shelf())[TWO], 'The shore on Monday.\n', each.name);
   await areEqual(desk, lap);
+});
+
+test('a copy that writes over what the first computer sends at the same moment takes no words from it', async (t) => {
+  const { desk } = await twoComputers(t);
+  // The copy's number is the higher one, though it was given first.
+  t.mock.method(crypto, 'randomInt', (least: number, most: number) => (least + most) / ++count);
+  let count = 1;
+  syncBuiltinESMExports();
+  t.after(() => {
+    t.mock.restoreAll();
+    syncBuiltinESMExports();
+  });
+  let hasMet = false;
+  const copy = await copyOf(t, desk, {
+    async http(address, request) {
+      if (!hasMet && request.method === 'PATCH') {
+        hasMet = true;
+        await desk.cloud.sync();
+      }
+      return http(address, request);
+    },
+  });
+  await desk.put({ [ONE]: 'The sea of the desk.\n' });
+  await copy.put({ [TWO]: 'The shore of the copy.\n' });
+  await copy.restart();
+  await copy.cloud.sync();
+  await settle(desk, copy);
+  assert.deepEqual(await asked(desk, copy), [['The sea of the desk.\n', 'The sea.\n']]);
+  assert.equal((await desk.shelf())[TWO], 'The shore of the copy.\n');
 });
 
 test('fonts that restored settings lack were not removed', async (t) => {

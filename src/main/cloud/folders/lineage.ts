@@ -77,8 +77,19 @@ export function commonBase(folder: FolderState | undefined, record: ListedRecord
 }
 
 /** What a folder and its record have in common, but for the versions that a computer had apart when it wrote last. */
-export const exceptApart = (base: Hashes, record: ListedRecord, deviceId: string): Hashes =>
+const exceptApart = (base: Hashes, record: ListedRecord, deviceId: string): Hashes =>
   withoutBlanks({ ...base, ...apartIn(record)[deviceId] });
+
+/**
+ * What a folder still has in common with a record that another computer wrote under this one's id. Where that says what this
+ * computer's last write had replaced, the other one may not have seen that write.
+ */
+export function commonWithStranger({ base, undo }: FolderState, record: ListedRecord, deviceId: string): Hashes {
+  const there = hashesOf(filesOf(record));
+  const isUnseen = (rel: string) => undo?.files[rel] === (there[rel] ?? '');
+  const seen = Object.entries(base).filter(([rel]) => !isUnseen(rel));
+  return exceptApart(Object.fromEntries(seen), record, deviceId);
+}
 
 /**
  * By computer, the files that it had in another version than the record when it wrote last, with what both had come from;

@@ -5,7 +5,7 @@ import type { Engine } from '../engine.ts';
 import { scanFolder } from '../files/scan.ts';
 import { isDeletedHere } from '../folders/deletions.ts';
 import { clearIncoming } from '../folders/incoming.ts';
-import { exceptApart, hasStrangeWrite } from '../folders/lineage.ts';
+import { commonWithStranger, hasStrangeWrite } from '../folders/lineage.ts';
 import { syncBook } from '../folders/syncBook.ts';
 import type { Outcome } from '../folders/syncFiles.ts';
 import { syncSeries } from '../folders/syncSeries.ts';
@@ -125,7 +125,7 @@ async function settleWhoWrote(engine: Engine, { books, series }: Records): Promi
     isStrange ||= strange.size > 0;
     for (const [id, record] of strange) {
       const folder = known.get(id);
-      if (folder) known.set(id, { ...folder, base: exceptApart(folder.base, record, deviceId) });
+      if (folder) known.set(id, { ...folder, base: commonWithStranger(folder, record, deviceId) });
     }
     return deleted.filter((id) => !strange.has(id));
   };
