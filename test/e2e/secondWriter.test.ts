@@ -177,3 +177,19 @@ test('an input method on a page that another program changes is told to begin an
   await eventually('the change does not come', async () => (await text.inputValue()).startsWith('Theirs.'));
   assert.equal(await text.getAttribute('data-ended'), '');
 });
+
+test('who writes in an entry goes on there, though its file is half or empty for a while', async () => {
+  const path = join(program.bookshelf, 'Weir/characters/oda.md');
+  const text = page.getByLabel('Quirks');
+  await button(/^Oda/).click();
+  await text.press('Control+End');
+  const file = readFileSync(path, 'utf8');
+  writeFileSync(path, file.slice(0, file.indexOf('## Quirks')));
+  await eventually('the section is not emptied', async () => !(await text.inputValue()));
+  writeFileSync(path, '');
+  await page.waitForTimeout(1000);
+  writeFileSync(path, file);
+  await eventually('the section does not come back', async () => Boolean(await text.inputValue()));
+  await page.keyboard.type(' So.');
+  assert.match(await text.inputValue(), /\S So\.$/);
+});

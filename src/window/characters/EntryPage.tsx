@@ -105,6 +105,7 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ShownEntry }) 
       if (page.isClean) setFaults({ errors, warnings });
       return text;
     },
+    isWhole: (text) => isText || isReadable(parseEntry(text)),
     onTaken: takeText,
     onSaved({ errors, warnings }, text) {
       setFaults({ errors, warnings });

@@ -1,5 +1,5 @@
 import { flushSync } from 'react-dom';
-import { compareTokens, isInWord, placeAfter, tokensOfText } from '../kit/changes.ts';
+import { compareTokens, isInWord, placeAfter, tokensOfText, WRITING_MS } from '../kit/changes.ts';
 import { endComposition } from '../kit/composition.ts';
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
@@ -19,7 +19,8 @@ export function keepPlace(show: () => void): void {
   }
   endComposition(field);
   const { ariaLabel, selectionStart, selectionEnd } = field;
-  const { text, start, end } = withRoom(field);
+  const writer = writerIn(field);
+  const { text, start, end } = writer;
   const alike = () => [...page.querySelectorAll(FIELDS)].filter((other) => other.ariaLabel === ariaLabel);
   const at = alike().indexOf(field);
   flushSync(show);
@@ -32,6 +33,27 @@ export function keepPlace(show: () => void): void {
   const place = placeOf(start, start < end ? 1 : undefined);
   now.setSelectionRange(place, Math.max(place, placeOf(end)));
   if (start === end) keepRoom(now, roomAt(text, start, now.value, place));
+  writers.set(now, { ...writer, shown: shownIn(now) });
+}
+
+/** Where the writer was last by themselves, and since when another program has changed the text around them. */
+interface Writer {
+  text: string;
+  start: number;
+  end: number;
+  since: number;
+}
+
+const writers = new WeakMap<TextField, Writer & { shown: string }>();
+
+const shownIn = ({ value, selectionStart, selectionEnd }: TextField) => `${selectionStart} ${selectionEnd} ${value}`;
+
+/** A file may be seen half while a program writes it: who has not moved since is still where they were before. */
+function writerIn(field: TextField): Writer {
+  const last = writers.get(field);
+  const now = performance.now();
+  const hasStayed = last?.shown === shownIn(field) && now - last.since < WRITING_MS;
+  return hasStayed ? last : { ...withRoom(field), since: now };
 }
 
 /** A paragraph that both texts have just once takes along who is in it, wherever it was moved. */

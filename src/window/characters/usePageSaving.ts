@@ -15,9 +15,14 @@ interface Options<Answer> extends Omit<PageOptions<Answer>, 'request' | 'toast' 
   /** Counts how often another program may have changed the file. */
   revision: number;
   read: () => Promise<string>;
+  /** Whether a text may be all of its file. An empty one is none by itself. */
+  isWhole?: (text: string) => boolean;
   /** The page took the text of another program. */
   onTaken?: (text: string) => void;
 }
+
+/** A file may be seen empty, or half, while another program writes it. What is not whole is shown after so long. */
+const WAIT_MS = 3000;
 
 /** Saves a page as long as it is shown, and once more when it goes. */
 export function usePageSaving<Answer>(options: Options<Answer>): PageSaving<Answer> {
@@ -50,8 +55,12 @@ export function usePageSaving<Answer>(options: Options<Answer>): PageSaving<Answ
 
   const seen = useRef(0);
   const readAgain = useEffectEvent(async () => {
-    const { revision, read } = options;
-    const text = await read().catch(() => undefined);
+    const { revision, read, isWhole = (text) => text.trim() !== '' } = options;
+    let text = await read().catch(() => undefined);
+    if (text !== undefined && !isWhole(text)) {
+      await new Promise((done) => setTimeout(done, WAIT_MS));
+      text = await read().catch(() => undefined);
+    }
     if (text === undefined || !page.isClean) return; // the next save meets the file as it is
     seen.current = revision;
     if (!page.isNews(text)) return;

@@ -1,5 +1,6 @@
 import { Editor, type JSONContent, type NodeViewRenderer } from '@tiptap/core';
 import { Selection } from '@tiptap/pm/state';
+import { WRITING_MS } from '../kit/changes.ts';
 import { endComposition } from '../kit/composition.ts';
 import { Pause } from '../kit/pause.ts';
 import type { BookSession } from './bookSession.ts';
@@ -56,8 +57,6 @@ export interface OpenChapter {
 const COUNT_DELAY_MS = 120;
 /** Room that the line being written keeps from the edges of the window, in pixels; the browser goes by `scroll-padding`. */
 const AIR = { top: 32, bottom: 64, left: 0, right: 0 };
-/** So long a program may take to write a file. Afterwards the writer is where they see themselves. */
-const WRITING_MS = 10_000;
 /** For an idle moment, when there is none. */
 const LONGEST_WAIT_MS = 1000;
 

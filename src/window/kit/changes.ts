@@ -6,6 +6,9 @@ export interface Change {
   newTo: number;
 }
 
+/** So long a program may take to write a file. Afterwards the writer is where they see themselves. */
+export const WRITING_MS = 10_000;
+
 /** Where more than so many items were taken out or added, to find out which would hold the page up. */
 const MOST = 2000;
 
