@@ -36,7 +36,7 @@ export function MisspellingCard({ check, view, current }: MisspellingCardProps) 
           </span>{' '}
           {chaptersLeft > 0 && <span>{countOf(chaptersLeft, 'more chapter')} to check</span>}
         </p>
-        <Context {...current} />
+        <Context key={current.from} {...current} />
         <Suggestions check={check} view={view} />
       </div>
       <input
@@ -82,17 +82,22 @@ export function MisspellingCard({ check, view, current }: MisspellingCardProps) 
   );
 }
 
+/** The list may have been scrolled for the word before. */
+const showFromTop = (passage: HTMLElement | null) => passage?.parentElement?.scrollTo(0, 0);
+
 function Context({ text, offset, end, word }: Misspelling) {
   const before = text.slice(Math.max(0, offset - CONTEXT), offset);
   const after = text.slice(end, end + CONTEXT);
   return (
-    <p className="passage">
+    <p ref={showFromTop} className="passage">
       {offset > CONTEXT ? `…${before.trimStart()}` : before}
       <mark className="in-hand">{word}</mark>
       {text.length > end + CONTEXT ? `${after.trimEnd()}…` : after}
     </p>
   );
 }
+
+const idOf = (at: number) => `suggestion-${at}`;
 
 function Suggestions({ check, view }: Pick<MisspellingCardProps, 'check' | 'view'>) {
   const { suggestions, chosen, typed } = view;
@@ -102,11 +107,13 @@ function Suggestions({ check, view }: Pick<MisspellingCardProps, 'check' | 'view
     const last = suggestions.length - 1;
     const next = { ArrowDown: Math.min(chosen + 1, last), ArrowUp: Math.max(chosen - 1, 0), Home: 0, End: last };
     if (event.key === 'Enter') check.change(suggestions[chosen]);
-    else if (event.key in next) check.pick(next[event.key as keyof typeof next]);
-    else return;
+    else if (event.key in next) {
+      const at = next[event.key as keyof typeof next];
+      check.pick(at);
+      document.getElementById(idOf(at))?.scrollIntoView({ block: 'nearest' });
+    } else return;
     event.preventDefault();
   };
-  const idOf = (at: number) => `suggestion-${at}`;
   return (
     <div
       className="picks"
