@@ -245,6 +245,19 @@ test('a chapter that is removed while another computer, which just got it, fails
   }
 });
 
+test('a damaged book is named, and all others sync', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  for (const [folder, text] of Object.entries({ Ebb: '{ "id": "b000000009", "ti', Flow: '' })) {
+    await desk.put({ [`${folder}/book.json`]: text, 'Tide/chapters/one.md': `Before the ${folder}.\n` });
+    await settle(desk, lap);
+    const { state, error } = desk.cloud.status();
+    assert.equal(state, 'ok');
+    assert.ok(error.startsWith(`The book in the folder "${folder}" cannot be read (`), error);
+    assert.equal((await lap.shelf())['Tide/chapters/one.md'], `Before the ${folder}.\n`);
+    await rm(desk.at(folder), { recursive: true });
+  }
+});
+
 test('what cannot be read, and a book that gets another name, has lost nothing', async (t) => {
   const { desk, lap, hooks } = await twoComputers(t);
   const before = await lap.shelf();
