@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { buildDocumentXml } from '../../../src/main/export/docx/document.ts';
+import { notesPartXml } from '../../../src/main/export/docx/package.ts';
 import { buildEpubBook } from '../../../src/main/export/epub/epubBook.ts';
 import { buildOdt } from '../../../src/main/export/odt/package.ts';
 import { manifest } from '../pdf/proof.ts';
@@ -18,9 +19,13 @@ test('readers and word processors are told which paragraphs are read from right 
   const { data } = await buildEpubBook(book, TEXTS, {}, new Map());
   const pages = [...(await unzipped(data)).values()].join();
   assert.deepEqual(marked(pages, /<p[^>]* dir="rtl">(.*?)<\/p>/g), words);
+  assert.match(pages, /<ul dir="rtl"><li>/, 'its mark stands where the item begins');
 
   const word = buildDocumentXml(book, TEXTS, {});
   assert.deepEqual(marked(word, /<w:bidi\/>(?:(?!<\/w:p>).)*?<w:rtl\/>(.*?)<\/w:p>/g), words);
+
+  const note = notesPartXml('footnote', [{ paras: [[{ text: words[0]! }]] }]);
+  assert.deepEqual(marked(note, /<w:bidi\/>(.*?)<\/w:p>/g), [` ${words[0]}`]);
 
   const text = (await unzipped(await buildOdt(book, TEXTS, {}))).get('content.xml')!.toString();
   assert.deepEqual(marked(text, /<text:p text:style-name="\w+_rl">(.*?)<\/text:p>/g), [

@@ -7,6 +7,7 @@ import { escapeXml } from '../../xml.ts';
 import type { ExportOptions } from '../exportOptions.ts';
 import { type LoadedPicture, loadPictures } from '../loadPictures.ts';
 import { type PackedFile, type Pieces, packed } from '../packed.ts';
+import { areReadFromRight } from '../readingDirection.ts';
 import { readUpright } from '../readUpright.ts';
 import { buildDocumentXml, type DocumentParts, numFmt } from './document.ts';
 import { DECLARATION, declare, NAMESPACES, paragraph, runXml, textRun } from './xml.ts';
@@ -142,7 +143,7 @@ function withNotes(part: string, template: string, { footnotes, endnotes }: Docu
 export function notesPartXml(
   kind: 'footnote' | 'endnote',
   list: readonly Pick<ReferenceNote, 'paras'>[],
-  runs: (runs: readonly Run[]) => string = (all) => all.map((run) => runXml(run)).join(''),
+  runs: (runs: readonly Run[]) => string = (all) => all.map((run) => runXml(run, '', areReadFromRight(all))).join(''),
 ): string {
   const line = '<w:pPr><w:spacing w:after="0" w:line="240" w:lineRule="auto"/></w:pPr>';
   const separator = (id: number, name: string) =>
@@ -150,7 +151,12 @@ export function notesPartXml(
   const number = `<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:${kind}Ref/></w:r>${textRun(' ')}`;
   const notes = list.map(({ paras }, at) => {
     const content = (paras.length ? paras : [[]])
-      .map((para, first) => paragraph((first === 0 ? number : '') + runs(para), { style: 'FootnoteText' }))
+      .map((para, at) =>
+        paragraph((at === 0 ? number : '') + runs(para), {
+          style: 'FootnoteText',
+          isFromRight: areReadFromRight(para),
+        }),
+      )
       .join('');
     return `<w:${kind} w:id="${at + 1}">${content}</w:${kind}>`;
   });

@@ -42,6 +42,9 @@ interface Subheading {
   text: string;
 }
 
+/** Tells readers that an element is read from right to left. */
+export const FROM_RIGHT = ' dir="rtl"';
+
 /** The blocks of a chapter; ids of its subheadings begin with `prefix`. */
 export function blocksHtml(
   blocks: readonly Block[],
@@ -71,10 +74,10 @@ export function blocksHtml(
       );
       // A drop cap reaches into the next line, even where the paragraph has none.
       const kind = isOpening && opening.startsWith('dropcap') ? 'first opening' : 'first';
-      const direction = isFromRight ? ' dir="rtl"' : '';
+      const direction = isFromRight ? FROM_RIGHT : block.list && lists.isFromRight ? ' dir="ltr"' : '';
       const paragraph = `<p${isFirst && isPlain ? ` class="${kind}"` : ''}${direction}>${content}</p>`;
       html += block.list
-        ? lists.put(isInItem ? `<blockquote>${paragraph}</blockquote>` : paragraph, block.list)
+        ? lists.put(isInItem ? `<blockquote>${paragraph}</blockquote>` : paragraph, block.list, isFromRight)
         : paragraph;
       isFirst = false;
       isOpening = false;
@@ -103,9 +106,10 @@ function sceneBreakHtml(style: EpubOptions['sceneBreak']): string {
   return `<p class="scene">${text ?? '\u00a0'}</p>`;
 }
 
-/** Puts the items of lists into lists, one inside the other. */
+/** Puts the items of lists into lists, one inside the other. The marks of all stand where its first item begins. */
 class OpenLists {
   #open: Pick<ListPlace, 'ordered' | 'index'>[] = [];
+  isFromRight = false;
 
   get isOpen(): boolean {
     return this.#open.length > 0;
@@ -116,7 +120,7 @@ class OpenLists {
     return closed.map(({ ordered }) => `</li></${ordered ? 'ol' : 'ul'}>`).join('');
   }
 
-  put(content: string, { ordered, index, depth, continued }: ListPlace): string {
+  put(content: string, { ordered, index, depth, continued }: ListPlace, isFromRight: boolean): string {
     let html = this.end(depth);
     if (continued && this.#open.length === depth) return html + content;
     const before = this.#open[depth - 1];
@@ -125,7 +129,8 @@ class OpenLists {
       if (before) html += this.end(depth - 1);
       while (this.#open.length < depth) {
         const start = ordered && index !== 1 ? ` start="${index}"` : '';
-        html += `<${ordered ? 'ol' : 'ul'}${start}><li>`;
+        if (!this.isOpen) this.isFromRight = isFromRight;
+        html += `<${ordered ? 'ol' : 'ul'}${start}${this.isFromRight ? FROM_RIGHT : ''}><li>`;
         this.#open.push({ ordered, index });
       }
     }

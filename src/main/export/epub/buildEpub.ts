@@ -10,7 +10,8 @@ import type { BookSection } from '../bookSections.ts';
 import type { EpubExportOptions, PictureData } from '../exportOptions.ts';
 import type { Pictures } from '../loadPictures.ts';
 import { type Content, type Pieces, packed } from '../packed.ts';
-import { blocksHtml, type PageTools, runsHtml, withOpenings } from './blocks.ts';
+import { areReadFromRight } from '../readingDirection.ts';
+import { blocksHtml, FROM_RIGHT, type PageTools, runsHtml, withOpenings } from './blocks.ts';
 import { type ContentsEntry, navPage, ncx, packageDocument, page } from './documents.ts';
 import { STYLE } from './style.ts';
 
@@ -273,7 +274,7 @@ class EpubWriter {
     if (!place) return ''; // nothing in the text refers to it
     const back = `<a epub:type="backlink" role="doc-backlink" href="${place.marker}">${escapeXml(note.marker)}</a> `;
     const paras = (note.paras.length ? note.paras : [[]]).map(
-      (para, at) => `<p>${at === 0 ? back : ''}${runsHtml(para)}</p>`,
+      (para, at) => `<p${areReadFromRight(para) ? FROM_RIGHT : ''}>${at === 0 ? back : ''}${runsHtml(para)}</p>`,
     );
     const role = type === 'footnote' ? ' role="doc-footnote"' : '';
     return `<aside epub:type="${type}"${role} class="note" id="n${place.n}">${paras.join('')}</aside>`;

@@ -18,6 +18,7 @@ hr.scene { width: 20%; margin: 1.5em auto; border: 0; border-top: 1px solid; }
 blockquote { margin: 1em 8%; }
 ul, ol { margin: .6em 0; padding-left: 2em; }
 li > ul, li > ol { margin: 0; }
+ul[dir="rtl"], ol[dir="rtl"] { padding-left: 0; padding-right: 2em; }
 p.opening { min-height: 2.5em; }
 .cap { float: left; margin: 0 .08em 0 0; font-size: 2.7em; line-height: .85; }
 .lead { font-variant: small-caps; letter-spacing: .05em; }

@@ -268,8 +268,10 @@ export class ContentWriter {
     const n = ++this.#counts[kind];
     const label = this.#label(note, n);
     const style = kind === 'endnote' ? 'Endnote' : 'Footnote';
+    const styleOf = (para: readonly Run[]) =>
+      areReadFromRight(para) ? this.#derived(style, { isFromRight: true }) : style;
     const paras = (note.paras.length ? note.paras : [[]]).map(
-      (para) => `<text:p text:style-name="${style}">${runsXml(para)}</text:p>`,
+      (para) => `<text:p text:style-name="${styleOf(para)}">${runsXml(para)}</text:p>`,
     );
     return (
       `<text:note text:id="${kind === 'endnote' ? 'edn' : 'ftn'}${n}" text:note-class="${kind}">` +
