@@ -108,3 +108,17 @@ test('a key takes the place of selected words, and goes behind a picture, a brea
     assert.equal(String(editor.state.doc), String(doc), `Undone: ${story}`);
   }
 });
+
+test('Enter in an empty line of a quote leaves that, also between two others', () => {
+  const { schema } = editor;
+  const line = (text: string) => schema.node('paragraph', null, text ? schema.text(text) : []);
+  const quote = (...lines: string[]) => schema.node('blockquote', null, lines.map(line));
+  const doc = schema.node('doc', null, [quote('a', '', 'b'), line('')]);
+  editor.view.updateState(EditorState.create({ doc, plugins: editor.extensionManager.plugins }));
+  editor.view.dispatch(editor.state.tr.setSelection(TextSelection.create(doc, 5)));
+  press('Enter');
+  assert.equal(
+    String(editor.state.doc),
+    String(schema.node('doc', null, [quote('a'), line(''), quote('b'), line('')])),
+  );
+});

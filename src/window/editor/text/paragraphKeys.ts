@@ -32,7 +32,7 @@ export const paragraphKeys = Extension.create({
         chainCommands(...commands)(editor.state, editor.view.dispatch);
     const undoRule = () => editor.commands.undoInputRule();
     return {
-      Enter: key(breakOverSelection),
+      Enter: key(breakOverSelection, leaveQuote),
       Delete: key(deleteWords, deleteForward),
       'Mod-Delete': key(deleteWords, deleteForward, deleteWord(1)),
       Backspace: key(undoRule, deleteWords, deleteBackward),
@@ -69,6 +69,13 @@ const breakOverSelection: Command = ({ tr, selection, schema }, dispatch) => {
   else tr.split($from.pos, 1, isAtEnd ? [{ type: schema.nodes.paragraph! }] : undefined);
   dispatch?.(tr.scrollIntoView());
   return true;
+};
+
+/** An empty line of a quote leaves it, be it the last one or between others. */
+const leaveQuote: Command = (state, dispatch) => {
+  const { $from, empty } = state.selection;
+  const isEmptyLine = empty && $from.parent.isTextblock && !$from.parent.childCount;
+  return isEmptyLine && $from.depth > 1 && $from.node(-1).type.name === 'blockquote' && lift(state, dispatch);
 };
 
 const deleteForward: Command = (state, dispatch) => {
