@@ -115,6 +115,11 @@ class Months {
   readonly #sent = new Set<string>();
   readonly #backups = new Map<Computer, { folder: string; cloud: CloudSettings }[]>();
   readonly #words = new Set(['w1001', 'w1002', 'w1003']);
+  /** By book, the order of its chapters when all last had the same. */
+  #order = new Map<string, string[]>();
+  /** What has happened since then, and to which book. */
+  #since: { deed: Deed; id?: string }[] = [];
+  readonly #deleted = new Set<string>();
 
   constructor(computers: Computer[]) {
     this.computers = computers;
@@ -124,6 +129,7 @@ class Months {
   async do({ deed, on, pick, number }: Step): Promise<void> {
     const one = this.computers[on]!;
     const { library, cloud } = one;
+    this.#since.push({ deed });
     const oneOf = <Item>(items: readonly Item[]): Item | undefined => items[pick % items.length];
     if (deed === 'sync') return this.#sync(one);
     if (deed === 'sync at once')
@@ -163,6 +169,7 @@ class Months {
     const book = oneOf(deed === 'unarchive' ? archived : deed === 'archive' ? active : [...active, ...archived]);
     if (!book) return;
     const { id } = book;
+    this.#since.push({ deed, id });
     if (deed === 'archive') return library.archiveBook(id);
     if (deed === 'unarchive') return library.restoreBook(id);
     if (deed === 'rename book') return void (await library.renameBook(id, TITLES[number % TITLES.length]!));
@@ -175,6 +182,7 @@ class Months {
       const { texts } = await library.loadAllChapters(id);
       await library.deleteBook(id);
       await cloud.noteDeleted(id);
+      this.#deleted.add(id);
       return this.#letGo(Object.values(texts).join());
     }
 
@@ -221,6 +229,28 @@ class Months {
         await change({ type: 'remove', id: chapter.id });
         this.#letGo(text);
     }
+  }
+
+  /** Deleted books stay deleted, and chapters in their order, unless something was done to them, or came from the past. */
+  async #compareWithLast({ library }: Computer): Promise<void> {
+    const { active, archived } = await library.listBooks();
+    const books = await Promise.all([...active, ...archived].map(({ id }) => library.loadAllChapters(id)));
+    const order = new Map(books.map(({ manifest: m }) => [m.id, allChapters(m).map(({ chapter }) => chapter.id)]));
+    const has = (...deeds: Deed[]) => this.#since.some(({ deed }) => deeds.includes(deed));
+    const doneTo = (book: string) => this.#since.flatMap(({ deed, id }) => (id === book ? [deed] : []));
+    const isForgotten = has('turn off', 'restore books', 'restore data');
+    if (isForgotten || has('take back', 'restore all', 'copy computer')) this.#deleted.clear();
+    for (const id of this.#deleted)
+      if (doneTo(id).every((deed) => deed === 'delete')) assert.ok(!order.has(id), `deleted book ${id} is back`);
+    for (const [id, chapters] of isForgotten ? [] : order) {
+      if (doneTo(id).some((deed) => ['add', 'add part', 'move', 'remove'].includes(deed))) continue;
+      const before = this.#order.get(id) ?? chapters;
+      const both = (list: string[]) => list.filter((one) => before.includes(one) && chapters.includes(one));
+      assert.deepEqual(both(chapters), both(before), 'chapters are in another order');
+    }
+    for (const id of order.keys()) this.#deleted.delete(id);
+    this.#order = order;
+    this.#since = [];
   }
 
   #newChapter(number: number): { title: string; md: string } {
@@ -290,6 +320,7 @@ class Months {
     if (!conflict) return;
     const choice = (['both', 'local', 'remote'] as const)[pick % 3]!;
     await cloud.resolve(conflict.id, choice);
+    this.#since.push({ deed: 'add', id: conflict.bookId });
     const kept = wordsIn(choice === 'both' ? '' : conflict[choice].text);
     if (choice === 'both') return;
     const other = wordsIn(conflict[choice === 'local' ? 'remote' : 'local'].text);
@@ -327,6 +358,7 @@ class Months {
       assert.match(title, IS_TITLE);
       assert.ok(text.trim(), `“${title}” is empty`);
     }
+    await this.#compareWithLast(first!);
     this.#sent.clear();
     for (const word of this.#words) {
       if (words.has(word)) {
