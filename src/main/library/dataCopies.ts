@@ -3,7 +3,7 @@ import { join, parse } from 'node:path';
 import { MANIFEST } from '../../shared/book/record.ts';
 import { namesIn, readIfThere } from '../disk.ts';
 import { codeOf } from '../libraryError.ts';
-import { STAMP } from '../textFile/index.ts';
+import { decodeText, STAMP } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { addCopy, SAVED, thinOut, VERSIONS, versionStamp } from './chapters/versions.ts';
 import type { Library } from './index.ts';
@@ -63,7 +63,8 @@ export function noteData(
   });
 }
 
-export const textIn = (bytes?: Uint8Array | null): string => Buffer.from(bytes ?? []).toString();
+/** What a data file says, in whatever text format another program has stored it. */
+export const textIn = (bytes?: Uint8Array | null): string => (bytes ? decodeText(bytes).text : '');
 
 /** The names of the copies of a data file, oldest first. */
 async function copiesOf(dir: string, file: string, reasons: string): Promise<string[]> {

@@ -21,13 +21,13 @@ export function recordIn(text: string): Data | undefined {
 }
 
 /**
- * Names what the text of a data file no longer says of what it said before; empty when it says all of it, or when nobody
- * can tell. Without a text there is no file.
+ * Names what the text of a data file no longer says of what it said before; empty when it says all of it. One that is
+ * missing, damaged or half written says nothing.
  */
 export function lossIn(dir: string, file: string, textBefore: string, textNow: string): string {
   if (textNow === textBefore) return '';
-  const [before, now] = [recordIn(textBefore), textNow ? recordIn(textNow) : {}];
-  if (!before || !now) return '';
+  const [before, now = {}] = [recordIn(textBefore), recordIn(textNow)];
+  if (!before) return '';
   if (file === MANIFEST) return lostDetails(normalizeManifest(before, dir), normalizeManifest(now, dir));
   const [there, [one, many]] = [entriesOf(now), NAMES[file] ?? ['detail', 'details']];
   const lost = entriesOf(before).filter((entry) => !there.some((other) => contains(other, entry))).length;

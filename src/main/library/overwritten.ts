@@ -4,7 +4,7 @@ import type { OverwrittenData } from '../../shared/library/types.ts';
 import { readIfThere } from '../disk.ts';
 import { DATA_FILES, type DataCopy, dataPlace, markOverwritten, noteData, savedCopies, textIn } from './dataCopies.ts';
 import type { Library } from './index.ts';
-import { lossIn } from './losses.ts';
+import { lossIn, recordIn } from './losses.ts';
 
 /**
  * What other programs wrote over of the writer's record, comments, sources and so on. Each loss is told once. With `opens`
@@ -20,6 +20,8 @@ export async function overwrittenData(library: Library, id: string, opens = fals
     await library.observe(async () => {
       const bytes = await readIfThere(join(dir, file));
       const now = textIn(bytes);
+      // It is damaged, or half written: what it says is asked again when a program writes it the next time.
+      if (bytes && !recordIn(now)) return () => {};
       const saved = await savedCopies(dir, file);
       const compared = saved.map((copy) => ({ ...copy, what: lossIn(dir, file, copy.text, now) }));
       return () => {

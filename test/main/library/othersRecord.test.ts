@@ -219,6 +219,37 @@ test('what the writer saved beside the chapters outlives what others write over 
   assert.deepEqual(await library.overwrittenData('b1'), [], 'the writer deleted the last comment');
 });
 
+test('the writer’s version outlives files in other text formats, and damaged ones', async (t) => {
+  const formats: ((text: string) => string | Buffer)[] = [
+    (text) => `\uFEFF${text}`,
+    (text) => Buffer.from(`\uFEFF${text}`, 'utf16le'),
+  ];
+  for (const inFormat of formats) {
+    const { library, read, put } = await openTide(t);
+    const old = await read(RECORD);
+    await library.updateMeta('b1', { subtitle: 'Of this evening' });
+    await library.ownTexts.keepAll();
+    const own = await read(RECORD);
+    await put({ [RECORD]: inFormat(old) });
+    await library.updateMeta('b1', { publisher: 'Vane & Co' });
+    const [loss] = await library.overwrittenData('b1', true);
+    assert.equal(loss!.what, 'Subtitle');
+    assert.equal(await read(`Tide/${loss!.path}`), own);
+  }
+
+  const { library, read, put } = await openTide(t);
+  await library.updateSpelling('b1', { add: 'Vane' });
+  await library.ownTexts.keepAll();
+  const own = await read('Tide/.spelling.json');
+  for (const halfWritten of ['', own.slice(0, -5)]) {
+    await put({ 'Tide/.spelling.json': halfWritten });
+    assert.deepEqual(await library.overwrittenData('b1', true), [], 'nobody can tell yet');
+  }
+  await put({ 'Tide/.spelling.json': {} });
+  const [loss] = await library.overwrittenData('b1');
+  assert.equal(await read(`Tide/${loss!.path}`), own);
+});
+
 test('a sync service’s copies of a chapter are told from new chapters', () => {
   const isCopy = syncCopiesOf([`chapters/dawn--${DAWN}.md`, 'chapters/Storm.md']);
   const names = [
