@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, rmdir } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -48,6 +48,10 @@ test('one program runs for a data folder, however deep it lies; a killed one lea
   const call = first.says();
   assert.equal(await callInstance(folder), true);
   assert.equal(await call, 'started again');
+  const inTheWay = join(folder, 'writable');
+  await mkdir(inTheWay);
+  assert.equal(await start().says(), 'second', 'the running program is called on a full disk, too');
+  await rmdir(inTheWay);
   first.program.kill('SIGKILL');
   await once(first.program, 'exit');
   assert.equal(await callInstance(folder), false);
