@@ -140,7 +140,8 @@ async function drop(file: string, target: Locator): Promise<void> {
 
 test('a book that is put into the folder, and one that is taken away, show on the bookshelf', async () => {
   await cp(join(program.bookshelf, 'Tide'), join(program.documents, 'Ebb'), { recursive: true });
-  await rm(join(program.documents, 'Ebb', 'book.json')); // texts that another program has brought
+  for (const own of ['book.json', '.versions']) // texts that another program has brought
+    await rm(join(program.documents, 'Ebb', own), { recursive: true, force: true });
   await rename(join(program.documents, 'Ebb'), join(program.bookshelf, 'Ebb'));
   await card('Ebb').waitFor();
   await rm(join(program.bookshelf, 'Ebb'), { recursive: true });

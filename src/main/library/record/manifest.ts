@@ -15,7 +15,7 @@ import { contains } from './contains.ts';
 import { writeContents } from './contents.ts';
 import { describeDamage, NO_BOOK, OVERGROWN } from './damage.ts';
 import { knownRecord, noteRecord, withKnownIds } from './knownRecords.ts';
-import { isOfOldest, makeOldest } from './standIn.ts';
+import { isOldest, keepTime, makeOldest, timeOf } from './standIn.ts';
 
 /**
  * The bytes that a record was read from, or last stored as; null for one that no file may hold yet. At the next write
@@ -134,13 +134,15 @@ export async function writeManifest(
   { touch = true, isRepair = false, isStandIn = false }: RecordWriteOptions = {},
 ): Promise<void> {
   const file = join(dir, MANIFEST);
-  const standsIn = isStandIn || (isRepair && (await isOfOldest(file)));
+  const time = isRepair ? await timeOf(file) : undefined;
+  const standsIn = isStandIn || isOldest(time);
   if (touch && !standsIn) m.modified = new Date().toISOString();
   const read = bytesOf.get(m);
   await keepWhatIsLost(dir, m, read === undefined ? await readIfThere(file) : read);
   const content = Buffer.from(manifestText(m));
   await writeFileTracked(shelf, file, content, { read });
-  if (standsIn) await makeOldest(file);
+  if (isStandIn) await makeOldest(file);
+  else if (time !== undefined) await keepTime(file, time);
   bytesOf.set(m, content);
   noteRecord(dir, m, content, { isOwn: true });
   noteData(shelf, m.id, MANIFEST, content, { before: read, isRepair });
