@@ -57,6 +57,7 @@ const phrases: [name: string, runs: Run[], lines: string[], width?: number][] = 
   ['a phrase on two lines', [{ text: 'he read A B, C D twice' }], ['he read B, A', 'D C twice'], 46],
   ['nothing else', [{ text: 'ONE TWO?' }], ['TWO? ONE']],
   ['one name in other letters', [{ text: 'ONE TWO hamlet THREE.' }], ['THREE. hamlet TWO ONE']],
+  ['a name of several words', [{ text: 'ONE mary jones 2 TWO 12 13 THREE.' }], ['THREE. 13 12 TWO mary jones 2 ONE']],
   ['nothing else in a list or a note', [{ text: '1.\u00a0' }, { text: 'ONE TWO.' }], ['1.\u00a0TWO. ONE']],
   ['a sign of two characters', [{ text: 'he read ONE 😀 TWO twice' }], ['he read TWO 😀 ONE twice']],
 ];

@@ -160,12 +160,15 @@ function toTheRight(line: LayoutLine, { length, indent }: OpenLine): LayoutLine 
 
 /** The pieces of a line, which stand in their reading order, moved to where they are read. */
 function inVisualOrder(pieces: readonly LinePiece[]): LinePiece[] {
+  // Whether the piece before belongs to a phrase of other letters in Hebrew text, such as a name of two words.
+  let isInPhrase = false;
   const spans = pieces.flatMap((piece, at) => {
     const { level, width } = piece;
     const before = pieces[at - 1];
     const space = before ? piece.x - before.x - before.width : 0;
-    // A space between two numbers belongs to the words around them.
-    const spaceLevel = Math.min(1, level, before?.level ?? 0);
+    isInPhrase = before !== undefined && before.level > 1 && (isInPhrase || /\p{L}/u.test(before.text));
+    // A space between two numbers alone belongs to the words around them.
+    const spaceLevel = Math.min(isInPhrase ? 2 : 1, level, before?.level ?? 0);
     return [
       ...(space > TOLERANCE ? [{ piece: undefined, level: spaceLevel, width: space }] : []),
       { piece, level, width },
