@@ -1,5 +1,5 @@
 import { flushSync } from 'react-dom';
-import { compareTokens, isInWord, placeAfter, tokensOfText, WRITING_MS } from '../kit/changes.ts';
+import { compareTokens, isInWord, isStillSelected, placeAfter, tokensOfText, WRITING_MS } from '../kit/changes.ts';
 import { endComposition } from '../kit/composition.ts';
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
@@ -31,7 +31,9 @@ export function keepPlace(show: () => void): void {
   const compared = compareTokens(tokensOfText(text), tokensOfText(now.value));
   const placeOf = (old: number, side?: 1) => placeInMoved(text, old, now.value) ?? placeAfter(compared, old, side);
   const place = placeOf(start, start < end ? 1 : undefined);
-  now.setSelectionRange(place, Math.max(place, placeOf(end)));
+  const newEnd = Math.max(place, placeOf(end));
+  const isSame = isStillSelected(text.slice(start, end), now.value.slice(place, newEnd));
+  now.setSelectionRange(isSame ? place : newEnd, newEnd);
   if (start === end) keepRoom(now, roomAt(text, start, now.value, place));
   writers.set(now, { ...writer, shown: shownIn(now) });
 }

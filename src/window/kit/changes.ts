@@ -151,6 +151,12 @@ export function placeAfter({ before, after, changes }: Comparison<Token>, place:
   return startOf(after, newFrom + (side < 0 ? Math.ceil((at + 1 - from) * share) : Math.floor((at - from) * share)));
 }
 
+/** Whether a selection still begins and ends with the same words. If not, the next letter would take others than were selected. */
+export function isStillSelected(before: string, after: string): boolean {
+  const [words, now] = [before, after].map((text) => text.match(WORDS));
+  return words?.[0] === now?.[0] && words?.at(-1) === now?.at(-1);
+}
+
 /** The words of a text that is not formatted. */
 export const tokensOfText = (text: string): Token[] =>
   Array.from(text.matchAll(WORDS), ({ 0: key, index }) => ({ key, from: index, to: index + key.length }));

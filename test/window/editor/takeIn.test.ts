@@ -73,6 +73,18 @@ test('between two changes a selected word stays selected, and what was typed the
   assert.deepEqual(result, ['opened', 'One, two.\n\nShe opened the door.\n\nThree, four.\n']);
 });
 
+test('a letter replaces selected words, and none that another program has put in their place', async () => {
+  const written = await page.evaluate(() =>
+    ['She closed the old door.\n', 'It fell shut by itself.\n'].map((file) => {
+      const editor = subject.editorWith('She |opened the door|.');
+      subject.liveText(editor).replaceWith(file);
+      editor.view.dispatch(editor.state.tr.insertText('X'));
+      return subject.docToMarkdown(editor.state.doc).replace('X', '');
+    }),
+  );
+  assert.deepEqual(written, ['She closed the old door.\n', 'It fell shut by itself.\n']);
+});
+
 test('a while after another program has replaced the text, the writer is where the cursor stands now', async () => {
   const written = await page.evaluate(() => {
     const editor = subject.editorWith('One.\n\nTwo. Three.|\n\nFour.');

@@ -6,6 +6,7 @@ import {
   type Comparison,
   compareTokens,
   isInWord,
+  isStillSelected,
   placeAfter,
   startOf,
   type Token,
@@ -46,8 +47,11 @@ export function takeIn(begin: () => Transaction, next: PmNode, { doc: left, sele
 
   if (selection instanceof TextSelection) {
     const { from, to, anchor, head } = selection;
-    const place = (pos: number) => tr.doc.resolve(cursor ?? goal.placeOf(pos, pos === from && from < to ? 1 : -1));
-    tr.setSelection(TextSelection.between(place(anchor), place(head)));
+    const place = (pos: number) => cursor ?? goal.placeOf(pos, pos === from && from < to ? 1 : -1);
+    const selected = TextSelection.between(tr.doc.resolve(place(anchor)), tr.doc.resolve(place(head)));
+    const textOf = (doc: PmNode, range: Selection) => withPlainQuotes(doc.textBetween(range.from, range.to, '\n'));
+    const isSame = isStillSelected(textOf(left, selection), textOf(tr.doc, selected));
+    tr.setSelection(isSame ? selected : Selection.near(selected.$to, -1));
   }
   return exchangedForUndo(tr);
 }
