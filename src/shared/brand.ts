@@ -10,7 +10,7 @@ export const PRODUCT_URL = `${COMPANY_URL}/marrowleaf`;
 export const MANUAL_URL = `${PRODUCT_URL}/manual`;
 /** Host and path of the product's page as copyright pages print it. While it is empty, they leave the line out. */
 export const MARROWLEAF_WEBSITE: string = '';
-export const COPYRIGHT_YEARS = '2026';
+const COPYRIGHT_YEARS = '2026';
 export const COPYRIGHT_NOTICE = `© ${COPYRIGHT_YEARS} ${COMPANY}. All rights reserved.`;
 /** By which Windows knows the program's windows and shortcuts as one. */
 export const APP_ID = `${COMPANY}.${APP_NAME}`.replaceAll(' ', '');

@@ -16,7 +16,7 @@ export const UPDATE_FEEDS: Readonly<Record<UpdateServerId, UpdateFeed>> = {
   eu: { id: 'eu', bucket: '', region: 'eu-central-1', path: PATH, label: 'Europe (Frankfurt, Germany)' },
   us: { id: 'us', bucket: '', region: 'us-east-1', path: PATH, label: 'United States (Virginia)' },
 };
-export const UPDATE_FEED = UPDATE_FEEDS.us;
+const UPDATE_FEED = UPDATE_FEEDS.us;
 
 export const UPDATE_SERVERS = [
   { id: 'auto', label: 'Automatic (from the Windows region)' },
@@ -33,7 +33,7 @@ export const UPDATE_FREQUENCIES = [
 ] as const;
 
 /** The United States and its territories. */
-export const US_COUNTRIES: ReadonlySet<string> = new Set(['US', 'PR', 'GU', 'VI', 'AS', 'MP', 'UM']);
+const US_COUNTRIES: ReadonlySet<string> = new Set(['US', 'PR', 'GU', 'VI', 'AS', 'MP', 'UM']);
 
 /** The time zones that no other country shares. */
 export const US_ZONES: ReadonlySet<string> = new Set(

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { AGENTS_TEXT } from '../../src/main/agentGuide.ts';
-import { cleanNotes } from '../../src/main/library/sideFiles/index.ts';
+import { cleanNotes } from '../../src/main/library/sideFiles/notes.ts';
+
 import { type UnkeptKind, unkeptMarkdown } from '../../src/shared/book/markdown/index.ts';
 import { normalizeRecord } from '../../src/shared/book/record.ts';
 import { cleanSources } from '../../src/shared/book/references/index.ts';

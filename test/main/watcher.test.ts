@@ -5,6 +5,7 @@ import fs from 'node:fs';
 import { rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { syncBuiltinESMExports } from 'node:module';
 import { type TestContext, test } from 'node:test';
+import { chapterPath } from '../../src/main/library/chapters/chapterText.ts';
 import { Library } from '../../src/main/library/index.ts';
 import { writeFileTracked } from '../../src/main/library/trackedWrites.ts';
 import { mendNamesAtRoots } from '../../src/main/watcher/driveRoots.ts';
@@ -116,7 +117,7 @@ test('the program’s own saves are not told, and the same text from outside is 
 test('what is looked at while the program changes it is no change from outside', async (t) => {
   const { library, watcher, at, told } = await watched(t);
   const update = (title: string) => library.structureOp('b1', { type: 'update', id: 'c1', title });
-  const pathNow = async () => library.chapterPath(at('Tide'), await library.readManifest(at('Tide')), 'c1');
+  const pathNow = async () => chapterPath(at('Tide'), await library.readManifest(at('Tide')), 'c1');
   const notes = (text: string) => library.saveNotes('b1', 'c1', [{ id: 'n', text } as never]);
   const changes: [path: () => Promise<string>, event: string, change: (n: number) => Promise<unknown>][] = [
     [async () => at(ONE), 'change', (n) => library.writeChapter('b1', 'c1', `Save ${n}.`)],

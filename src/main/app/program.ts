@@ -10,7 +10,7 @@ import type { Updater } from '../updater/index.ts';
 import type { Closing } from './closing.ts';
 
 /** Long work that a change of the Offline mode or of the bookshelf ends. */
-export interface BackgroundWork {
+interface BackgroundWork {
   /** Complete when nothing of it runs any more; what it has done is kept. */
   stop(): Promise<void>;
 }

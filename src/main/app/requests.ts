@@ -19,7 +19,7 @@ export function requireAi({ settings }: Pick<Program, 'settings'>): void {
     throw new LibraryError('OFFLINE', 'AI features are turned off in Settings → Offline mode.');
 }
 
-export function requireCloud({ settings }: Pick<Program, 'settings'>): void {
+function requireCloud({ settings }: Pick<Program, 'settings'>): void {
   if (!cloudAllowed(settings.offlineMode))
     throw new LibraryError('OFFLINE', 'Cloud sync is turned off in Settings → Offline mode.');
 }

@@ -15,7 +15,7 @@ import { type ResolvedSet, resolve } from './core/scopes.ts';
 import { promptContext } from './promptFiles.ts';
 
 /** One chapter as an AI gets it. */
-export interface AiChapter {
+interface AiChapter {
   id: string;
   heading: string;
   md: string;

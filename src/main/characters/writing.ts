@@ -25,7 +25,7 @@ const LONGEST_RULINGS = 40_000;
 const MAX_CHECK_PEOPLE = 40;
 const MAX_CHECK_CAST = 120_000;
 
-export interface ReadableEntry {
+interface ReadableEntry {
   id: string;
   entry: CharacterEntry;
   /** The person's portrait files. */
@@ -33,7 +33,7 @@ export interface ReadableEntry {
 }
 
 /** The entries of a set whose names can be trusted. */
-export async function readEntries(set: ResolvedSet): Promise<ReadableEntry[]> {
+async function readEntries(set: ResolvedSet): Promise<ReadableEntry[]> {
   const portraits = portraitsIn(await listedNames(set.dir));
   const ids = await characterIds(set.dir).catch(() => []);
   const read = ids.map(async (id): Promise<ReadableEntry | null> => {
@@ -45,7 +45,7 @@ export async function readEntries(set: ResolvedSet): Promise<ReadableEntry[]> {
   return (await Promise.all(read)).filter((entry) => entry !== null);
 }
 
-export interface BookInSet {
+interface BookInSet {
   scope: SetScope;
   set: ResolvedSet;
   title: string;
@@ -54,7 +54,7 @@ export interface BookInSet {
 }
 
 /** The set that a book uses, and the book's place in it. */
-export async function bookInSet(library: Library, bookId: string): Promise<BookInSet> {
+async function bookInSet(library: Library, bookId: string): Promise<BookInSet> {
   const scope = await library.serial((token) => doScopeForBook(inside(library, token), bookId));
   const set = await resolve(outside(library), scope);
   const title = set.bookList.find(({ id }) => id === bookId)?.title ?? set.name;

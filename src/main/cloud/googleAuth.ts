@@ -14,12 +14,12 @@ export const GOOGLE_ENDPOINTS = {
 };
 
 /** Access to a hidden folder of our own in the writer's Drive, and to none of their files. */
-export const DRIVE_SCOPE = 'https://www.googleapis.com/auth/drive.appdata';
+const DRIVE_SCOPE = 'https://www.googleapis.com/auth/drive.appdata';
 
 const SIGN_IN_LIMIT = 5 * 60_000;
 const TOKEN_LIMIT = 30_000;
 
-export class AuthError extends LibraryError {}
+class AuthError extends LibraryError {}
 
 export interface GoogleAuthOptions {
   clientId: string;

@@ -1,8 +1,8 @@
 import type { Engine } from './engine.ts';
 import { sync } from './pass/sync.ts';
 
-export const SYNC_EVERY_MS = 300_000;
-export const IDLE_SYNC_MS = 60_000;
+const SYNC_EVERY_MS = 300_000;
+const IDLE_SYNC_MS = 60_000;
 
 /** A pass that nobody waits for. Its failure shows in the status. */
 export const syncUnasked = (engine: Engine, only?: string): void => void sync(engine, { only }).catch(() => {});

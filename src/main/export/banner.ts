@@ -10,8 +10,8 @@ export interface ExportBanner {
   readonly small: Uint8Array;
 }
 
-export const BANNER_LOGO = 'banner-logo.png';
-export const BANNER_LOGO_SMALL = 'banner-logo-48.png';
+const BANNER_LOGO = 'banner-logo.png';
+const BANNER_LOGO_SMALL = 'banner-logo-48.png';
 
 export async function loadBanner(): Promise<ExportBanner> {
   const load = (name: string) => readFile(new URL(`../assets/${name}`, import.meta.url));

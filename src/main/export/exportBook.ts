@@ -91,7 +91,7 @@ function notWritten(file: string, error: unknown): unknown {
 }
 
 /** Puts a finished export in its place. When that fails, what was there stays as it was. */
-export const writeExport = (file: string, data: Uint8Array | Pieces, flush = true): Promise<void> =>
+const writeExport = (file: string, data: Uint8Array | Pieces, flush = true): Promise<void> =>
   replaceExport(file, data, flush).catch((error) => {
     throw notWritten(file, error);
   });

@@ -12,7 +12,7 @@ import { ListMarks } from './listMarks.ts';
 import type { Pictures } from './loadPictures.ts';
 
 /** The banner's logo among the pictures of a Markdown export. */
-export const MD_BANNER_LOGO = 'marrowleaf-logo.png';
+const MD_BANNER_LOGO = 'marrowleaf-logo.png';
 
 /** Where a picture of the book lies in the folder beside the file: `images/maps/a.png` at `maps/a.png`. */
 function besidePath(src: string): string {

@@ -64,7 +64,7 @@ const birthOf = (dir: string): Promise<number> =>
  * Gives a copied book an id of its own. With the id that it shares, a folder that another scan has seen to meanwhile
  * stays as it is.
  */
-export const _giveNewId = (shelf: Bookshelf, _token: QueueToken, dir: string, shared?: string): Promise<Manifest> =>
+const _giveNewId = (shelf: Bookshelf, _token: QueueToken, dir: string, shared?: string): Promise<Manifest> =>
   undisturbed(async () => {
     const m = await readManifest(dir);
     if (shared !== undefined && m.id !== shared) return m;

@@ -28,7 +28,7 @@ export interface PictureCodec {
   encodeJpeg(pixels: Pixels, quality: number): Promise<Uint8Array | null>;
 }
 
-export interface FileChoice {
+interface FileChoice {
   title: string;
   types: { name: string; extensions: string[] }[];
 }

@@ -1,11 +1,9 @@
 import { ensure } from '../agentGuide.ts';
 import { CharacterStore } from '../characters/index.ts';
-import { _adoptFolder } from './adoptFolder.ts';
 import { listBooks } from './bookCards.ts';
-import { _giveNewId } from './bookIds.ts';
 import { Bookshelf } from './bookshelf.ts';
-import { _writeChapter, chapterPath, loadAllChapters, readChapter } from './chapters/chapterText.ts';
-import { keepChapterVersion, keepEditorText, keepUnsavedOutside } from './chapters/editorCopies.ts';
+import { _writeChapter, loadAllChapters, readChapter } from './chapters/chapterText.ts';
+import { keepEditorText } from './chapters/editorCopies.ts';
 import { forgetKeptEdits, keptEdits } from './chapters/keptEdits.ts';
 import { openBook } from './chapters/opening.ts';
 import { _adoptOrphans } from './chapters/orphans.ts';
@@ -17,23 +15,18 @@ import {
   scanDateEntries,
   scanSceneBreaks,
 } from './chapters/textOps.ts';
-import { keepOriginalBytes, keepUnkeptOriginal, keepVersion } from './chapters/versions.ts';
-import { chapterWords } from './chapters/wordCounts.ts';
 import { _archiveBook, _cloneBook, _createBook, _deleteBook, _renameBook, _restoreBook } from './lifecycle.ts';
 import { locate } from './locate.ts';
 import { _replaceManuscript } from './manuscript/replaceManuscript.ts';
-import { moveDir } from './moveFolder.ts';
 import { nameStatus } from './nameStatus.ts';
-import { uniqueTarget } from './names.ts';
 import { overwrittenData } from './overwritten.ts';
 import { OwnTexts } from './ownTexts.ts';
 import { bookForPath } from './paths.ts';
-import { addImage, bookPictures, imageFile, imageInfo, pictureFact } from './pictures/bookPictures.ts';
+import { addImage, bookPictures, imageFile, imageInfo } from './pictures/bookPictures.ts';
 import { _removeCover, _setCover, chooseCover, coverFile } from './pictures/cover.ts';
 import { type QueueToken, SerialQueue } from './queue.ts';
-import { writeContents } from './record/contents.ts';
 import { _recordPcn, _updateMeta } from './record/details.ts';
-import { normalizeManifest, readManifest, writeManifest } from './record/manifest.ts';
+import { readManifest } from './record/manifest.ts';
 import { isReachable } from './shelfFolder.ts';
 import {
   _recordAiCheck,
@@ -47,31 +40,22 @@ import {
   getNotes,
   getSources,
   getSpelling,
-  keepSourcesCopy,
-  readAiChecks,
   readEditorRuns,
   readIndex,
-  readNotes,
-  readSources,
 } from './sideFiles/index.ts';
-import { dayStats, setLastChapter } from './stats.ts';
-import { _setPinned, getBook, summary } from './summary.ts';
-import { isSelfWrite, writeFileTracked } from './trackedWrites.ts';
-import { trashChapterFile } from './trash.ts';
+import { setLastChapter } from './stats.ts';
+import { _setPinned, getBook } from './summary.ts';
+import { isSelfWrite } from './trackedWrites.ts';
 
-export { MANIFEST, newId } from '../../shared/book/record.ts';
-export { existsSync } from '../disk.ts';
-export { LibraryError } from '../libraryError.ts';
+export { MANIFEST } from '../../shared/book/record.ts';
 export { hasChapterFiles } from './adoptFolder.ts';
 export type { BookLocation, BookshelfOptions } from './bookshelf.ts';
 export { Bookshelf } from './bookshelf.ts';
-export { fillStructure } from './chapters/newChapters.ts';
 export { requireAllRead } from './chapters/unread.ts';
 export { contentHash } from './contentHash.ts';
 export type { LibraryHost } from './host.ts';
-export { folderNameFor, titleFromFileName } from './names.ts';
-export { ARCHIVE, type BookPathInfo, CONTENTS } from './paths.ts';
-export { encodeJpeg } from './pictures/pictureCodec.ts';
+export { folderNameFor } from './names.ts';
+export { ARCHIVE } from './paths.ts';
 export type { QueueToken } from './queue.ts';
 export { decodeOptions } from './record/manifest.ts';
 
@@ -131,18 +115,9 @@ export class Library extends Bookshelf {
   readonly listBooks = this.#direct(listBooks);
   readonly locate = this.#direct(locate);
   readonly nameStatus = this.#direct(nameStatus);
-  readonly adoptFolder = this.#queued(_adoptFolder);
-  readonly giveNewId = this.#queued(_giveNewId);
   readonly readManifest = readManifest;
-  readonly writeManifest = this.#direct(writeManifest);
-  readonly normalizeManifest = normalizeManifest;
-  readonly writeContents = this.#direct(writeContents);
-  readonly writeFileTracked = this.#direct(writeFileTracked);
   readonly isSelfWrite = this.#direct(isSelfWrite);
   readonly bookForPath = this.#direct(bookForPath);
-  readonly uniqueTarget = uniqueTarget;
-  readonly moveDir = this.#direct(moveDir);
-  readonly trashChapterFile = this.#direct(trashChapterFile);
 
   readonly createBook = this.#queued(_createBook);
   readonly renameBook = this.#queued(_renameBook);
@@ -155,52 +130,38 @@ export class Library extends Bookshelf {
   readonly recordPcn = this.#queued(_recordPcn);
   readonly replaceManuscript = this.#queued(_replaceManuscript);
 
-  readonly chapterWords = this.#direct(chapterWords);
-  readonly summary = this.#direct(summary);
   readonly getBook = this.#direct(getBook);
   readonly overwrittenData = this.#direct(overwrittenData);
   readonly openBook = this.#direct(openBook);
   readonly adoptOrphans = this.#queued(_adoptOrphans);
   readonly structureOp = this.#queued(_structureOp);
 
-  readonly chapterPath = chapterPath;
   readonly readChapter = (id: string, chapterId: string): ReturnType<typeof readChapter> =>
     this.#noted(readChapter(this, id, chapterId));
   readonly writeChapter = this.#queued(_writeChapter);
   readonly loadAllChapters = this.#direct(loadAllChapters);
-  readonly keepVersion = keepVersion;
-  readonly keepOriginalBytes = keepOriginalBytes;
-  readonly keepUnkeptOriginal = keepUnkeptOriginal;
-  readonly keepChapterVersion = this.#direct(keepChapterVersion);
-  readonly keepUnsavedOutside = this.#direct(keepUnsavedOutside);
   readonly keepEditorText = this.#direct(keepEditorText);
   readonly keptEdits = this.#direct(keptEdits);
   readonly forgetKeptEdits = this.#direct(forgetKeptEdits);
 
-  readonly readNotes = readNotes;
   readonly getNotes = this.#direct(getNotes);
   readonly saveNotes = this.#queued(_saveNotes);
-  readonly readSources = readSources;
   readonly getSources = this.#direct(getSources);
   readonly saveSources = this.#queued(_saveSources);
-  readonly keepSourcesCopy = keepSourcesCopy;
   readonly getSpelling = this.#direct(getSpelling);
   readonly updateSpelling = this.#queued(_updateSpelling);
   readonly readEditorRuns = this.#direct(readEditorRuns);
   readonly saveEditorRun = this.#queued(_saveEditorRun);
-  readonly readAiChecks = readAiChecks;
   readonly recordAiCheck = this.#queued(_recordAiCheck);
   readonly saveAiHighlights = this.#queued(_saveAiHighlights);
   readonly readIndex = this.#direct(readIndex);
   readonly saveIndex = this.#queued(_saveIndex);
   readonly removeIndexEntry = this.#queued(_removeIndexEntry);
-  readonly dayStats = dayStats;
   readonly setLastChapter = this.#direct(setLastChapter);
 
   readonly addImage = this.#direct(addImage);
   readonly imageFile = this.#direct(imageFile);
   readonly imageInfo = this.#direct(imageInfo);
-  readonly pictureFact = this.#direct(pictureFact);
   readonly bookPictures = this.#direct(bookPictures);
 
   readonly coverFile = this.#direct(coverFile);

@@ -10,7 +10,7 @@ import { ARCHIVE } from './paths.ts';
 import { ChangedMeanwhile, putInPlace } from './putInPlace.ts';
 
 /** For so long a change on disk that holds what was written last counts as the program's own. */
-export const SELF_WRITE_MS = 30_000;
+const SELF_WRITE_MS = 30_000;
 
 /** Remembers a write, so that the watcher drops its echo. A removal is remembered as a write of the empty text. */
 export function noteSelfWrite(shelf: Bookshelf, file: string, content: string | Uint8Array): void {

@@ -4,8 +4,10 @@ export { assignFolios, type Folios } from '../../shared/pdf/folios.ts';
 export { runningText } from '../../shared/pdf/furniture.ts';
 export { markPdfX, srgb } from './conformance.ts';
 export { canEmbed, registerFamily } from './fonts/faces.ts';
-export { caseText, Layout, takeLines } from './layout/index.ts';
+export { Layout } from './layout/index.ts';
+export { takeLines } from './layout/lines.ts';
 export { fixPageMarkers, pageMarkers } from './layout/pageMarkers.ts';
+export { caseText } from './layout/paragraphs.ts';
 export {
   type LaidOutPages,
   type LayoutRun,

@@ -4,7 +4,7 @@ import { cslLocale, formatOf } from '../../shared/book/references/index.ts';
 import type { CslStyle } from '../../shared/references/types.ts';
 
 /** The citation styles and locales, as the build writes them. */
-export const CSL_DIR = join(import.meta.dirname, '../../../build/csl');
+const CSL_DIR = join(import.meta.dirname, '../../../build/csl');
 
 const read = new Map<string, CslStyle>();
 

@@ -91,7 +91,7 @@ export function carryKeys(settings: Settings, old: Settings): void {
 }
 
 /** Moves a file or folder, also to another drive; false when there is none, or something is there already. */
-export async function moveAside(from: string, to: string): Promise<boolean> {
+async function moveAside(from: string, to: string): Promise<boolean> {
   if (!(await exists(from)) || (await exists(to))) return false;
   await mkdir(dirname(to), { recursive: true });
   try {

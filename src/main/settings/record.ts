@@ -52,7 +52,7 @@ export const defaultChoices = (): ComputerChoices => ({
 });
 
 /** The settings that stay with this computer, whichever bookshelf is open. */
-export const COMPUTER_KEYS = Object.keys(defaultChoices()) as (keyof ComputerChoices)[];
+const COMPUTER_KEYS = Object.keys(defaultChoices()) as (keyof ComputerChoices)[];
 
 /** A record of its own at every call, down to the last part. */
 export const defaultSettings = (): Settings => ({

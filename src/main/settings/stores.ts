@@ -28,7 +28,7 @@ import { writeShelfSettings } from './shelfWriting.ts';
 const LARGEST = 8 * 1024 * 1024;
 
 /** How many bookshelves that were opened before are remembered. */
-export const RECENT_SHELVES = 10;
+const RECENT_SHELVES = 10;
 
 export type SaveResult =
   | { shelf: true; error?: undefined; held?: undefined }

@@ -70,7 +70,7 @@ export const applyFonts = ({ settings }: Pick<Program, 'settings'>): void =>
   setCustomFonts(settings.customFonts, fontsDir(settings.libraryPath));
 
 /** Starts the watcher and cloud sync. The program goes on without what does not start. */
-export async function resumeShelf(program: Program): Promise<void> {
+async function resumeShelf(program: Program): Promise<void> {
   await program.watcher.start().catch((error) => console.error('[watcher]', messageOf(error)));
   program.cloudMade = startCloud(program).catch((error) => console.error('[cloud] start', messageOf(error)));
 }

@@ -3,11 +3,4 @@ export { type DecodeOptions, legacyEncodingFor } from './codePages.ts';
 export { type DecodedText, decodeText, isPlainUtf8, readTextFile } from './decode.ts';
 export { ORIGINAL_RE, originalName, STAMP } from './originals.ts';
 export { cutOffWritesIn, removeCutOffWrites } from './temporaries.ts';
-export {
-  type AtomicWriteOptions,
-  shortFileName,
-  targetOfTemporary,
-  temporaryFor,
-  writeFileAtomic,
-  writeSuccessor,
-} from './write.ts';
+export { shortFileName, targetOfTemporary, temporaryFor, writeFileAtomic, writeSuccessor } from './write.ts';

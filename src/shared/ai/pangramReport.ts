@@ -8,7 +8,7 @@ import type { PangramMismatch, PangramSegment } from './reportText.ts';
 export const PANGRAM_WEBSITE = 'https://www.pangram.com/';
 export const PANGRAM_HOST = 'pangram.com';
 
-export interface PangramSummary {
+interface PangramSummary {
   aiPercent: number;
   assistedPercent: number;
   humanPercent: number;
@@ -45,7 +45,7 @@ const SMALL_TYPE = 0.8;
 const numberOf = (text: string | undefined): number => Number(text?.replaceAll(',', ''));
 
 /** The lines of a page from top to bottom. */
-export function pageLines(items: readonly PdfTextItem[]): string[] {
+function pageLines(items: readonly PdfTextItem[]): string[] {
   const heights = items.flatMap(({ s, h }) => (h > 0 && s.trim() ? h : [])).sort((a, b) => a - b);
   const bodySize = heights[Math.floor(heights.length / 2)] ?? 0;
   const rows: { y: number; text: string; end?: number | undefined }[] = [];

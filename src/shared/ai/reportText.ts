@@ -25,7 +25,7 @@ export interface PangramMismatch {
 }
 
 /** A text as it is compared: white space, invisible characters and the form of a letter make no difference. */
-export interface CompareKey {
+interface CompareKey {
   key: string;
   /** For each unit of the key, where the character that it came from begins and ends in the text. */
   from: Uint32Array;
@@ -41,7 +41,7 @@ const SPACE = 32;
 const keyOf = (text: string): string =>
   text.replace(/[^\0-\x7F]/gu, (character) => character.normalize('NFKC')).replace(SKIP, '');
 
-export function compareKey(text: string): CompareKey {
+function compareKey(text: string): CompareKey {
   const key = text.split('\n').map(keyOf).join(''); // in one piece, a long text costs more than its length
   const [from, to] = [new Uint32Array(key.length), new Uint32Array(key.length)];
   let unit = 0;
@@ -59,7 +59,7 @@ export function compareKey(text: string): CompareKey {
   return { key, from, to };
 }
 
-export function snippet(text: string, at: number, before = EXCERPT, after = EXCERPT): string {
+function snippet(text: string, at: number, before = EXCERPT, after = EXCERPT): string {
   const [start, end] = [Math.max(0, at - before), Math.min(text.length, at + after)];
   const excerpt = oneLine(text.slice(start, end));
   return `${start > 0 ? '…' : ''}${excerpt}${end < text.length ? '…' : ''}`;

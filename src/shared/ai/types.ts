@@ -37,7 +37,7 @@ export interface ProviderChoice {
   model: string;
 }
 
-export type DetectorField = 'apiKey' | 'model' | 'email' | 'sandbox';
+type DetectorField = 'apiKey' | 'model' | 'email' | 'sandbox';
 
 export interface DetectorInfo {
   name: string;

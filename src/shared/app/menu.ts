@@ -59,9 +59,6 @@ const FILE = {
   settings: fileItem('settings', 'Settings…', 'settings', 'Ctrl+,'),
 };
 
-/** What the window carries out itself. All of it waits while a dialog is open. */
-export const FILE_ITEMS: readonly AppMenuItem[] = Object.values(FILE);
-
 const item = (id: string, label: string, action: MenuAction, key?: string): AppMenuItem => ({
   id,
   label,

@@ -1,6 +1,6 @@
 /** Markdown files that AI agents and editors leave beside a book's chapters, and that are never chapters themselves. */
 
-export const AGENT_INSTRUCTION_FILES = ['agents.md', 'claude.md', 'claude.local.md', 'gemini.md'];
+const AGENT_INSTRUCTION_FILES = ['agents.md', 'claude.md', 'claude.local.md', 'gemini.md'];
 
 export const isAgentInstructionFile = (name: string): boolean => AGENT_INSTRUCTION_FILES.includes(name.toLowerCase());
 

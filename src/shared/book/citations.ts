@@ -34,7 +34,7 @@ export const LOCATORS = [
   { id: 'verse', name: 'Verse', one: 'v.', many: 'vv.', words: ['v', 'vv', 'verse', 'verses'] },
 ] as const;
 
-export const VOLUME_WORDS = ['vol', 'vols', 'volume', 'volumes'] as const;
+const VOLUME_WORDS = ['vol', 'vols', 'volume', 'volumes'] as const;
 
 const KEY = String.raw`[\p{L}\p{N}_]+(?:[:.#$%&+?<>~/-]+[\p{L}\p{N}_]+)*`;
 const WHOLE_KEY = new RegExp(`^${KEY}$`, 'u');

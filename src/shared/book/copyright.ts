@@ -83,7 +83,7 @@ export const activeContributors = (m: CopyrightDetails): ContributorEntry[] =>
 
 export const activeIsbns = (m: CopyrightDetails): IsbnEntry[] => (m.isbns ?? []).filter((row) => trimmed(row?.value));
 
-export const authorNames = (m: CopyrightDetails): string[] =>
+const authorNames = (m: CopyrightDetails): string[] =>
   [m.author, ...activeContributors(m).flatMap(({ role, name }) => (role === 'coauthor' ? [name] : []))]
     .map(trimmed)
     .filter(Boolean);
@@ -99,15 +99,14 @@ export function copyrightHolder(m: CopyrightDetails): string {
 }
 
 /** The rights statement as printed, or the empty text. */
-export const rightsText = ({ rightsStatement }: CopyrightDetails): string =>
+const rightsText = ({ rightsStatement }: CopyrightDetails): string =>
   rightsStatement?.enabled === false ? '' : trimmed(rightsStatement?.text) || DEFAULT_RIGHTS_STATEMENT;
 
 /** The "work of fiction" statement as printed, or the empty text. */
 export const fictionText = ({ fictionStatement }: CopyrightDetails): string =>
   isSet(fictionStatement?.enabled) ? trimmed(fictionStatement?.text) || DEFAULT_FICTION_STATEMENT : '';
 
-export const showsMarrowleafStatement = ({ marrowleafStatement }: CopyrightDetails): boolean =>
-  marrowleafStatement !== false;
+const showsMarrowleafStatement = ({ marrowleafStatement }: CopyrightDetails): boolean => marrowleafStatement !== false;
 
 /** The type of an ISBN as printed after it, or the empty text. */
 export function isbnTypeLabel(isbn?: Partial<IsbnEntry> | null): string {

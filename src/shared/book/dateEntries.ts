@@ -2,12 +2,10 @@ import { type DayLine, type EntryDate, parseDateLine, parseDayLine, repeatsDate,
 import { outerLines } from './markdown/outerLines.ts';
 import { withLineFeeds } from './values.ts';
 
-export { parseDateLine } from './dateLines.ts';
-
 /** A book with this many date paragraphs is offered to have them made headings. */
 export const DATE_ENTRY_MIN = 5;
 
-export interface DateEntry {
+interface DateEntry {
   /** From 0. */
   line: number;
   text: string;

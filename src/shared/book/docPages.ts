@@ -23,8 +23,6 @@ export const DOC_PAGE_SIZES: readonly DocPage[] = [
   { id: '5x8', label: 'Book: 5 × 8 in', w: 5, h: 8, margin: 0.75 },
 ];
 
-export const DOC_PAGE_DEFAULT = US_LETTER.id;
-
 export const docPage = (id?: unknown): DocPage => DOC_PAGE_SIZES.find((page) => page.id === id) ?? US_LETTER;
 
 /** The width between the side margins, to a thousandth of an inch. */

@@ -5,7 +5,6 @@ import type { EpubOptions, IsbnEntry, Manifest, SeriesNumbering } from './types.
 import { cutText, idIn, isRecord, oneLine, recordOf } from './values.ts';
 
 export * from './languages.ts';
-export { SERIES_NUMBER_RE } from './series.ts';
 
 export const DEFAULT_EPUB: Readonly<EpubOptions> = {
   titlePage: true,
@@ -85,7 +84,7 @@ export const seriesLine = (
 ): string => seriesLineText(m?.series, m?.seriesNumber, numbering);
 
 /** The ISBN types that belong to an e-book. */
-export const EBOOK_ISBN_TYPES: readonly string[] = ['ebook', 'epub', 'kindle'];
+const EBOOK_ISBN_TYPES: readonly string[] = ['ebook', 'epub', 'kindle'];
 
 export const ebookIsbns = (m: CopyrightDetails): IsbnEntry[] =>
   activeIsbns(m).filter(({ type }) => EBOOK_ISBN_TYPES.includes(type));

@@ -1,11 +1,11 @@
 /** Numbers in words and in roman numerals, written and read. */
 
-export const ONES: readonly string[] =
+const ONES: readonly string[] =
   'Zero One Two Three Four Five Six Seven Eight Nine Ten Eleven Twelve Thirteen Fourteen Fifteen Sixteen Seventeen Eighteen Nineteen'.split(
     ' ',
   );
 /** The words for 20, 30 … 90. */
-export const TENS: readonly string[] = 'Twenty Thirty Forty Fifty Sixty Seventy Eighty Ninety'.split(' ');
+const TENS: readonly string[] = 'Twenty Thirty Forty Fifty Sixty Seventy Eighty Ninety'.split(' ');
 const ORDINALS = 'first second third fourth fifth sixth seventh eighth ninth tenth'.split(' ');
 
 /** A whole number in words up to 999 ("Three Hundred Forty-Two"), in digits above. */
@@ -21,7 +21,7 @@ export function numberToWords(n: number): string {
 }
 
 /** The lower-case words of 1 to 199, and the ordinals to tenth, with their numbers. */
-export const WORD_VALUES: ReadonlyMap<string, number> = new Map([
+const WORD_VALUES: ReadonlyMap<string, number> = new Map([
   ...Array.from({ length: 199 }, (_, i) => [numberToWords(i + 1).toLowerCase(), i + 1] as const),
   ...ORDINALS.map((word, i) => [word, i + 1] as const),
 ]);

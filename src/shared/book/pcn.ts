@@ -6,7 +6,7 @@ import { clamp, isSet, numberOr, textOf } from './values.ts';
 export const PCN_MODES: readonly PcnMode[] = ['date', 'increment', 'fixed'];
 /** Issued control numbers that a book's record remembers. */
 export const PCN_HISTORY = 200;
-export const MONTH_LETTERS = 'ABCDEFGHIJKL';
+const MONTH_LETTERS = 'ABCDEFGHIJKL';
 export const PCN_FORMAT_MESSAGE = 'The Publisher Control Number must look like 26J06A.';
 
 const LAST_LETTER = 25;
@@ -14,11 +14,11 @@ const LAST_LETTER = 25;
 const twoDigits = (n: number): string => String(n).padStart(2, '0');
 
 /** The date part of a number: "26J06" for 6 October 2026. */
-export const pcnDatePrefix = (date = new Date()): string =>
+const pcnDatePrefix = (date = new Date()): string =>
   twoDigits(date.getFullYear() % 100) + MONTH_LETTERS.charAt(date.getMonth()) + twoDigits(date.getDate());
 
 /** How many exports that day came before: A to Z, then Z.1, Z.2 and so on. */
-export const serialSuffix = (serial: number): string =>
+const serialSuffix = (serial: number): string =>
   serial <= LAST_LETTER ? String.fromCharCode(65 + serial) : `Z.${serial - LAST_LETTER}`;
 
 const DATE_FORM = /^(\d\d[A-L](?:0[1-9]|[12]\d|3[01]))([A-Z])(?:\.(\d+))?$/;

@@ -168,11 +168,8 @@ const pick = (m: Manifest, keys: readonly (keyof Manifest & string)[]): Partial<
       .map((key) => [key, m[key]]),
   );
 
-/** The keys of a record that the program knows, in the order in which they are stored. */
-export const knownManifest = (m: Manifest): Partial<Manifest> => pick(m, [...DETAIL_KEYS, ...TREE_KEYS]);
-
 /** A record as its file holds it: the book's details, then the keys of other programs, and last the chapter tree. */
-export const orderedManifest = (m: Manifest): Partial<Manifest> => ({
+const orderedManifest = (m: Manifest): Partial<Manifest> => ({
   ...pick(m, DETAIL_KEYS),
   ...Object.fromEntries(Object.entries(m).filter(([key]) => !KNOWN_KEYS.has(key))),
   ...pick(m, TREE_KEYS),

@@ -4,7 +4,7 @@ import { idIn, recordOf, textOf } from './values.ts';
 
 /** The line that names a book's series and its place in it. */
 
-export const DEFAULT_NUMBERING: Readonly<SeriesNumbering> = { word: 'Book', numerals: 'arabic', order: 'nameFirst' };
+const DEFAULT_NUMBERING: Readonly<SeriesNumbering> = { word: 'Book', numerals: 'arabic', order: 'nameFirst' };
 
 export const SERIES_WORDS = [
   { id: 'Book', label: 'Book' },
@@ -51,8 +51,7 @@ export function cleanNumbering(value: unknown): SeriesNumbering {
 }
 
 /** A whole number from 0 to 99 in words; null for any other. */
-export const numberWords = (n: number): string | null =>
-  Number.isInteger(n) && n >= 0 && n < 100 ? numberToWords(n) : null;
+const numberWords = (n: number): string | null => (Number.isInteger(n) && n >= 0 && n < 100 ? numberToWords(n) : null);
 
 /** A book's number as its series writes it. A number with a fraction stays in digits. */
 export function seriesNumeral(number: unknown, numerals: unknown): string {

@@ -3,7 +3,6 @@ import { stringOf, textOf } from '../book/values.ts';
 import { headerEnd, headerLines, linesOf, parseHeader } from './header.ts';
 import type { CastSummary, CharacterEntry, EntrySection, HeaderValue, Importance, ProfileId } from './types.ts';
 
-export { HEADER_ORDER } from './header.ts';
 export type { CastSummary, CharacterEntry, EntrySection, Importance } from './types.ts';
 
 export const CORE_SECTIONS = [
@@ -159,10 +158,10 @@ export function entrySummary({ header }: CharacterEntry, id: string): CastSummar
   };
 }
 
-export const MAX_ID = 80;
-export const ID_RE = /^[\p{L}\p{N}][\p{L}\p{M}\p{N}]*(?:-[\p{L}\p{M}\p{N}]+)*$/u;
+const MAX_ID = 80;
+const ID_RE = /^[\p{L}\p{N}][\p{L}\p{M}\p{N}]*(?:-[\p{L}\p{M}\p{N}]+)*$/u;
 /** Names that Windows refuses for files, and those of guides and notes for agents. */
-export const RESERVED = /^(?:con|prn|aux|nul|(?:com|lpt)[0-9]|readme|agents|claude|gemini)$/;
+const RESERVED = /^(?:con|prn|aux|nul|(?:com|lpt)[0-9]|readme|agents|claude|gemini)$/;
 
 /** Whether a text can be an entry's id, and so its file's name. */
 export const isValidId = (id: unknown): id is string =>

@@ -1,7 +1,7 @@
 import type { HeaderValue } from './types.ts';
 
 /** The header keys in the order in which they are written. */
-export const HEADER_ORDER = [
+const HEADER_ORDER = [
   'id',
   'name',
   'aliases',
@@ -103,7 +103,7 @@ function needsQuotes(value: string, isItem: boolean): boolean {
 }
 
 /** One value on one line, quoted where it would read as something else. */
-export function scalar(value: unknown, isItem = false): string {
+function scalar(value: unknown, isItem = false): string {
   const text = String(value).replace(/(?<!\s)\s*[\r\n\u2028\u2029]\s*/g, ' ');
   return needsQuotes(text, isItem) ? `"${text.replace(/["\\]/g, '\\$&')}"` : text;
 }

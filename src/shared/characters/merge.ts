@@ -77,7 +77,7 @@ export function entryDifferences(seriesText: string, bookText: string): EntryDif
   })).filter(({ series, book }) => isEstablished(series) && isEstablished(book) && series.trim() !== book.trim());
 }
 
-export type SectionPick = 'series' | 'book' | 'both';
+type SectionPick = 'series' | 'book' | 'both';
 
 const joined = (a: string, b: string) => `${a.trim()}\n\n${b.trim()}`;
 

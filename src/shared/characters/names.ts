@@ -23,7 +23,7 @@ export interface NameCount {
 }
 
 /** Capitalized words that are never offered as names. */
-export const NOT_NAMES = new Set(
+const NOT_NAMES = new Set(
   (
     "I I'm I'd I'll I've OK Okay Mr Mrs Ms Miss Dr Sir Madam Ma'am Lord Lady God Oh " +
     'Monday Tuesday Wednesday Thursday Friday Saturday Sunday ' +
@@ -42,7 +42,7 @@ const textsOf = (list: unknown): string[] =>
   Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
 
 /** Which people each name and alias stands for. */
-export function nameTerms(characters: (NamedPerson | null | undefined)[]): Map<string, string[]> {
+function nameTerms(characters: (NamedPerson | null | undefined)[]): Map<string, string[]> {
   const terms = new Map<string, string[]>();
   for (const person of characters) {
     if (!person || person.unnamed) continue;

@@ -5,7 +5,7 @@ import type { EntrySection, HeaderValue, PortraitStyle } from './types.ts';
 export type PortraitFormat = 'jpg' | 'png' | 'webp';
 
 /** `<person>.<ext>`, or `<person>--<book>.<ext>` for how the person looks in one book. */
-export const PORTRAIT_RE = /^(.+?)(?:--(.*))?\.(png|jpe?g|webp)$/i;
+const PORTRAIT_RE = /^(.+?)(?:--(.*))?\.(png|jpe?g|webp)$/i;
 
 export interface PortraitName {
   id: string;

@@ -12,7 +12,7 @@ export const SERIES_FILE = 'series.json';
 export const SERIES_SPELLING = '.spelling.json';
 export const CHARACTERS_DIR = 'characters';
 export const NOTES_DIR = 'notes';
-export const SERIES_FORMAT_VERSION = 1;
+const SERIES_FORMAT_VERSION = 1;
 
 export const NOTES_PAGES = [
   { id: 'rulings', file: 'rulings.md', label: 'Rulings' },

@@ -2,7 +2,7 @@ import type { AiCheck, BodyEntry, Manifest, PartEntry, Section } from '../book/t
 
 /** The records that the library answers with: what the bookshelf and the editor know of books on disk. */
 
-export type BookLocation = 'active' | 'archive';
+type BookLocation = 'active' | 'archive';
 
 /** One card of the bookshelf. Times are ISO texts, empty for none. */
 export interface BookSummary {

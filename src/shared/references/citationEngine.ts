@@ -13,7 +13,7 @@ export interface EngineOptions {
 }
 
 /** Whether the citations of a style are notes. */
-export const isNoteStyle = (style: string): boolean => /<style\b[^>]*\bclass="note"/.test(style);
+const isNoteStyle = (style: string): boolean => /<style\b[^>]*\bclass="note"/.test(style);
 
 /** The processor keeps items in plain objects, where a source must not meet what "constructor" names. */
 const MARK = '@';

@@ -79,7 +79,7 @@ export function htmlRuns(html: string, base: { i?: boolean; b?: boolean } = {}):
 }
 
 /** Runs on one line: without line breaks, with single blanks, and none at the ends. */
-export function trimRuns(runs: readonly Run[]): Run[] {
+function trimRuns(runs: readonly Run[]): Run[] {
   const texts = runs
     .filter((run): run is TextRun => run.text !== undefined)
     .map((run) => ({ ...run, text: run.text.replace(/\s+/g, ' ') }));

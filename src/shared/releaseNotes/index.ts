@@ -12,10 +12,6 @@ export const notesFor = (version: string): ReleaseNote | undefined =>
 export const notesBetween = (from: string, to: string): ReleaseNote[] =>
   RELEASE_NOTES.filter(({ version }) => (from ? verGt(version, from) && !verGt(version, to) : version === to));
 
-/** One version's notes as plain text, for the update that brings it. */
-export const notesText = (entry: ReleaseNote | undefined): string =>
-  entry ? [entry.title, '', ...entry.items.map((item) => `- ${item}`)].join('\n') : '';
-
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 const escaped = (text: string): string => text.replace(/[&<>"]/g, (character) => ENTITIES[character]!);
 

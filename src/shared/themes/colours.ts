@@ -8,7 +8,7 @@ export function hexRgb(colour = ''): Rgb {
   return [channel(0), channel(2), channel(4)];
 }
 
-export function rgbHex(rgb: Rgb): string {
+function rgbHex(rgb: Rgb): string {
   return `#${rgb
     .map((channel) =>
       Math.round(Math.min(255, Math.max(0, channel)))

@@ -1,7 +1,6 @@
 import { DARK, LIGHT, THEMES } from './builtIn.ts';
 import { contrast, luminance, mix, readable } from './colours.ts';
 
-export { contrast, hexRgb, luminance, mix, readable, rgbHex } from './colours.ts';
 export { THEMES };
 
 /** One colour scheme. Every colour of the window is one of these, or worked out from them by `themeVars`. */

@@ -3,7 +3,7 @@ import { APP_NAME } from '../../shared/brand.ts';
 /** The address of a download is given up after so long. */
 const HELD_MS = 5000;
 
-export const recoveryKeyText = (recoveryKey: string, email: string, now = new Date()): string =>
+const recoveryKeyText = (recoveryKey: string, email: string, now = new Date()): string =>
   [
     `${APP_NAME} cloud sync recovery key`,
     '',

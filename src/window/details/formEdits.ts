@@ -5,9 +5,9 @@ type KeysOf<Value> = {
 }[keyof BookDetailsForm];
 
 /** The fields of the form that hold a text. */
-export type TextKey = Extract<KeysOf<string>, string>;
+type TextKey = Extract<KeysOf<string>, string>;
 /** The fields of the form that hold a record. */
-export type GroupKey = 'rightsStatement' | 'fictionStatement' | 'captionStyle' | 'references';
+type GroupKey = 'rightsStatement' | 'fictionStatement' | 'captionStyle' | 'references';
 
 /** How the tabs change the form that they show. */
 export interface FormEdits {

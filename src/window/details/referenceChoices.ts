@@ -9,7 +9,7 @@ export interface BackSection {
 }
 
 /** A choice of where numbers start again; `allowPage` as `NoteNumberingSelect` has it. */
-export interface NumberingChoice {
+interface NumberingChoice {
   value: ReferenceNumbering;
   allowPage?: boolean;
 }

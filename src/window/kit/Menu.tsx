@@ -22,7 +22,7 @@ export interface MenuAction {
   truncate?: boolean | 'start' | undefined;
 }
 
-export type MenuItem = MenuAction | { header: string } | { separator: true };
+type MenuItem = MenuAction | { header: string } | { separator: true };
 
 /** Entries of a menu; empty ones are skipped, so that a condition can stand in the list. */
 export type MenuItems = readonly (MenuItem | false | null | undefined)[];

@@ -4,7 +4,7 @@ import { Menu } from './Menu.tsx';
 import { isTyped, keyName, mnemonic } from './menuKeys.ts';
 import { isWriting } from './writing.ts';
 
-export interface MenuBarItem {
+interface MenuBarItem {
   id: string;
   label: string;
   /** As the writer reads it: "Ctrl+Shift+E". */
@@ -13,7 +13,7 @@ export interface MenuBarItem {
   isOwnKey?: boolean;
 }
 
-export interface MenuBarMenu {
+interface MenuBarMenu {
   /** Its letter after the "&" opens it together with Alt. */
   label: string;
   items: (MenuBarItem | 'separator')[];

@@ -13,7 +13,7 @@ export const WRITING_MS = 10_000;
 const MOST = 2000;
 
 /** The fewest changes that make one list the other, in their order. What differs too much counts as one change. */
-export function changesBetween(before: readonly string[], after: readonly string[]): Change[] {
+function changesBetween(before: readonly string[], after: readonly string[]): Change[] {
   // Each round takes out or adds one item more. For each way to do so it knows how far into the old list that leads.
   const rounds: Int32Array[] = [];
   for (let round = 0; round <= MOST; round++) {

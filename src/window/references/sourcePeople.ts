@@ -24,7 +24,7 @@ const rowOf = (role: NameField, { family, given, literal }: SourceName): NameRow
   org: Boolean(literal && !family),
 });
 
-export const nameRows = (source: Source): NameRow[] => namesOf(source).map(({ role, name }) => rowOf(role, name));
+const nameRows = (source: Source): NameRow[] => namesOf(source).map(({ role, name }) => rowOf(role, name));
 
 /** The name that a row stands for, if it holds one. */
 function nameOf({ org, ...row }: NameRow): SourceName | undefined {
@@ -34,23 +34,6 @@ function nameOf({ org, ...row }: NameRow): SourceName | undefined {
   return given ? { family, given } : { family };
 }
 
-function withNamesFrom<Row extends NameRow>(
-  source: Source,
-  rows: readonly Row[],
-  read: (row: Row) => SourceName | undefined,
-): Source {
-  const next = { ...source };
-  for (const { id } of ROLES) delete next[id];
-  for (const row of rows) {
-    const name = read(row);
-    if (name) next[row.role] = [...(next[row.role] ?? []), name];
-  }
-  return next;
-}
-
-/** The source with exactly these people in the roles that the form knows. */
-export const withNames = (source: Source, rows: readonly NameRow[]): Source => withNamesFrom(source, rows, nameOf);
-
 /** A row of the form, with what else the stored name holds: "van" and "Jr.". */
 export interface PersonRow extends NameRow {
   stored?: SourceName;
@@ -59,14 +42,26 @@ export interface PersonRow extends NameRow {
 export const personRows = (source: Source): PersonRow[] =>
   namesOf(source).map(({ role, name }) => ({ ...rowOf(role, name), stored: name }));
 
-/** The same, and each person keeps those parts of their name as long as the family name stays. */
-export const withPeople = (source: Source, rows: readonly PersonRow[]): Source =>
-  withNamesFrom(source, rows, (row) => {
-    const name = nameOf(row);
-    if (!name?.family || name.family !== row.stored?.family) return name;
-    const { given, literal, ...others } = row.stored;
-    return { ...others, ...name };
-  });
+/**
+ * The source with exactly these people in the roles that the form knows. Each keeps those other parts of their name as long
+ * as the family name stays.
+ */
+export function withPeople(source: Source, rows: readonly PersonRow[]): Source {
+  const next = { ...source };
+  for (const { id } of ROLES) delete next[id];
+  for (const row of rows) {
+    const name = storedName(row);
+    if (name) next[row.role] = [...(next[row.role] ?? []), name];
+  }
+  return next;
+}
+
+function storedName(row: PersonRow): SourceName | undefined {
+  const name = nameOf(row);
+  if (!name?.family || name.family !== row.stored?.family) return name;
+  const { given, literal, ...others } = row.stored;
+  return { ...others, ...name };
+}
 
 const hasText = (value: unknown): boolean => textOf(value).trim() !== '';
 

@@ -11,7 +11,7 @@ interface AiOffNoteProps {
 }
 
 /** Tells why a tab's features do nothing for now. */
-export const AiOffNote = ({ what, onOpen }: AiOffNoteProps) => (
+const AiOffNote = ({ what, onOpen }: AiOffNoteProps) => (
   <div className="banner">
     <Icon name="robotOff" />
     <p>{what} Nothing is sent to AI services while Offline mode is set to No AI or Offline.</p>

@@ -133,7 +133,7 @@ function CustomFont({ font, onChanged, onFailed }: CustomFontProps) {
 }
 
 /** A font in its own letters. */
-export function FontSample({ id, label }: { id: string; label: string }) {
+function FontSample({ id, label }: { id: string; label: string }) {
   const fontFamily = useBookFont(id);
   return (
     <div>

@@ -5,15 +5,14 @@ import {
   createKeyFile,
   fileKeys,
   type KeyFile,
-  newRecoveryKey,
   openWithPassword,
   openWithRecoveryKey,
-  parseRecoveryKey,
   rewrapPassword,
   rewrapRecovery,
   seal,
   unseal,
 } from '../../../src/main/cloud/crypto/index.ts';
+import { newRecoveryKey, parseRecoveryKey } from '../../../src/main/cloud/crypto/recoveryKey.ts';
 
 const params = { N: 2 ** 10, r: 8, p: 1 };
 

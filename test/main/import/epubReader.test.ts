@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { parasToMd } from '../../../src/main/import/detection/index.ts';
+import { parasToMd } from '../../../src/main/import/detection/sections.ts';
+
 import { readEpub } from '../../../src/main/import/readers/epub/index.ts';
 import { epub, packed } from './packed.ts';
 

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { readdir, truncate, writeFile } from 'node:fs/promises';
 import { test } from 'node:test';
 import sharp from 'sharp';
+import { pictureFact } from '../../../src/main/library/pictures/bookPictures.ts';
 import { bookshelf } from './shelf.ts';
 
 const blank = (width: number, height: number) => sharp({ create: { width, height, channels: 3, background: '#456' } });
@@ -42,13 +43,13 @@ test('a picture is measured also behind a large colour profile', async (t) => {
   const photo = Buffer.concat([plain.subarray(0, 2), profile, profile, plain.subarray(2)]);
   const { library } = await bookshelf(t, { 'Tide/book.json': record(), 'Tide/images/photo.jpg': photo });
   const size = { width: 8, height: 6, bytes: photo.length };
-  assert.deepEqual(await library.pictureFact('b1', 'images/photo.jpg'), size);
+  assert.deepEqual(await pictureFact(library, 'b1', 'images/photo.jpg'), size);
 });
 
 test('a picture that cannot be read is not found', async (t) => {
   const { library, at } = await bookshelf(t, { 'Tide/book.json': record(), 'Tide/images/vast.png': '' });
   await truncate(at('Tide/images/vast.png'), 3 * 2 ** 30); // More than can be read in one go.
-  assert.equal(await library.pictureFact('b1', 'images/vast.png'), null);
+  assert.equal(await pictureFact(library, 'b1', 'images/vast.png'), null);
 });
 
 test('a book’s pictures are listed use by use', async (t) => {

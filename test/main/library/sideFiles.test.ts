@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { mkdir, readFile } from 'node:fs/promises';
 import { type TestContext, test } from 'node:test';
+import { dayStats } from '../../../src/main/library/stats.ts';
 import type { AiCheck, StickyNote } from '../../../src/shared/book/types.ts';
 import { bookshelf, copiesIn, type Files, snapshot } from './shelf.ts';
 
@@ -137,10 +138,10 @@ test('highlights are stored only with the check that they belong to', async (t) 
 
 test('the words of today are counted from the first look', async (t) => {
   const { library, at, json } = await book(t, { 'Tide/.stats.json': 'null' });
-  assert.deepEqual(await library.dayStats(at('Tide'), 500), { today: 0, lastChapter: '' });
+  assert.deepEqual(await dayStats(at('Tide'), 500), { today: 0, lastChapter: '' });
   await library.setLastChapter('b1', 'c7');
-  assert.deepEqual(await library.dayStats(at('Tide'), 750), { today: 250, lastChapter: 'c7' });
-  assert.equal((await library.dayStats(at('Tide'), 450)).today, 0);
+  assert.deepEqual(await dayStats(at('Tide'), 750), { today: 250, lastChapter: 'c7' });
+  assert.equal((await dayStats(at('Tide'), 450)).today, 0);
   assert.equal((await json('Tide/.stats.json')).start, 500);
 });
 

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { open, readdir, utimes } from 'node:fs/promises';
 import { test } from 'node:test';
 import { isBeingWritten } from '../../../src/main/fileCalls.ts';
+import { trashChapterFile } from '../../../src/main/library/trash.ts';
 import { chapter } from '../../shared/book/trees.ts';
 import { bookshelf, copiesIn, type Files } from './shelf.ts';
 
@@ -49,7 +50,7 @@ test('without a recycle bin, removed texts stay in the book’s own folder for t
   await put({ 'Tide/a.md': 'one', 'Tide/chapters/a.md': 'two' });
   t.mock.method(Date, 'now', () => 1000);
   for (const file of ['a.md', 'chapters/a.md', 'gone.md', '.', '../Tide', ''])
-    await library.trashChapterFile(at('Tide'), file);
+    await trashChapterFile(library, at('Tide'), file);
   assert.deepEqual((await readdir(at('Tide/.deleted'))).sort(), ['1000-a.md', '1000-a.md (2)']);
 });
 

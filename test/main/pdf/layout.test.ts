@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { takeLines } from '../../../src/main/pdf/layout/index.ts';
+import { takeLines } from '../../../src/main/pdf/layout/lines.ts';
+
 import type { Block } from '../../../src/shared/book/types.ts';
 import { breakBlock, heading, layout, linesByPage, linesOf, paragraph, slotsOf } from './proof.ts';
 

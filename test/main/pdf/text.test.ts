@@ -1,14 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { LayoutWord } from '../../../src/main/pdf/pages.ts';
-import {
-  breakLines,
-  hyphenatorFor,
-  SOFT,
-  SUP_RISE,
-  type TokenizeOptions,
-  tokenize,
-} from '../../../src/main/pdf/text/index.ts';
+import { SOFT } from '../../../src/main/pdf/text/hyphens.ts';
+import { breakLines, hyphenatorFor, tokenize } from '../../../src/main/pdf/text/index.ts';
+import { SUP_RISE, type TokenizeOptions } from '../../../src/main/pdf/text/words.ts';
 import type { Run } from '../../../src/shared/book/types.ts';
 import { measurer } from './proof.ts';
 

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
 import { test } from 'node:test';
+import { KEYS } from '../../../src/shared/book/bookDetails/fields.ts';
 import {
   type BookDetailsForm,
   type DetailKey,
@@ -11,7 +12,6 @@ import {
   FIELDS,
   type FlatDetails,
   formFromManifest,
-  KEYS,
   mergeDetails,
   nestDetails,
   refreshDetails,

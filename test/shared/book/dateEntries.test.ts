@@ -1,11 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import {
-  convertDateEntries,
-  dateHeadingText,
-  parseDateLine,
-  scanDateEntries,
-} from '../../../src/shared/book/dateEntries.ts';
+import { convertDateEntries, dateHeadingText, scanDateEntries } from '../../../src/shared/book/dateEntries.ts';
+import { parseDateLine } from '../../../src/shared/book/dateLines.ts';
 
 test('a paragraph that is only a date is read, whatever its form', () => {
   const cases: [text: string, month: number, day: number, year?: number, weekday?: number][] = [

@@ -1,16 +1,15 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { figureTitle, parseFigureTitle } from '../../../src/shared/book/images/figure.ts';
 import {
   captionTurn,
   effectiveDpi,
   figureBox,
   figureDefaults,
-  figureTitle,
   figureToMd,
   imageSize,
   jpegOrientation,
   normalizeFigure,
-  parseFigureTitle,
   pictureTitle,
   ppiNote,
   rotationBeforeFlip,

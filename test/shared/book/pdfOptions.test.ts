@@ -10,7 +10,6 @@ import {
   estimatePages,
   gutterFor,
   mergePdfOptions,
-  minInsideFor,
   partChapterRunning,
   partRunning,
   pictureBorder,
@@ -71,7 +70,6 @@ test('the gutter follows page count, margin and binding', () => {
   assert.equal(bindingFor(options({ trim: '8.5x11', binding: 'ring' })), 'ring');
   assert.equal(bindingFor(options({ trim: '6x9', binding: 'spiral' })), 'perfect');
   assert.equal(bindingFor(options({ trim: 'custom', customW: 8.5, customH: 11, binding: 'ring' })), 'perfect');
-  assert.equal(minInsideFor(options({ trim: '8.5x11', binding: 'ring' }), 900), 1);
   assert.equal(gutterFor(options({ gutterMode: 'manual', gutter: -1 }), 900), 0);
   assert.equal(gutterFor(options({ marginInside: 'wide' }), 100), 0.375);
 });

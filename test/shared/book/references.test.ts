@@ -12,7 +12,6 @@ import {
   makeSourceKey,
   noteMarker,
   notesBefore,
-  REFERENCE_KEYS,
   REFERENCES_DEFAULT,
   referencePlan,
   referenceWarnings,
@@ -37,7 +36,7 @@ test('reference settings are complete and valid whatever is stored', () => {
     notes: true,
     notesTitle: `A ${'b'.repeat(118)}`,
   });
-  assert.deepEqual(Object.keys(settings), REFERENCE_KEYS);
+  assert.deepEqual(Object.keys(settings), Object.keys(REFERENCES_DEFAULT));
 });
 
 test('the plan takes the format into account', () => {

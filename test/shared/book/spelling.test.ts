@@ -11,8 +11,8 @@ import {
   placeOf,
   spellingIsEmpty,
   spellVariant,
-  wordsIn,
 } from '../../../src/shared/book/spelling/index.ts';
+import { wordsIn } from '../../../src/shared/book/spelling/words.ts';
 
 const engine = nspell('SET UTF-8\nTRY esianrtolcdugmphbyfvkwz', '5\nthe\neth\ncoast\nship\nsaw');
 

@@ -1,22 +1,21 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { numberToWords, romanToNumber, wordsToNumber } from '../../../src/shared/book/numerals.ts';
 import {
   allChapters,
   computeLabels,
-  emptyStructure,
   findItem,
   insertItem,
   moveItem,
   moveToContainer,
-  numberToWords,
   removeItem,
-  romanToNumber,
   runningSample,
   updateItem,
-  wordsToNumber,
 } from '../../../src/shared/book/structure/index.ts';
-import type { BodyEntry, Section } from '../../../src/shared/book/types.ts';
+import type { BodyEntry, Section, Structure } from '../../../src/shared/book/types.ts';
 import { chapter, drawn, tree } from './trees.ts';
+
+const EMPTY: Structure = { front: [], body: [], back: [] };
 
 test('labels count chapters through the book, and on their own in independent parts', () => {
   const m = tree('preface | -prologue a P(b c) Q!(-d e) f | thanks');
@@ -148,7 +147,7 @@ test('entries are found with the list that holds them', () => {
   assert.equal(found?.container[found.index], found?.item);
   assert.equal(findItem(m, 'P')?.part, null);
   assert.equal(findItem(m, 'x'), null);
-  assert.deepEqual(allChapters(emptyStructure()), []);
+  assert.deepEqual(allChapters(EMPTY), []);
 });
 
 test('running heads get an example with a title', () => {
@@ -162,7 +161,7 @@ test('running heads get an example with a title', () => {
     partChapter: 'c',
     chapter: 'c',
   });
-  assert.deepEqual(runningSample({ ...emptyStructure(), ...styles }), { part: null, partChapter: '', chapter: '' });
+  assert.deepEqual(runningSample({ ...EMPTY, ...styles }), { part: null, partChapter: '', chapter: '' });
 });
 
 test('numbers are written in words and read from words and roman numerals', () => {

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { runsToMd } from '../../../src/shared/book/markdown/index.ts';
-import { fontLook, pdfStats, pdfToParas } from '../../../src/shared/import/pdf/index.ts';
+import { fontLook } from '../../../src/shared/import/pdf/fontLook.ts';
+import { pdfStats, pdfToParas } from '../../../src/shared/import/pdf/index.ts';
 import type { PdfPage, PdfTextPages } from '../../../src/shared/import/types.ts';
 
 type Item = PdfPage['items'][number];

@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { EditorState } from '@tiptap/pm/state';
-import { anchorOf, findAnchor } from '../../../src/window/editor/marks/anchors.ts';
+import type { TextAnchor } from '../../../src/shared/book/types.ts';
+import { anchorOf, findAnchors } from '../../../src/window/editor/marks/anchors.ts';
 import { findPassages } from '../../../src/window/editor/marks/changedPassages.ts';
 import {
   changeLayer,
@@ -32,6 +33,8 @@ function rangeOf(node: PmNode, words: string, nth = 0) {
   const from = places[nth]!;
   return { from, to: from + words.length };
 }
+
+const findAnchor = (node: PmNode, anchor: TextAnchor) => findAnchors(node, [anchor])[0];
 
 test('a passage is found again by what stands around it, whatever lies in it', () => {
   const harbour = doc(p('To the harbour.'), p('By the harbour she waited.'), p('The harbour was dark.'));

@@ -4,7 +4,7 @@ import type { Source } from '../../../src/shared/book/types.ts';
 import { formatDate, parseDate, typedDate } from '../../../src/window/references/sourceDates.ts';
 import { fieldGroups, fieldLabel, styleVariables } from '../../../src/window/references/sourceFields.ts';
 import { sourceLine } from '../../../src/window/references/sourceLine.ts';
-import { personRows, sourceComplete, withNames, withPeople } from '../../../src/window/references/sourcePeople.ts';
+import { personRows, sourceComplete, withPeople } from '../../../src/window/references/sourcePeople.ts';
 
 test('dates are read as writers type them, and shown so that they can be typed again', () => {
   const cases: [typed: string, shown: string, parts?: number[][], circa?: true][] = [
@@ -44,7 +44,7 @@ test('people go through the form without losing parts of their names', () => {
   assert.deepEqual(withPeople(source, [{ ...ada!, family: 'Sturgess' }]).author, [
     { family: 'Sturgess', given: 'Ada' },
   ]);
-  const givenOnly = withNames(source, [{ ...ada!, family: '' }]);
+  const givenOnly = withPeople(source, [{ ...ada!, family: '' }]);
   assert.deepEqual(givenOnly.author, [{ family: 'Ada' }]);
   assert.equal(sourceComplete(givenOnly), true);
   assert.equal(sourceComplete({ id: 'b', type: 'book', title: ' ' }), false);

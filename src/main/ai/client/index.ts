@@ -2,8 +2,7 @@
 export { AiError, classifyHttp, errorResult, nameOf } from './aiError.ts';
 export type { Answer, PdfPartResult, PdfQuestion, Question } from './asking.ts';
 export { complete, convertPdfPart } from './complete.ts';
-export { pickDefaultModel } from './defaultModel.ts';
-export { fetchJson, type Json, type JsonCall, keyHeaders } from './fetchJson.ts';
+export { fetchJson, type Json, keyHeaders } from './fetchJson.ts';
 export { hostOf } from './hosts.ts';
 export { fetchFile } from './http.ts';
 export { googleModels, listModels } from './models.ts';

@@ -78,7 +78,7 @@ const LONGEST_HEADING = 120;
 const LONGEST_ENTRY = 20_000;
 
 /** Whose entry a finding speaks of, and that entry's new section if the chapter is right. */
-export function castFields(
+function castFields(
   { character, entry_section: heading, entry_text: text }: Json,
   cast: CastExcerpt | null,
 ): Pick<EditorIssue, 'character' | 'entrySection' | 'entryText'> {

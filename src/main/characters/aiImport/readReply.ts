@@ -7,7 +7,7 @@ import { decodeText } from '../../textFile/index.ts';
 
 const MB = 1024 * 1024;
 /** The largest file and the longest text that are read, and the most that a zip may unpack to. */
-export const MAX_REPLY = 30 * MB;
+const MAX_REPLY = 30 * MB;
 const MAX_ZIP_FILES = 3000;
 const MAX_ZIP_ENTRY = 2 * MB;
 
@@ -43,7 +43,7 @@ const isText = (path: string): boolean =>
   /\.(?:md|markdown|txt)$/i.test(path) && !path.split('/').some((part) => part.startsWith('.') || part === '__MACOSX');
 
 /** The texts in a zip. What it says of their sizes is not believed. */
-export async function readZip(bytes: Buffer): Promise<ReplyFile[]> {
+async function readZip(bytes: Buffer): Promise<ReplyFile[]> {
   const tooLarge = () =>
     new LibraryError('TOO_LARGE', 'This zip holds far more than a set of characters would, so it was not read.');
   const { openArchive } = await import('../../import/readers/archive.ts'); // most starts of the program need none

@@ -36,7 +36,7 @@ export function peopleIn(run: Run, chapters: RunChapter[]): Map<string, PersonNo
 }
 
 /** How much a person matters, by how often they appear in `count` chapters. */
-export function importanceOf({ pov, chapters }: Pick<PersonNotes, 'pov' | 'chapters'>, count: number): Importance {
+function importanceOf({ pov, chapters }: Pick<PersonNotes, 'pov' | 'chapters'>, count: number): Importance {
   if (pov.length || chapters >= Math.max(3, count / 3)) return 'principal';
   return chapters >= 3 ? 'supporting' : 'minor';
 }

@@ -6,7 +6,7 @@ import { validateEntry } from '../../../shared/characters/validate.ts';
 import type { ResolvedSet } from '../core/scopes.ts';
 
 /** The entry in an AI's reply, without what the AI says around it. */
-export function entryIn(reply: string): string {
+function entryIn(reply: string): string {
   const text = withLineFeeds(reply).trim();
   const start = /^---[ \t]*$/m.exec(text)?.index ?? 0;
   const isFenced = /^```\w*$/.test(text.slice(0, start).trimEnd().split('\n').at(-1)!);

@@ -14,7 +14,7 @@ import { liveBooks, seriesOfBook } from '../core/scopes.ts';
 import { allSeries, type SeriesFolder, sharesCharacters } from '../core/seriesFiles.ts';
 
 /** The number of words in a series' shared dictionary; none when it cannot be read. */
-export async function seriesWords(dir: string): Promise<number> {
+async function seriesWords(dir: string): Promise<number> {
   try {
     const stored: unknown = JSON.parse(decodeText(await readWhole(join(dir, SERIES_SPELLING))).text);
     return isRecord(stored) && Array.isArray(stored.dictionary) ? stored.dictionary.length : 0;

@@ -5,18 +5,11 @@
 export { sha256 } from './hash.ts';
 export {
   createKeyFile,
-  deriveKey,
   type KeyFile,
   openWithPassword,
   openWithRecoveryKey,
   parseKeyFile,
   rewrapPassword,
   rewrapRecovery,
-  SCRYPT,
-  type ScryptCost,
-  unwrap,
-  type Wrap,
-  wrap,
 } from './keyFile.ts';
-export { newRecoveryKey, parseRecoveryKey, recoveryKeyKey } from './recoveryKey.ts';
 export { cloudName, type FileKeys, fileKeys, seal, sealInParts, unseal } from './sealedFile.ts';

@@ -13,12 +13,12 @@ export interface ScryptCost {
 }
 
 /** What a new password costs to try: 128 MiB of memory and a good part of a second. */
-export const SCRYPT: ScryptCost = { N: 2 ** 17, r: 8, p: 1 };
+const SCRYPT: ScryptCost = { N: 2 ** 17, r: 8, p: 1 };
 /** More than any version ever asked for. A file that names more would take the memory of the whole computer. */
 const MOST: ScryptCost = { N: 2 ** 20, r: 16, p: 4 };
 
 /** A secret under another key, in base64: the nonce, and the ciphertext with its tag. */
-export interface Wrap {
+interface Wrap {
   iv: string;
   ct: string;
 }
@@ -39,15 +39,15 @@ const base64 = (bytes: Uint8Array) => Buffer.from(bytes).toString('base64');
 const fromBase64 = (text: string) => Buffer.from(text, 'base64');
 
 /** Makes a key from a password. The same letters give the same key, however the keyboard composes them. */
-export const deriveKey = (password: string, salt: Uint8Array, { N, r, p }: ScryptCost = SCRYPT): Promise<Buffer> =>
+const deriveKey = (password: string, salt: Uint8Array, { N, r, p }: ScryptCost = SCRYPT): Promise<Buffer> =>
   stretch(password.normalize('NFKC'), salt, 32, { N, r, p, maxmem: 160 * N * r + 2 ** 20 });
 
-export function wrap(key: Uint8Array, bytes: Uint8Array, bound: string): Wrap {
+function wrap(key: Uint8Array, bytes: Uint8Array, bound: string): Wrap {
   const { nonce, parts } = encrypt(key, bytes, bound);
   return { iv: base64(nonce), ct: base64(Buffer.concat(parts)) };
 }
 
-export const unwrap = (key: Uint8Array, { iv, ct }: Wrap, bound: string): Buffer =>
+const unwrap = (key: Uint8Array, { iv, ct }: Wrap, bound: string): Buffer =>
   decrypt(key, fromBase64(iv), fromBase64(ct), bound);
 
 /** A wrap taken from the key file of another library does not open. */

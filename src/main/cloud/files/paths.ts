@@ -7,7 +7,7 @@ import { CONTENTS, SIDE_FILES as DATA_FILES, pathInside } from '../../library/pa
 // Paths are those of records: inside a book's or series' folder, with "/" between names.
 
 /** The data files of a book that sync. */
-export const SIDE_FILES: readonly string[] = [MANIFEST, ...Object.values(DATA_FILES)];
+const SIDE_FILES: readonly string[] = [MANIFEST, ...Object.values(DATA_FILES)];
 
 /** Files that are merged when two computers changed them. */
 export const MERGED: readonly string[] = [

@@ -5,7 +5,7 @@ import { placeOf, SYNCED_DIRS } from './paths.ts';
 import type { fileThreads } from './threads.ts';
 
 /** One file in a scan or in a record. */
-export interface FileEntry {
+interface FileEntry {
   /** SHA-256 in hexadecimal; empty for a file that has not been read yet. */
   h: string;
   /** Bytes. */

@@ -96,7 +96,7 @@ function newThread(): Worker {
 }
 
 /** The job failed, and its thread is ready for the next one. */
-export class FileFailure extends LibraryError {}
+class FileFailure extends LibraryError {}
 
 function ask(worker: Worker, message: unknown, transfer: ArrayBuffer[]): Promise<unknown> {
   const { promise, resolve, reject } = Promise.withResolvers<unknown>();

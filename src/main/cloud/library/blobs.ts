@@ -92,7 +92,7 @@ export function getBlobTo(
 }
 
 /** Puts a sealed content into the cloud library, unless it is there. */
-export async function putSealed(engine: Engine, name: string, sealed: Uint8Array): Promise<void> {
+async function putSealed(engine: Engine, name: string, sealed: Uint8Array): Promise<void> {
   const { ids } = engine.listing!;
   if (ids.has(name)) return;
   const { id } = await engine.drive.create(name, sealed, { t: name[0]! });

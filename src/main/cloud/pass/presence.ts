@@ -5,7 +5,7 @@ import { type DriveFile, isGone } from '../drive.ts';
 import type { Engine } from '../engine.ts';
 
 /** A computer that was heard of within so many milliseconds has its book open. */
-export const PRESENCE_FRESH_MS = 720_000;
+const PRESENCE_FRESH_MS = 720_000;
 
 /** Tells the other computers which book is open here. */
 export async function writePresence(engine: Engine, listing?: Map<string, DriveFile>): Promise<void> {

@@ -5,7 +5,7 @@ import { isRecord, listOf, recordOf, textOf } from '../../../shared/book/values.
 import { readWhole } from '../../disk.ts';
 import { writeFileAtomic } from '../../textFile/index.ts';
 
-export const STATE_VERSION = 1;
+const STATE_VERSION = 1;
 const STATE_FILE = 'cloud-sync.json';
 
 /** Content hashes by path. */

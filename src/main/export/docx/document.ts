@@ -14,7 +14,7 @@ import { bannerDocxXml, figureDocxXml } from './figure.ts';
 import { DECLARATION, declare, paragraph, runXml, size, textRun } from './xml.ts';
 
 /** Word's own name for each way of marking notes. */
-export const WORD_NUM_FMT: Record<NoteMarkers, string> = {
+const WORD_NUM_FMT: Record<NoteMarkers, string> = {
   numbers: 'decimal',
   letters: 'lowerLetter',
   roman: 'lowerRoman',

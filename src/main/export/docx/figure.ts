@@ -11,7 +11,7 @@ const EMU = 914_400;
 const emu = (inches: number): number => Math.round(inches * EMU);
 
 /** The text width of the usual page, in inches. */
-export const DOC_TEXT_WIDTH_IN = 6.5;
+const DOC_TEXT_WIDTH_IN = 6.5;
 
 interface Drawing {
   id: number;
@@ -43,7 +43,7 @@ const drawingRun = ({ overhang: [x, y] = [0, 0], transform = '', ...drawing }: D
 };
 
 /** A picture in the line, `widthIn` inches wide. `id` tells its drawing from every other one of the document. */
-export function drawingXml(fig: Figure, pic: LoadedPicture, widthIn: number, id = 1000 + pic.n): string {
+function drawingXml(fig: Figure, pic: LoadedPicture, widthIn: number, id = 1000 + pic.n): string {
   const { w, h, boxW, boxH } = figureBox(widthIn, pic.w, pic.h, fig.rotate);
   const angle = ((rotationBeforeFlip(fig) % 360) + 360) % 360;
   return drawingRun({
@@ -61,7 +61,7 @@ export function drawingXml(fig: Figure, pic: LoadedPicture, widthIn: number, id 
   });
 }
 
-export function captionRunProps({ style, size: points }: CaptionStyle): string {
+function captionRunProps({ style, size: points }: CaptionStyle): string {
   const isBold = style === 'bold' || style === 'boldItalic';
   const isItalic = style === 'italic' || style === 'boldItalic';
   return [

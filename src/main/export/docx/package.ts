@@ -13,7 +13,7 @@ import { buildDocumentXml, type DocumentParts, numFmt } from './document.ts';
 import { DECLARATION, declare, NAMESPACES, paragraph, runXml, textRun } from './xml.ts';
 
 /** What every document begins with: styles, settings, fonts and a theme. */
-export const TEMPLATE_DIR = fileURLToPath(new URL('../../docx-template/', import.meta.url));
+const TEMPLATE_DIR = fileURLToPath(new URL('../../docx-template/', import.meta.url));
 const TEMPLATE_PARTS = [
   'word/styles.xml',
   'word/settings.xml',

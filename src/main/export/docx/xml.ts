@@ -20,8 +20,7 @@ export const declare = (...prefixes: (keyof typeof NAMESPACES)[]): string =>
 /** Letters in half-points. */
 export const size = (halfPoints: number): string => `<w:sz w:val="${halfPoints}"/><w:szCs w:val="${halfPoints}"/>`;
 
-export const words = (text: string): string =>
-  `<w:t xml:space="preserve">${escapeXml(text.replaceAll('\t', ' '))}</w:t>`;
+const words = (text: string): string => `<w:t xml:space="preserve">${escapeXml(text.replaceAll('\t', ' '))}</w:t>`;
 
 export const textRun = (text: string, properties = ''): string =>
   `<w:r>${properties && `<w:rPr>${properties}</w:rPr>`}${words(text)}</w:r>`;

@@ -122,7 +122,7 @@ const PARAGRAPHS: readonly NamedStyle[] = [
 ];
 
 /** A style's name in the file. */
-export const encoded = (name: string): string => name.replaceAll(' ', '_20_');
+const encoded = (name: string): string => name.replaceAll(' ', '_20_');
 
 const displayName = (name: string) => (name === 'Standard' ? 'Default Paragraph Style' : name);
 

@@ -9,7 +9,7 @@ import { makeFolder, namesIn, readWhole, retry } from '../../disk.ts';
 import { writeFileAtomic } from '../../textFile/index.ts';
 
 /** Pages that are asked for together, counted from 1. */
-export interface ConversionPart {
+interface ConversionPart {
   from: number;
   to: number;
   /** Its text is saved. */

@@ -25,7 +25,7 @@ export type ParagraphClass =
   | { type: 'text' };
 
 /** One to five ornaments, three or more hyphens or underscores, each of which may be escaped. */
-export const SCENE_RE = /^\s*(?:\\*[*#~•·∗⁂§]\s*){1,5}$|^\s*(?:\\*-\s*){3,}$|^\s*(?:\\*_\s*){3,}$|^\s*⁂\s*$/;
+const SCENE_RE = /^\s*(?:\\*[*#~•·∗⁂§]\s*){1,5}$|^\s*(?:\\*-\s*){3,}$|^\s*(?:\\*_\s*){3,}$|^\s*⁂\s*$/;
 const SENTENCE_END = /[.!?]["”]?$/;
 
 export const isSentence = (text: string): boolean => SENTENCE_END.test(text.trim());

@@ -4,7 +4,7 @@ import { romanToNumber, toRoman, wordsToNumber } from '../../../shared/book/nume
 /** What the text of a heading says: a chapter's number and title, or a page before or after the chapters. */
 
 /** Pages that stand before the chapters. */
-export const FRONT_KEYS: readonly string[] = [
+const FRONT_KEYS: readonly string[] = [
   'dedication',
   'epigraph',
   'foreword',
@@ -28,7 +28,7 @@ export const FRONT_KEYS: readonly string[] = [
 ];
 
 /** Pages that stand after them. A note of the author's can be either. */
-export const BACK_KEYS: readonly string[] = [
+const BACK_KEYS: readonly string[] = [
   'epilogue',
   'afterword',
   'acknowledgments',
@@ -65,7 +65,7 @@ export const PART_RE = new RegExp(String.raw`^\s*(?:part|book)\s+${NUM_TOKEN}${T
 const BARE_NUM_RE = /^\s*(\d{1,3}|[IVXLC]{1,7})\.?\s*$/;
 
 /** The number of a heading; null for none. A single small letter is no numeral. */
-export function parseNumberToken(token: string): number | null {
+function parseNumberToken(token: string): number | null {
   if (/^\d+$/.test(token)) return Number(token);
   const roman = token.length > 1 || token === token.toUpperCase() ? romanToNumber(token) : null;
   return roman ?? wordsToNumber(token) ?? wordsToNumber(token.split(/[-\s]/)[0]!);

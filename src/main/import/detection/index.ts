@@ -10,10 +10,7 @@ import { isLeftOut, ownPageLength } from './ownPages.ts';
 import { reviewSections } from './review.ts';
 import { makeSection } from './sections.ts';
 
-export { classify } from './classify.ts';
-export { CHAPTER_RE, isTitleLike, keyMatch, PART_RE, smartCase } from './headings.ts';
 export { extractMeta } from './meta.ts';
-export { makeSection, parasToMd } from './sections.ts';
 
 /** What the file itself says of the book. */
 export interface DetectionHints {

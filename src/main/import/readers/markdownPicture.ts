@@ -2,7 +2,7 @@ import { basename, dirname, extname, resolve } from 'node:path';
 import { fileSize, readWhole } from '../../disk.ts';
 
 /** The picture types that are taken, by extension, with the one under which each is stored. */
-export const PICTURE_TYPES: ReadonlyMap<string, string> = new Map([
+const PICTURE_TYPES: ReadonlyMap<string, string> = new Map([
   ['png', 'png'],
   ['jpg', 'jpg'],
   ['jpeg', 'jpg'],

@@ -72,7 +72,7 @@ export async function keepEditorText(
 }
 
 /** Writes unsaved edits to the folder "Unsaved edits" of the per-user data, and gives their absolute path. */
-export async function keepUnsavedOutside(
+async function keepUnsavedOutside(
   library: Library,
   id: string,
   chapterId: string,

@@ -40,7 +40,7 @@ export interface BookOpening {
  * Turns chapter files that another program saved in an older text format into UTF-8. Nothing is lost by it: each file is
  * kept as it was, and one that only can be guessed at, or that is in use, stays.
  */
-export async function _convertEncodings(
+async function _convertEncodings(
   shelf: Bookshelf,
   token: QueueToken,
   id: string,

@@ -4,7 +4,7 @@ import { promisify } from 'node:util';
 import { mdWordCount } from '../../../shared/book/markdown/index.ts';
 import { allChapters } from '../../../shared/book/structure/index.ts';
 import type { ChapterEntry, Manifest } from '../../../shared/book/types.ts';
-import { inTime, reach } from '../../inTime.ts';
+import { reach } from '../../inTime.ts';
 import { type DecodeOptions, isPlainUtf8, readTextFile } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { chapterFile } from '../paths.ts';
@@ -28,23 +28,6 @@ const statusOf = promisify(stat);
  * The word count of a chapter's file. One that has not changed since it was counted is not read again; one that is
  * missing or cannot be read counts none.
  */
-export async function chapterWords(
-  shelf: Bookshelf,
-  dir: string,
-  file: string,
-  options: DecodeOptions,
-): Promise<ChapterWords> {
-  const path = chapterFile(dir, { cover: '' }, file);
-  return path
-    ? countFile(
-        shelf,
-        path,
-        inTime(path, () => statusOf(path)),
-        options,
-      )
-    : MISSING;
-}
-
 async function countFile(
   shelf: Bookshelf,
   path: string,

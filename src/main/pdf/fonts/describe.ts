@@ -28,7 +28,7 @@ const STANDARD_SUB = new Set([
 ]);
 
 /** The style of a face by the name of its cut and what its tables say. */
-export function styleOf(sub: string, isItalic: boolean, weight = 400): Pick<FaceInfo, 'key' | 'extra'> {
+function styleOf(sub: string, isItalic: boolean, weight = 400): Pick<FaceInfo, 'key' | 'extra'> {
   const name = sub.toLowerCase().trim();
   const italic = isItalic || /italic|oblique/.test(name);
   const bold = name.includes('bold') ? !/semi|demi/.test(name) || weight >= 600 : weight >= 700;

@@ -7,5 +7,3 @@ import { BackMatterPages } from './backMatter.ts';
 export class Layout extends BackMatterPages {}
 
 export type { LayoutOptions } from './grid.ts';
-export { takeLines } from './lines.ts';
-export { caseText } from './paragraphs.ts';

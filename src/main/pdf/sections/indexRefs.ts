@@ -9,7 +9,7 @@ import type { LayoutPage } from '../pages.ts';
 /** A term to find; without phrases, it is looked for by its subheading or heading. */
 export type TermToFind = Pick<IndexTerm, 'heading'> & Partial<IndexTerm>;
 
-export interface IndexEntry {
+interface IndexEntry {
   readonly heading: string;
   /** Headings with the same key are one entry; entries are sorted by it. */
   readonly key: string;

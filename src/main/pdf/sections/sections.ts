@@ -30,8 +30,8 @@ export interface ChapterSection extends MatterSection {
 
 export type FrontSection = MatterSection & { kind: 'dedication' | 'front'; seriesPage?: true };
 export type BackSection = MatterSection & { kind: 'back' };
-export type NotesSection = { kind: 'notes'; id: '__notes'; title: string; data: BackNotes };
-export type SourcesSection = { kind: 'sources'; id: '__sources'; title: string; data: SourceList };
+type NotesSection = { kind: 'notes'; id: '__notes'; title: string; data: BackNotes };
+type SourcesSection = { kind: 'sources'; id: '__sources'; title: string; data: SourceList };
 
 /** One entry of what a print PDF consists of, in printing order. */
 export type PrintSection =

@@ -10,7 +10,7 @@ export type Hyphenate = (word: string, hyphenChar: string) => string;
 export const SOFT = '\u00ad';
 
 /** The TeX pattern sets of the book languages that are not named after them; none where a language has no hyphens. */
-export const HYPHEN_MODULE: Readonly<Record<string, string | undefined>> = {
+const HYPHEN_MODULE: Readonly<Record<string, string | undefined>> = {
   'en-US': 'en-us',
   'en-CA': 'en-us',
   el: 'el-monoton',

@@ -9,9 +9,9 @@ import type { Measurer } from './measurer.ts';
 /** Points per inch. */
 export const PT = 72;
 /** Superscripts and subscripts, as parts of the text's size: their own size, how far they rise and drop. */
-export const SUP_SIZE = 0.62;
+const SUP_SIZE = 0.62;
 export const SUP_RISE = 0.36;
-export const SUB_DROP = 0.14;
+const SUB_DROP = 0.14;
 /** The size of notes and of the list of sources, as a part of the text's size. */
 export const NOTE_SIZE = 0.8;
 
@@ -34,7 +34,7 @@ export interface TokenizeOptions {
 }
 
 /** The face of a run: "R", "I", "B" or "BI". */
-export const styleOf = (run: Pick<TextRun, 'b' | 'i'>, invertItalic = false): string => {
+const styleOf = (run: Pick<TextRun, 'b' | 'i'>, invertItalic = false): string => {
   const italic = Boolean(run.i) !== invertItalic;
   if (run.b) return italic ? 'BI' : 'B';
   return italic ? 'I' : 'R';

@@ -1,28 +1,13 @@
 /** The details of a book as its dialog edits them, and how a save and an outside change of them merge. */
-export { canon, same } from '../json.ts';
+export { same } from '../json.ts';
 export * from './choices.ts';
 export { describeDetail, detailNames } from './describe.ts';
-export {
-  type BookDetailsForm,
-  type DetailField,
-  type DetailKey,
-  type DetailTab,
-  FIELDS,
-  type FlatDetails,
-  KEYS,
-} from './fields.ts';
-export {
-  detailOf,
-  detailsFromForm,
-  formFromManifest,
-  savedContributor,
-  savedIsbn,
-} from './form.ts';
+export { type BookDetailsForm, type DetailKey, type DetailTab, FIELDS, type FlatDetails } from './fields.ts';
+export { detailOf, detailsFromForm, formFromManifest, savedContributor, savedIsbn } from './form.ts';
 export {
   type DetailsDiff,
   type DetailsForms,
   detailsDiff,
-  type MergedDetails,
   mergeDetails,
   nestDetails,
   refreshDetails,

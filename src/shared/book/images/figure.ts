@@ -2,7 +2,7 @@ import type { Figure } from '../types.ts';
 import { clamp, numberOr, oneLine, textOf, toNumber } from '../values.ts';
 
 export const WRAPS = ['none', 'left', 'right'] as const;
-export const CAPTION_TURNS = ['none', 'flow', 'page'] as const;
+const CAPTION_TURNS = ['none', 'flow', 'page'] as const;
 
 export const figureDefaults = (): Figure => ({
   src: '',

@@ -1,20 +1,17 @@
 /** A chapter's pictures: their record and their line in the text, their size on the page, and what their files say. */
-export { CAPTION_DEFAULT, CAPTION_STYLES, captionFace, normalizeCaptionStyle } from '../captions.ts';
+export { captionFace } from '../captions.ts';
 export {
-  CAPTION_TURNS,
   type FigureInput,
   figureAttributes,
   figureDefaults,
-  figureTitle,
   figureToMd,
   normalizeFigure,
-  parseFigureTitle,
   pictureLine,
   WRAPS,
 } from './figure.ts';
 export { captionTurn, type FigureBox, figureBox, isQuarterTurn, rotationBeforeFlip } from './layout.ts';
 export { type ImageSize, imageSize, jpegOrientation } from './pixels.ts';
-export { effectiveDpi, PICTURE_PPI, type PpiNote, ppiNote } from './resolution.ts';
+export { effectiveDpi, PICTURE_PPI, ppiNote } from './resolution.ts';
 
 /** The folder of a book's pictures, inside the book's folder. */
 export const IMAGE_DIR = 'images';

@@ -7,7 +7,7 @@ import { type ParseEnv, parse } from './parser.ts';
 import { stripBom } from './stored.ts';
 
 /** The formatting that the chapter editor cannot hold, in the order in which it is listed. */
-export const UNKEPT_LABELS = {
+const UNKEPT_LABELS = {
   link: {
     one: 'link',
     many: 'links',

@@ -40,10 +40,6 @@ export function copyrightSize(options: Pick<PdfOptions, 'fontSize' | 'copyrightO
   return chosen > 0 ? clamp(chosen, COPYRIGHT_SIZE.min, COPYRIGHT_SIZE.max) : copyrightAutoSize(options);
 }
 
-/** The notice for a copyright text that was set smaller to fit its page. */
-export const copyrightFitMessage = ({ wanted, size }: { wanted: number; size: number }): string =>
-  `The copyright page’s text was too long for one page at ${wanted} pt, so it was set at ${size} pt. You can choose another size or shorten the text in the PDF settings, under Copyright page.`;
-
 export function copyrightFontId({ copyrightOpts, font, displayFont }: PdfOptions): string {
   const chosen = copyrightOpts.font || 'body';
   if (chosen === 'body') return font;

@@ -141,8 +141,6 @@ export const REFERENCES_DEFAULT: Readonly<ReferenceSettings> = {
   after: '',
 };
 
-export const REFERENCE_KEYS = Object.keys(REFERENCES_DEFAULT) as readonly (keyof ReferenceSettings)[];
-
 /** The row of a format, of the default one for any other id. */
 export function formatOf(id: unknown): ReferenceFormat {
   const known = idIn(REFERENCE_FORMATS, id, REFERENCES_DEFAULT.format);

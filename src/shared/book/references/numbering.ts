@@ -36,7 +36,7 @@ export function chaptersAround(m: Partial<Structure>, chapterId: string): { befo
 }
 
 /** The series of note symbols. The double dagger is not among them: the bundled fonts lack it. */
-export const SYMBOLS: readonly string[] = ['*', '†', '§', '¶'];
+const SYMBOLS: readonly string[] = ['*', '†', '§', '¶'];
 const LETTERS = [...'abcdefghijklmnopqrstuvwxyz'];
 
 /** The series once through, then each sign doubled, then tripled, and so on. */

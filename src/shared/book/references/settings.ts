@@ -37,11 +37,6 @@ export function cleanReferences(value: unknown): ReferenceSettings {
   };
 }
 
-export function referencesOn(value: unknown): boolean {
-  const { citations, notes } = cleanReferences(value);
-  return citations || notes;
-}
-
 /** What the settings come to once the format is taken into account. */
 export interface ReferencePlan {
   format: ReferenceFormat;

@@ -3,7 +3,7 @@ import type { DateField, NameField, Source, SourceDate, SourceName, SourcesData 
 import { copyRecord, isFilled, isRecord, textOf } from '../values.ts';
 
 export const SOURCES_FILE = 'sources.json';
-export const SOURCES_VERSION = 1;
+const SOURCES_VERSION = 1;
 
 /** The types offered for new sources. */
 export const SOURCE_TYPES: readonly { readonly id: string; readonly name: string }[] = [
@@ -29,7 +29,7 @@ export const CSL_TYPES: readonly string[] = [
   post post-weblog regulation review review-book software song speech standard treaty`.split(/\s+/),
 ];
 
-export const NAME_FIELDS: readonly NameField[] = [
+const NAME_FIELDS: readonly NameField[] = [
   'author',
   'editor',
   'translator',
@@ -44,9 +44,9 @@ export const NAME_FIELDS: readonly NameField[] = [
   'contributor',
 ];
 
-export const DATE_FIELDS: readonly DateField[] = ['issued', 'accessed', 'original-date', 'event-date', 'submitted'];
+const DATE_FIELDS: readonly DateField[] = ['issued', 'accessed', 'original-date', 'event-date', 'submitted'];
 
-export const NAME_PARTS = [
+const NAME_PARTS = [
   'family',
   'given',
   'literal',

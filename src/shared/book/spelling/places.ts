@@ -3,7 +3,7 @@ import { isRecord, listOf, setText, textOf } from '../values.ts';
 import { storedWord } from './words.ts';
 
 /** How much text on each side tells an ignored place from others of the same word. */
-export const SPELL_CONTEXT = 24;
+const SPELL_CONTEXT = 24;
 
 const cleanPlace = ({ chapterId, word, before, after }: Record<string, unknown>): IgnoredPlace => ({
   chapterId: textOf(chapterId),

@@ -4,7 +4,7 @@ import { textOf } from '../values.ts';
 import { allChapters, allParts } from './tree.ts';
 
 /** A number as labels show it: in words for the style "words", else in digits. */
-export const formatNumber = (n: number, style?: unknown): string => (style === 'words' ? numberToWords(n) : String(n));
+const formatNumber = (n: number, style?: unknown): string => (style === 'words' ? numberToWords(n) : String(n));
 
 /** How chapters and parts are numbered; a record can be passed as it is. */
 export type NumberStyles = Partial<Pick<Manifest, 'chapterNumberStyle' | 'partNumberStyle'>>;

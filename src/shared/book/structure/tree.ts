@@ -2,8 +2,6 @@ import type { BodyEntry, ChapterEntry, ChapterPlace, ItemLocation, PartEntry, Se
 
 export const SECTIONS: readonly Section[] = ['front', 'body', 'back'];
 
-export const emptyStructure = (): Structure => ({ front: [], body: [], back: [] });
-
 /** The chapters of a book in reading order, those of parts included. */
 export function allChapters(m: Partial<Structure>): ChapterPlace[] {
   const outside = (section: Section) => (chapter: ChapterEntry) => ({ chapter, section, part: null });

@@ -87,7 +87,7 @@ export interface PdfTitleOptions {
   publisherText: StoredText;
 }
 
-export interface PdfHalfTitleOptions {
+interface PdfHalfTitleOptions {
   titleScale: number;
   titleCase: TitleCase;
   showSubtitle: boolean;
@@ -95,7 +95,7 @@ export interface PdfHalfTitleOptions {
   position: 'third' | 'center';
 }
 
-export interface PdfCopyrightOptions {
+interface PdfCopyrightOptions {
   /** "body", "display" or a font id; see `copyrightFontId`. */
   font: string;
   /** None for the automatic size; see `copyrightSize`. */
@@ -134,7 +134,7 @@ export interface PdfRunningOptions {
   inBack: boolean;
 }
 
-export interface PdfDraftOptions {
+interface PdfDraftOptions {
   /** "diagonal" is a watermark across the page, "top" and "bottom" a line at that edge. */
   mode: 'none' | 'diagonal' | 'top' | 'bottom';
   /** The watermark's words; empty for "DRAFT". */

@@ -68,14 +68,14 @@ export interface BreakRun extends Marks {
 }
 
 /** The marker of a note for the reader, with the note's own Markdown. */
-export interface NoteRun extends Marks {
+interface NoteRun extends Marks {
   note: { text: string };
   text?: undefined;
   br?: undefined;
   cite?: undefined;
 }
 
-export interface CitationRun extends Marks {
+interface CitationRun extends Marks {
   cite: { items: CitationItem[] };
   text?: undefined;
   br?: undefined;
@@ -106,7 +106,7 @@ interface BlockBase {
   notes?: StickyNote[];
 }
 
-export interface ParagraphBlock extends BlockBase {
+interface ParagraphBlock extends BlockBase {
   type: 'p';
 }
 
@@ -116,13 +116,13 @@ export interface HeadingBlock extends BlockBase {
   level: number;
 }
 
-export interface FigureBlock extends BlockBase {
+interface FigureBlock extends BlockBase {
   type: 'figure';
   figure: Figure;
 }
 
 /** A scene break ("hr"), a page break, or a blank line that the writer wants. Their `runs` are empty. */
-export interface BreakBlock extends BlockBase {
+interface BreakBlock extends BlockBase {
   type: 'hr' | 'pagebreak' | 'blank';
 }
 

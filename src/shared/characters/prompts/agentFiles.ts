@@ -9,7 +9,7 @@ const banner = (ctx: PromptContext): string =>
   `*Marrowleaf wrote this file for ${setNamed(ctx)}, from its current books and settings, and writes it anew whenever they change. Do not edit it: keep instructions of your own in a file of your own.*`;
 
 /** How an agent finds the chapters. */
-export function readingText(ctx: PromptContext): string {
+function readingText(ctx: PromptContext): string {
   const order =
     'The order of the chapters is in the book\'s `book.json`: those under `front`, then those under `body` (the chapters of each `part` in its place), then those under `back`. Only body chapters have numbers; the count starts again at 1 inside a part whose "numbering" is "independent". Front and back chapters go by their titles.';
   const offLimits = 'Do not read `_contents.md`, the copies under `.versions/` and `.deleted/`, or any other file.';
@@ -24,7 +24,7 @@ export function readingText(ctx: PromptContext): string {
   );
 }
 
-export const formatFile = (ctx: PromptContext): string =>
+const formatFile = (ctx: PromptContext): string =>
   `${blocks(
     `# Character entries: ${ctx.name}`,
     banner(ctx),
@@ -40,7 +40,7 @@ const CHECK =
   'Check each file that you wrote against the format: the header is there; every heading is there, in order and spelled as in the format; no section is empty; "## In <title>" has only titles from the list.';
 const REPORT = `Tell the writer what you added (in Marrowleaf, the Characters window, opened with Book menu → Characters, marks files that don't match the format), and ask whether "${WORK_DIR}" may be deleted.`;
 
-export const generateFile = (ctx: PromptContext): string =>
+const generateFile = (ctx: PromptContext): string =>
   `${blocks(
     `# Build the cast of ${ctx.name}`,
     banner(ctx),
@@ -84,7 +84,7 @@ export function mayChange(ctx: PromptContext, { web = false } = {}): string {
   );
 }
 
-export const updateFile = (ctx: PromptContext): string =>
+const updateFile = (ctx: PromptContext): string =>
   `${blocks(
     `# Update the cast of ${ctx.name}`,
     banner(ctx),
@@ -107,7 +107,7 @@ export const updateFile = (ctx: PromptContext): string =>
     ]),
   )}\n`;
 
-export function portraitFile(ctx: PromptContext): string {
+function portraitFile(ctx: PromptContext): string {
   const style = styleFor(ctx.portraitStyle);
   const named = style.preset === 'custom' ? ", the writer's own" : ` \`${style.preset}\``;
   const styles = PORTRAIT_STYLES.flatMap(({ id, label }) =>

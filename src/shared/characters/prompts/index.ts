@@ -2,4 +2,4 @@
 export { promptFiles } from './agentFiles.ts';
 export { PROMPT_FILES, PROMPTS_DIR, type PromptContext } from './context.ts';
 export { type EntryJob, NOTE_FIELDS, type Prompt, readPrompt, writePrompt } from './runPrompts.ts';
-export { type WebPromptOptions, webPrompt } from './webPrompt.ts';
+export { webPrompt } from './webPrompt.ts';

@@ -148,7 +148,7 @@ function idOf(text: string): string {
   return stringOf(header.get('id')) || slugFor(stringOf(header.get('name')));
 }
 
-export type NotesPage = (typeof NOTES_PAGES)[number]['id'];
+type NotesPage = (typeof NOTES_PAGES)[number]['id'];
 
 export interface SortedFiles {
   entries: ReplyFile[];

@@ -1,7 +1,7 @@
 import type { CastSummary, Importance } from '../types.ts';
 
 /** The importance ranks of the display order; people without an importance come last. */
-export const RANK: Record<Importance, number> = { principal: 0, supporting: 1, minor: 2 };
+const RANK: Record<Importance, number> = { principal: 0, supporting: 1, minor: 2 };
 
 type Grouped = Pick<CastSummary, 'name' | 'group' | 'importance'>;
 

@@ -4,7 +4,7 @@ import type { ProfileId } from '../types.ts';
 /** Takes a sheet's profile paragraphs. */
 export const PERSONALITY_SECTION = 'Personality';
 /** Takes sheet text that has no field of its own. */
-export const OTHER_SECTION = 'Other notes';
+const OTHER_SECTION = 'Other notes';
 
 /** The labels that fill a section of an entry. */
 const FIELD_LABELS = new Map(

@@ -4,7 +4,7 @@ import type { HeaderValue, Importance, Profiles } from '../types.ts';
 import { type EntryFault, validateEntry } from '../validate.ts';
 import { buildPerson, paragraphsOf, parseHeading } from './person.ts';
 
-export interface SheetPerson {
+interface SheetPerson {
   id: string;
   name: string;
   aliases: string[];

@@ -2,7 +2,7 @@ import { median, mode, pct } from './measuring.ts';
 import type { PdfLine } from './pageLines.ts';
 
 /** The left and right edge of the text on a page. */
-export interface TextBlock {
+interface TextBlock {
   left: number;
   right: number;
 }

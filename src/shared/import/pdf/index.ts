@@ -6,8 +6,6 @@ import { withoutFurniture } from './pageFurniture.ts';
 import { type PdfLine, pageLines } from './pageLines.ts';
 import { ParagraphBuilder } from './paragraphBuilder.ts';
 
-export { fontLook } from './fontLook.ts';
-
 /** With fewer characters, a page has no text to speak of. */
 const LEAST_TEXT = 20;
 

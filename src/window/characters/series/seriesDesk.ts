@@ -9,7 +9,7 @@ import { Viewed } from '../../kit/viewed.ts';
 import { bookNumberOrder, leaveSeriesMessage, type Series, sharedContentText } from './seriesTexts.ts';
 
 /** A book whose characters are to be joined with those of a series. */
-export interface Merge {
+interface Merge {
   bookId: string;
   seriesId: string;
 }

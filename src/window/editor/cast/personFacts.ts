@@ -4,7 +4,7 @@ import type { EntrySection, Importance } from '../../../shared/characters/types.
 import type { CastPerson, LoadedCast } from './bookCast.ts';
 
 /** What a card says first of a person. */
-export const CARD_FACT_HEADINGS = ['Primary role', 'Physical description'];
+const CARD_FACT_HEADINGS = ['Primary role', 'Physical description'];
 
 export const IMPORTANCE_LABELS: Record<Importance | '', string> = {
   principal: 'Principal',
@@ -14,7 +14,7 @@ export const IMPORTANCE_LABELS: Record<Importance | '', string> = {
 };
 
 /** Compares headings and titles, whatever their emphasis and case. */
-export const headingKey = (text?: string): string => (text ?? '').replaceAll('*', '').trim().toLowerCase();
+const headingKey = (text?: string): string => (text ?? '').replaceAll('*', '').trim().toLowerCase();
 
 const factOf = ({ facts }: CastPerson, heading: string): EntrySection | undefined =>
   facts.find((fact) => headingKey(fact.heading) === headingKey(heading));

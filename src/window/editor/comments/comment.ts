@@ -7,7 +7,7 @@ export interface ChapterComment extends StickyNote {
   isNew?: boolean;
 }
 
-export const newCommentId = (): string => `n${Date.now().toString(36)}${Math.random().toString(36).slice(2, 6)}`;
+const newCommentId = (): string => `n${Date.now().toString(36)}${Math.random().toString(36).slice(2, 6)}`;
 
 export function newComment(anchor: TextAnchor): ChapterComment {
   const now = new Date().toISOString();

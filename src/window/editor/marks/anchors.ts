@@ -16,15 +16,15 @@ export interface Range {
 }
 
 /** Every run of white space as one blank; nothing is cut off at the ends. */
-export const collapseSpaces = (text: string): string => text.replace(/\s+/g, ' ');
+const collapseSpaces = (text: string): string => text.replace(/\s+/g, ' ');
 
-export function commonPrefixLength(a: string, b: string): number {
+function commonPrefixLength(a: string, b: string): number {
   let length = 0;
   while (length < a.length && length < b.length && a[length] === b[length]) length++;
   return length;
 }
 
-export function commonSuffixLength(a: string, b: string): number {
+function commonSuffixLength(a: string, b: string): number {
   let length = 0;
   while (length < a.length && length < b.length && a.at(-1 - length) === b.at(-1 - length)) length++;
   return length;
@@ -118,10 +118,7 @@ const patternOf = (quote: string): string =>
     .map((words) => words.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replaceAll(' ', ANY_BLANK))
     .join(ANY_GAP);
 
-export const findAnchor = (doc: PmNode, anchor: Partial<TextAnchor>): Range | null =>
-  locateAnchor(docTextMap(doc), anchor);
-
-/** The same for many passages, with one reading of the text. */
+/** Where passages stand by now, with one reading of the text. */
 export function findAnchors(doc: PmNode, anchors: readonly Partial<TextAnchor>[]): (Range | null)[] {
   if (!anchors.length) return [];
   const map = docTextMap(doc);

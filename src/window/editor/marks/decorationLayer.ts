@@ -96,7 +96,7 @@ function touchedBy(step: Step): Range[] {
 }
 
 /** The layer after an edit of a range, in the document as it was before. What is inserted at an edge touches nothing. */
-export function dropTouchedDecorations(
+function dropTouchedDecorations(
   layer: DecorationSet,
   doc: PmNode,
   from: number,
@@ -131,7 +131,7 @@ export const piecesOutside = (decoration: Decoration, { from, to }: Range): Deco
 const WORD_CHARACTER = /[\p{L}\p{N}'’_-]/u;
 
 /** A range widened to whole words. */
-export function wordBounds(doc: PmNode, from: number, to: number): Range {
+function wordBounds(doc: PmNode, from: number, to: number): Range {
   const wordEnd = (pos: number, direction: -1 | 1): number => {
     const place = doc.resolve(pos);
     const { parent, parentOffset } = place;

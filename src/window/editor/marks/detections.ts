@@ -63,12 +63,12 @@ export const detectionRanges = (state: EditorState): (Range & Judgement)[] =>
   });
 
 /** The anchor of a passage in the form in which it is looked for: with its markers and line breaks. */
-export const passageAnchorOf = (doc: PmNode, from: number, to: number) => ({
+const passageAnchorOf = (doc: PmNode, from: number, to: number) => ({
   ...anchorOf(doc, from, to),
   quote: docTextMap(doc, from, to).text,
 });
 
-export const detectionPassage = (doc: PmNode, from: number, to: number, judgement: Judgement): AiCheckPassage => {
+const detectionPassage = (doc: PmNode, from: number, to: number, judgement: Judgement): AiCheckPassage => {
   const { label = '', score, confidence, humanized, detector } = judgement;
   return {
     ...passageAnchorOf(doc, from, to),

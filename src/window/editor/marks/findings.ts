@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core';
 import { type EditorState, PluginKey } from '@tiptap/pm/state';
 import type { Decoration, DecorationSet } from '@tiptap/pm/view';
-import type { EditorCheckId, EditorIssue } from '../../../shared/ai/types.ts';
+import type { EditorIssue } from '../../../shared/ai/types.ts';
 import type { Range } from './anchors.ts';
 import { decorationLayerPlugin, highlight, highlightOf, highlightsOf } from './decorationLayer.ts';
 
@@ -13,23 +13,6 @@ export const editorNotesLayer = Extension.create({
   name: 'editorNotes',
   addProseMirrorPlugins: () => [decorationLayerPlugin(editorNotes)],
 });
-
-/** A colour for each check: for dots and lines. */
-export const AI_CHECK_COLORS = {
-  general: 'var(--check-general)',
-  spelling: 'var(--check-spelling)',
-  punctuation: 'var(--check-punctuation)',
-  grammar: 'var(--check-grammar)',
-  word_use: 'var(--check-word-use)',
-  not_x_but_y: 'var(--check-not-x-but-y)',
-  tricolon: 'var(--check-tricolon)',
-  ai_modifiers: 'var(--check-ai-modifiers)',
-  stock_phrases: 'var(--check-stock-phrases)',
-  hedging: 'var(--check-hedging)',
-  modifier_verbs: 'var(--check-modifier-verbs)',
-  stacked_metaphors: 'var(--check-stacked-metaphors)',
-  characters: 'var(--check-characters)',
-} as const satisfies Record<EditorCheckId, string>;
 
 export const CORRECTNESS_CHECKS = ['spelling', 'punctuation', 'grammar', 'word_use'] as const;
 export const AI_PROSE_CHECKS = [

@@ -4,7 +4,7 @@ import type { StructureOp } from '../../../shared/library/types.ts';
 import type { MenuAction, MenuItems } from '../../kit/Menu.tsx';
 import type { RailActions } from './railActions.ts';
 
-export const FRONT_MATTER_PRESETS = [
+const FRONT_MATTER_PRESETS = [
   'Dedication',
   'Epigraph',
   'Foreword',
@@ -13,7 +13,7 @@ export const FRONT_MATTER_PRESETS = [
   'Prologue',
   "Author's Note",
 ];
-export const BACK_MATTER_PRESETS = [
+const BACK_MATTER_PRESETS = [
   'Epilogue',
   'Afterword',
   'Acknowledgments',

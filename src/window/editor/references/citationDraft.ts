@@ -38,7 +38,7 @@ const toItem = ({ key, prefix, suppressAuthor, loc }: CitationItemForm): Citatio
 });
 
 /** Two sources are the same when these are; when one was changed or cited makes no difference. */
-export const sourceIdentity = ({ modified, used, ...source }: Source): string => canon(source);
+const sourceIdentity = ({ modified, used, ...source }: Source): string => canon(source);
 
 const TEMPORARY = '__new';
 let newSources = 0;

@@ -4,7 +4,7 @@ import type { Unsaved } from '../../app/flush.ts';
 import type { LeftChapter } from './leftChapters.ts';
 import type { KeepingTools } from './unsavedText.ts';
 
-export type SaveState = 'saved' | 'dirty' | 'saving' | 'error' | 'conflict';
+type SaveState = 'saved' | 'dirty' | 'saving' | 'error' | 'conflict';
 
 /** What the chapter's screen shows of its saving. A new object whenever anything in it changes. */
 export interface SavingView {

@@ -1,7 +1,7 @@
 import { Viewed } from '../../kit/viewed.ts';
 import { type SearchOptions, type Snippet, sameSearchOptions } from './pattern.ts';
 
-export type SearchScope = 'chapter' | 'book';
+type SearchScope = 'chapter' | 'book';
 
 /** What a search of the whole book found. */
 export interface BookSearchResults {

@@ -10,7 +10,7 @@ export interface SearchOptions {
 export const sameSearchOptions = (a: SearchOptions, b: SearchOptions): boolean =>
   !a.matchCase === !b.matchCase && !a.wholeWord === !b.wholeWord && !a.regex === !b.regex;
 
-export const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
 /** The editor makes the apostrophe of "don't" a curly one, so who types it finds both. */
 const typedWords = (query: string): string => escapeRegExp(query).replace(/(?<=\p{L})'(?=\p{L})/gu, "['’]");

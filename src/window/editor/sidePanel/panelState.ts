@@ -1,7 +1,7 @@
 import { Viewed } from '../../kit/viewed.ts';
 
 /** The side panel's tabs, in their order. */
-export const PANEL_TABS = ['notes', 'ai', 'cast', 'spell'] as const;
+const PANEL_TABS = ['notes', 'ai', 'cast', 'spell'] as const;
 export type PanelTabId = (typeof PANEL_TABS)[number];
 
 /** How the side panel stands beside one chapter. */
@@ -47,7 +47,7 @@ function readTab(): unknown {
   }
 }
 
-export const sidePanelMemory = new SidePanelMemory();
+const sidePanelMemory = new SidePanelMemory();
 
 /** The side panel of one open chapter. */
 export class ChapterPanel extends Viewed<SidePanelState> {

@@ -36,7 +36,7 @@ const markOf = ({ from, to, word }: MarkedWord, attributes: Record<string, strin
 const wordsOf = (state: EditorState, key: PluginKey<DecorationSet>): MarkedWord[] =>
   highlightsOf(state, key).map(({ from, to, spec }) => ({ from, to, word: spec.word }));
 
-export const underlinedWords = (state: EditorState): MarkedWord[] => wordsOf(state, spellErrors);
+const underlinedWords = (state: EditorState): MarkedWord[] => wordsOf(state, spellErrors);
 
 /** Underlines these words and no others. */
 export function underline(editor: Editor, words: readonly MarkedWord[]): void {

@@ -41,10 +41,6 @@ export function placedBlocks(doc: PmNode): PlacedBlock[] {
   return blocks;
 }
 
-/** The same, each with its plain text. */
-export const textblockMaps = (doc: PmNode, { markers = true }: MapOptions = {}): TextblockMap[] =>
-  placedBlocks(doc).map(({ node, pos }) => mapTextblock(node, pos, markers));
-
 const plainBlocks = new WeakMap<PmNode, TextblockMap>();
 
 /** The plain text of one text block with its markers, worked out once for as long as the block stays as it is. Its map counts from the block's own position. */

@@ -1,27 +1,9 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
-import {
-  type ChapterNode,
-  chapterToMd,
-  type NoteCollector,
-  nodesToMd,
-  noteCollector,
-} from '../../../shared/book/markdown/index.ts';
+import { type ChapterNode, chapterToMd } from '../../../shared/book/markdown/index.ts';
 import type { Run } from '../../../shared/book/types.ts';
 
 /** The chapter text of a whole document. */
 export const docToMarkdown = (doc: PmNode): string => chapterToMd(toNodes(doc));
-
-/** The chapter text of a part of a document, without white space around it; its notes count from 1. */
-export const rangeToMarkdown = (doc: PmNode, from: number, to: number): string =>
-  docToMarkdown(doc.cut(from, to)).trim();
-
-/** The chapter text of one block; empty when it writes nothing. */
-export const blockToMarkdown = (node: PmNode, notes: NoteCollector = noteCollector()): string =>
-  nodesToMd([toNode(node)], notes);
-
-/** The chapter text of the blocks in a node. */
-export const childrenToMarkdown = (node: PmNode, notes: NoteCollector = noteCollector()): string =>
-  nodesToMd(toNodes(node), notes);
 
 const toNodes = (node: PmNode): ChapterNode[] => node.children.map(toNode);
 
@@ -57,7 +39,7 @@ export const isBlank = ({ children }: PmNode): boolean =>
     children.every(({ text, type }) => (text ? !/\S/.test(text) : type.name === 'hardBreak')));
 
 /** The runs of a text block. */
-export const nodeRuns = (node: PmNode): Run[] => node.children.map(toRun);
+const nodeRuns = (node: PmNode): Run[] => node.children.map(toRun);
 
 function toRun(node: PmNode): Run {
   if (node.type.name === 'hardBreak') return { br: true };

@@ -18,7 +18,7 @@ export interface Treatment {
 /** Pictures count as sharper than that only beyond half a ppi. */
 const SHARPER = 300.5;
 
-export const pictureCountText = (count: number): string => countOf(count, 'picture');
+const pictureCountText = (count: number): string => countOf(count, 'picture');
 
 export function ppiRangeText({ ppi, minPpi }: PictureResolution): string {
   const [softest, sharpest] = [Math.round(minPpi), Math.round(ppi)];

@@ -32,7 +32,7 @@ const SAMPLE_SUBHEADING = 'Tuesday, March 5';
 export const isRectoKind = (kind: MockKind): boolean => !['verso', 'front-text'].includes(kind);
 
 /** The number that a page of its sequence would have; empty for none. */
-export function sampleFolio({ folio }: PdfOptions, { kind, n }: Pick<MockRequest, 'kind' | 'n'>): string {
+function sampleFolio({ folio }: PdfOptions, { kind, n }: Pick<MockRequest, 'kind' | 'n'>): string {
   const page = PAGES[kind];
   if (!showsFolio(page, folio)) return '';
   if (page.section === 'front') {

@@ -1,4 +1,5 @@
-import { type ChapterNode, chapterToMd, type ListNode } from '../../../../src/shared/book/markdown/index.ts';
+import type { ListNode } from '../../../../src/shared/book/markdown/chapter.ts';
+import { type ChapterNode, chapterToMd } from '../../../../src/shared/book/markdown/index.ts';
 import type { Block, ListPlace } from '../../../../src/shared/book/types.ts';
 
 /**

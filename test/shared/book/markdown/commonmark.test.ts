@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { createRequire } from 'node:module';
 import { test } from 'node:test';
 import { Parser } from 'commonmark';
-import { chapterToMd, md } from '../../../../src/shared/book/markdown/index.ts';
+import { chapterToMd } from '../../../../src/shared/book/markdown/index.ts';
+import { md } from '../../../../src/shared/book/markdown/parser.ts';
 
 /** Those that CommonMark itself leaves as text, because of the punctuation beside their asterisks. */
 const WIDER_EMPHASIS = [352, 354, 368, 369, 380, 392];

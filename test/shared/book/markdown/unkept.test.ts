@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { hasFrontMatter } from '../../../../src/shared/book/markdown/frontMatter.ts';
 import {
   convertSceneBreaks,
   countSceneBreaks,
   describeUnkept,
   dropsUnkept,
-  hasFrontMatter,
   unkeptMarkdown,
 } from '../../../../src/shared/book/markdown/index.ts';
 

@@ -6,9 +6,9 @@ import {
   mdToBlocks,
   mdToPlainText,
   normalizeMd,
-  noteCollector,
   runsToMd,
 } from '../../../../src/shared/book/markdown/index.ts';
+import { noteCollector } from '../../../../src/shared/book/markdown/readerNotes.ts';
 import type { Run } from '../../../../src/shared/book/types.ts';
 import { blocksToMd } from './blocksToMd.ts';
 import { findRoundTripFault, randomFrom, randomMarkdown } from './roundTrip.ts';

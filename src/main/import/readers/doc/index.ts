@@ -10,8 +10,6 @@ import { type DocStyle, stylesOf } from './styles.ts';
 import { piecesOf } from './text.ts';
 import { openWordFile } from './wordFile.ts';
 
-export { DocError } from './wordFile.ts';
-
 /** Reads a document of Word 97 to 2003: its main text with headings and looks, but without pictures and notes. */
 export function readDoc(bytes: Buffer): ReaderResult {
   const file = openWordFile(bytes);

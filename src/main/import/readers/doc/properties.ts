@@ -27,7 +27,7 @@ const OPERAND_SIZES = [1, 1, 2, 4, 2, 2, 0, 3];
 const TABLE_DEFINITIONS = new Set([0xd608, 0xd606]);
 
 /** Goes through a list of changes in its order. */
-export function eachSprm(grpprl: Buffer, visit: (code: number, operand: Buffer) => void): void {
+function eachSprm(grpprl: Buffer, visit: (code: number, operand: Buffer) => void): void {
   let at = 0;
   while (at + 2 <= grpprl.length) {
     const code = grpprl.readUInt16LE(at);
@@ -45,7 +45,7 @@ export function eachSprm(grpprl: Buffer, visit: (code: number, operand: Buffer) 
 }
 
 /** Whether a look is on, when it would be `base` without the change. */
-export function toggle(value: number, base: boolean): boolean {
+function toggle(value: number, base: boolean): boolean {
   if (value === 0x80) return base;
   return value === 0x81 ? !base : value !== 0;
 }

@@ -5,7 +5,7 @@ import { childOf, descendantOf, descendantsOf, elementsOf, type XmlNode } from '
 import { markupTree, textIn } from './markup.ts';
 
 /** A file of the e-book's text. */
-export interface SpineFile {
+interface SpineFile {
   path: string;
   /** What the e-book says that it is: "cover", "toc" and the like. */
   types: string;

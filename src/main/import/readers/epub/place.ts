@@ -16,7 +16,7 @@ export interface Place {
   isVerbatim: boolean;
 }
 
-export interface ListItem {
+interface ListItem {
   mark: string;
   /** A paragraph of it has its mark already. */
   hasBegun: boolean;

@@ -5,7 +5,7 @@ import type { ConvertedPixels } from './pixels.ts';
 type Filter = (left: number, up: number, upLeft: number) => number;
 
 /** The neighbour nearest to what left, above and upper left foretell together. */
-export const paeth: Filter = (left, up, upLeft) => {
+const paeth: Filter = (left, up, upLeft) => {
   const guess = left + up - upLeft;
   const [a, b, c] = [Math.abs(guess - left), Math.abs(guess - up), Math.abs(guess - upLeft)];
   if (a <= b && a <= c) return left;

@@ -81,7 +81,7 @@ function areas(n: number, size: number): Uint32Array {
 }
 
 /** For each pixel along an enlarged side the four that it is made of, and how much of each. */
-export interface CubicTaps {
+interface CubicTaps {
   readonly at: Uint32Array;
   readonly weights: Float32Array;
 }

@@ -10,9 +10,9 @@ export interface PictureTone {
 }
 
 /** The darkest tone of a corrected picture: deep shadows keep their detail at about 96 % ink. */
-export const PRINT_BLACK = 10 / 255;
+const PRINT_BLACK = 10 / 255;
 /** Print darkens midtones; this exponent lightens them a little. */
-export const MIDTONE_LIFT = 0.88;
+const MIDTONE_LIFT = 0.88;
 
 const LEVELS = 256;
 /** The share of pixels at each end of the scale that automatic levels look past. */
