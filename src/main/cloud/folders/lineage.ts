@@ -81,14 +81,15 @@ const exceptApart = (base: Hashes, record: ListedRecord, deviceId: string): Hash
   withoutBlanks({ ...base, ...apartIn(record)[deviceId] });
 
 /**
- * What a folder still has in common with a record that another computer wrote under this one's id. Where that says what this
- * computer's last write had replaced, the other one may not have seen that write.
+ * What a folder still has in common with a record that another computer wrote under this one's id. When all is there as it
+ * was before this computer's last write, the other one has not seen that: the writer is asked about what it had changed.
  */
 export function commonWithStranger({ base, undo }: FolderState, record: ListedRecord, deviceId: string): Hashes {
   const there = hashesOf(filesOf(record));
-  const isUnseen = (rel: string) => undo?.files[rel] === (there[rel] ?? '');
-  const seen = Object.entries(base).filter(([rel]) => !isUnseen(rel));
-  return exceptApart(Object.fromEntries(seen), record, deviceId);
+  const before = undo?.files ?? {};
+  const isOverlooked = Object.entries(before).every(([rel, hash]) => (there[rel] ?? '') === hash);
+  const blanks = isOverlooked ? Object.keys(before).map((rel) => [rel, '']) : [];
+  return exceptApart({ ...base, ...Object.fromEntries(blanks) }, record, deviceId);
 }
 
 /**
