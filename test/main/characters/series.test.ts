@@ -1,20 +1,24 @@
 import assert from 'node:assert/strict';
-import { mkdir, readdir, rm, utimes } from 'node:fs/promises';
+import { mkdir, readdir, rm, stat, utimes } from 'node:fs/promises';
 import { test } from 'node:test';
 import { copiesIn } from '../library/shelf.ts';
 import { bookSet, person, SERIES, shelfWithSeries } from './cast.ts';
 
 test('a book uses the cast of the series that lists it, until it has one of its own', async (t) => {
-  const { library, put, json } = await shelfWithSeries(t);
+  const { library, at, put, json } = await shelfWithSeries(t);
   const { characters } = library;
   assert.deepEqual(await characters.scopeForBook('one'), SERIES);
   await put({ 'One/notes/pov.md': 'Ann' });
   assert.deepEqual(await characters.scopeForBook('one'), bookSet('one'));
 
   await put({ 'Two/book.json': { id: 'two', title: 'Two', seriesId: 'gone', modified: '2026-01-01T00:00:00.000Z' } });
+  const then = new Date('2026-01-01T00:00:00.000Z');
+  await utimes(at('Two/book.json'), then, then);
   assert.deepEqual(await characters.scopeForBook('two'), bookSet('two'));
   const { seriesId, modified } = await json('Two/book.json');
-  assert.deepEqual([seriesId, modified], [undefined, '2026-01-01T00:00:00.000Z']);
+  assert.deepEqual([seriesId, modified], [undefined, then.toISOString()]);
+  const { mtimeMs } = await stat(at('Two/book.json'));
+  assert.ok(mtimeMs < then.getTime() + 60_000, 'a sync service may still bring what the writer changed elsewhere');
 });
 
 test('a series that cannot be read for a moment keeps its books', async (t) => {

@@ -99,7 +99,7 @@ export async function doScopeForBook(turn: Turn, bookId: string): Promise<SetSco
       turn.token,
       bookId,
       (record) => ({ ...withSeries(record, seriesId), ...(found && { series: found.series.name }) }),
-      { touch: false },
+      { touch: false, isRepair: true },
     );
   const isShared = found && (await sharesCharacters(found.dir, found.series)) && !(await hasOwnSet(dir));
   return isShared ? { kind: 'series', id: found.series.id } : { kind: 'book', id: bookId };
