@@ -40,6 +40,7 @@ const OWNED: (keyof Settings)[] = [
   'cloud',
   'offlineMode',
   'libraryPath',
+  'lastExportDir',
   'lockedKeys',
 ];
 
