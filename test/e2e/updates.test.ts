@@ -3,12 +3,15 @@ import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import type { Settings } from '../../src/shared/settings/types.ts';
-import { startUpdateServer } from '../main/updater/updateServer.ts';
+import { latestYml, startUpdateServer } from '../main/updater/updateServer.ts';
 import { checkAccess, checkBothSchemes, showScheme } from './axe.ts';
 import { focused, tabTo } from './keyboard.ts';
 import { startProgram } from './program.ts';
 
 const server = await startUpdateServer('99.0.0');
+// The offer waits until the privacy notice is read, however slow the computer is.
+const isStarted = Promise.withResolvers<void>();
+server.answer = (_, response) => void isStarted.promise.then(() => response.end(latestYml('99.0.0')));
 const program = await startProgram({
   books: { 'Tide/01 Ebb.md': 'At first.\n' },
   env: {
@@ -16,9 +19,12 @@ const program = await startProgram({
     MARROWLEAF_UPDATE_URL: server.url,
     MARROWLEAF_UPDATE_DRYRUN: '1',
     MARROWLEAF_UPDATE_DELAY_MS: '10',
+    MARROWLEAF_UPDATE_TIMEOUT_MS: '90000',
     MARROWLEAF_COUNTRY: 'IE',
   },
 });
+server.answer = undefined;
+isStarted.resolve();
 const full = join(program.documents, 'full');
 after(async () => {
   await rm(full, { force: true });
