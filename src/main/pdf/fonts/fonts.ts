@@ -78,8 +78,8 @@ const isRemote = (path: string): boolean => /^[\\/]{2}/.test(path);
 /** Where a face of an own font should be. */
 function customFile({ files }: CustomFont, style: FontStyleKey): string | undefined {
   const file = files[style]?.file;
-  const src = file && (isAbsolute(file) ? file : custom.dir && pathInside(custom.dir, file));
-  return src && !isRemote(src) ? src : undefined;
+  if (!file || isRemote(file)) return undefined;
+  return (isAbsolute(file) ? file : custom.dir && pathInside(custom.dir, file)) || undefined;
 }
 
 function customFace(font: CustomFont, style: FontStyleKey): FontFace | undefined {
