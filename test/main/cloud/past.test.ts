@@ -283,6 +283,16 @@ test('a text that came while another program changed its book is no restored one
   await areEqual(desk, lap);
 });
 
+test('a writer who takes back what they wrote, and gives the book a new title, has restored nothing', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  await desk.put({ [ONE]: 'The wide sea.\n', [TWO]: 'The wide shore.\n' });
+  await settle(desk, lap);
+  await desk.put({ ...TWO_CHAPTERS, 'Tide/book.json': { ...listed('one', 'two'), title: 'Ebb' } });
+  await settle(desk, lap);
+  assert.deepEqual(await asked(desk, lap), []);
+  assert.equal((await lap.shelf())[ONE], 'The sea.\n');
+});
+
 test('a text that is written after a wrong clock was put right is an edit', async (t) => {
   const { desk, lap } = await twoComputers(t);
   const nextYear = Date.now() / 1000 + 365 * 86_400;

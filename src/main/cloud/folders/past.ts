@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { same } from '../../../shared/book/merge/index.ts';
 import type { Engine } from '../engine.ts';
-import { isText, placeOf } from '../files/paths.ts';
+import { isJsonPath, isText, placeOf } from '../files/paths.ts';
 import { type Files, hashesOf, scanFolder } from '../files/scan.ts';
 import { mapToEnd } from '../mapToEnd.ts';
 import type { FolderState, Hashes } from '../state/syncState.ts';
@@ -51,7 +51,10 @@ function isRestored(base: Hashes, { times = {}, earlier = [] }: Past, files: Fil
   const isOlder = (t: number, before = 0) => t < before && before <= now;
   if (changed.some(([rel, { t }]) => isOlder(t, times[rel]))) return true;
   const isNew = ([rel, time]: [string, number]) => !files.has(rel) || Math.abs(files.get(rel)!.t - time) > 1;
-  return changed.some(([, { h }]) => earlier.includes(shortOf(h))) && Object.entries(times).every(isNew);
+  const isEarlier = ([, { h }]: (typeof changed)[number]) => earlier.includes(shortOf(h));
+  // Who takes back what they wrote makes an earlier text of it, too; but no earlier record of the book.
+  const hasEarlierData = changed.filter(([rel]) => isJsonPath(rel)).every(isEarlier);
+  return changed.some(isEarlier) && hasEarlierData && Object.entries(times).every(isNew);
 }
 
 /**
