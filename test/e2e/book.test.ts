@@ -22,7 +22,10 @@ const focused = () =>
 
 /** Waits for the page of a chapter with this title. */
 const titled = (title: string) =>
-  page.waitForFunction(`document.querySelector('.chapter-title')?.value === ${JSON.stringify(title)}`);
+  page.waitForFunction(
+    (wanted) => document.querySelector<HTMLTextAreaElement>('.chapter-title')?.value === wanted,
+    title,
+  );
 
 /** Presses a key until the focus is where the writer wants it. */
 async function walk(key: string, to: RegExp): Promise<void> {
