@@ -28,6 +28,9 @@ const { page } = program;
 const file = (name: string) => readFileSync(join(program.bookshelf, name), 'utf8');
 const dialog = (name: string | RegExp) => page.getByRole('dialog', { name, exact: true });
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+/** The menu of a book, on its card or at the top of the shelf. */
+const actionsOf = (title: string) =>
+  page.locator(':is(.hero, .book-card)').filter({ hasText: title }).getByTitle('Book actions').last();
 
 test('a series begins to share its characters; of a book whose review is cancelled nothing changes', async () => {
   const before = await snapshot(join(program.bookshelf, 'Flow'));
@@ -50,18 +53,22 @@ test('a series begins to share its characters; of a book whose review is cancell
   await second.getByRole('button', { name: 'Cancel' }).click();
   await dialog('Series').getByText('The books share one set of characters.').waitFor();
   assert.deepEqual(await snapshot(join(program.bookshelf, 'Flow')), before);
+  await button('Done').click();
 });
 
 test('what the writer decides about two entries holds when they are merged', async () => {
+  await button('Series').click();
   await button('Merge characters…').click();
   const review = dialog('Merge “Flow” into Tides');
   await review.getByRole('combobox', { name: 'Background of Oda' }).selectOption('Keep both');
   await review.getByRole('button', { name: 'Merge' }).click();
   await page.getByText('"Flow" joined Tides: 1 merged, 1 added.').waitFor();
   assert.match(file('_Series/Tides/characters/oda-lanyon.md'), /Born at the lock\.\s+Came with the dredgers\./);
+  await button('Done').click();
 });
 
 test('a number is saved when its field is left, even by closing the dialog; one that is none is refused', async () => {
+  await button('Series').click();
   const number = page.getByRole('textbox', { name: 'Number of Ebb in the series' });
   await number.fill('two');
   await number.press('Enter');
@@ -77,7 +84,7 @@ test('a number is saved when its field is left, even by closing the dialog; one 
 
 test('an entry that another program renames while it is typed in stays open, with every word', async () => {
   await button('Series').waitFor();
-  await page.locator('[aria-haspopup=menu]').last().click();
+  await actionsOf('Ebb').click();
   await page.getByRole('menuitem', { name: /^Characters/ }).click();
   await button(/^Oda Lanyon/).click();
   const background = page.getByRole('textbox', { name: 'Background' });
@@ -102,7 +109,7 @@ test('a series whose record is damaged says so where its books and its character
   await button('Series').click();
   await dialog('Series').getByText('series.json in "Tides" is not valid JSON').waitFor();
   await dialog('Series').getByRole('button', { name: 'Done' }).click();
-  await page.locator('[aria-haspopup=menu]').last().click();
+  await actionsOf('Ebb').click();
   await page.getByRole('menuitem', { name: /^Characters/ }).click();
   await page.getByRole('alert').getByText('series.json in "Tides" is not valid JSON').waitFor();
   writeFileSync(join(program.bookshelf, '_Series/Tides/series.json'), JSON.stringify(JSON.parse(record)));
