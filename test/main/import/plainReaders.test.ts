@@ -18,6 +18,12 @@ test('the paragraphs of a plain text are its blocks, or its lines where hardly a
     ],
     ['One.\n\n\f\n\nTwo.\n\n\fThree,\n\fall of it.\f\n\nFour.', ['One.', '^Two.', '^Three, all of it.', '^Four.']],
     ['One.\n\fTwo.\nThree.\n\f\nFour.\nFive.', ['One.', '^Two.', 'Three.', '^Four.', 'Five.']],
+    ['Ann\fOne', ['^Ann One']],
+    [
+      // Long paragraphs, so that few lines are empty.
+      `${'He went on and on\nall the long way, and\n'.repeat(4)}slept.\n\nThen home.`,
+      [`${'He went on and on all the long way, and '.repeat(4)}slept.`, 'Then home.'],
+    ],
     [' \n\n', []],
   ];
   for (const [text, paragraphs] of cases) assert.deepEqual(shown(textToParas(text)), paragraphs, text);

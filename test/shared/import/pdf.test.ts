@@ -217,6 +217,25 @@ test('titles in the type of the text are no running heads, even when they come a
   assert.deepEqual(text.match(/ANNA|Anna|MILD|Chapter \d/g), titles);
 });
 
+test('a number alone over a chapter is told from the numbers of the pages', () => {
+  const lengths = [3, 1, 4, 2, 3];
+  const foot = (at: number): Line => [`${at + 1}`, { gap: 30 }];
+  const none = () => [];
+  const book = (numbers: string[], lineFor: (at: number) => Line[]) => {
+    const pages = numbers.flatMap((number, chapter) =>
+      Array.from({ length: lengths[chapter]! }, (_, at) => (at ? prose(30) : [centered(number), ...prose(28)])),
+    );
+    return pages.map((lines, at) => page([...lines, ...lineFor(at)]));
+  };
+  const arabic = ['1', '2', '3', '4', '5'];
+  const roman = ['I', 'II', 'III', 'IV', 'V'];
+  for (const numbers of [arabic, roman])
+    for (const lineFor of [none, (at: number) => [foot(at)]]) {
+      const found = read(book(numbers, lineFor)).filter((text) => /^\W*[\dIVX]+$/.test(text));
+      assert.deepEqual(found, numbers.map((number) => `|${number}`));
+    }
+});
+
 test('an opening in small capitals is read as ordinary text', () => {
   const opening = (text: string) =>
     read([filled(['One', { h: 18 }], text, ['He sailed to London, and saw Ann and the Thames.', { gap: 20 }])])[1];

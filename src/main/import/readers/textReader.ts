@@ -1,8 +1,9 @@
 import { withLineFeeds } from '../../../shared/book/values.ts';
 import { type ImportParagraph, paragraphOf } from '../../../shared/import/paragraphs.ts';
+import { isSentence } from '../detection/classify.ts';
 import { CHAPTER_RE, isTitleLike, keyMatch, PART_RE } from '../detection/headings.ts';
 
-/** From this share of empty lines on, they part the paragraphs; else every line is a paragraph. */
+/** From this share of empty lines on, they part the paragraphs; else every line is a paragraph, unless they were broken. */
 const BLANK_LINE_FORM = 0.25;
 
 /** The paragraphs of a plain text, whose lines may have been broken at a fixed width. */
@@ -10,12 +11,12 @@ export function textToParas(text: string): ImportParagraph[] {
   const source = withLineFeeds(text);
   const lines = source.split('\n');
   const empty = lines.filter((line) => !line.trim()).length;
-  const isInBlocks = empty >= BLANK_LINE_FORM * (lines.length - empty);
+  const isInBlocks = empty >= BLANK_LINE_FORM * (lines.length - empty) || (empty > 0 && isHardWrapped(lines));
   const paras: ImportParagraph[] = [];
   let opensPage = false;
   const add = (piece: string) => {
     opensPage ||= piece.includes('\f');
-    const plain = piece.replaceAll('\f', '').trim();
+    const plain = piece.replaceAll('\f', ' ').trim();
     if (!plain) return;
     paras.push(paragraphOf([{ text: plain }], { pageBreakBefore: opensPage }));
     opensPage = false;
@@ -40,6 +41,17 @@ export function textToParas(text: string): ImportParagraph[] {
     opensPage ||= block.slice(start + core.length).includes('\f');
   }
   return paras;
+}
+
+/** Whether most lines end inside a sentence, where the next word had no room. A few can be longer than the others. */
+function isHardWrapped(lines: readonly string[]): boolean {
+  const texts = lines.map((line) => line.trim());
+  const lengths = texts.flatMap(({ length }) => length || []).sort((a, b) => a - b);
+  const width = lengths[Math.ceil(lengths.length * 0.98) - 1] ?? 0;
+  const followed = texts.slice(0, -1).flatMap((line, at) => (line && texts[at + 1] ? [[line, texts[at + 1]!]] : []));
+  const isFull = (line: string, next: string) => `${line} ${next.split(/\s/, 1)[0]}`.length >= width * 0.95;
+  const full = followed.filter(([line, next]) => !isSentence(line!) && isFull(line!, next!));
+  return full.length > followed.length / 2;
 }
 
 /** A heading may be typed right above its text. */

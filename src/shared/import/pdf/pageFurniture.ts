@@ -41,6 +41,25 @@ function isPageNumber(text: string): boolean {
   return number !== undefined && (/\d/.test(number) || toRoman(romanToNumber(number) ?? 0) === number.toLowerCase());
 }
 
+/** The number that a line is, in digits or capitals: pages before the first chapter are counted in small letters. */
+const numberOf = ({ text }: PdfLine): number | null =>
+  /^\d{1,3}$/.test(text) ? Number(text) : text === text.toUpperCase() ? romanToNumber(text) : null;
+
+/** Numbers at the tops of pages that count up from 1, but not with the pages: those of chapters without other titles. */
+function chapterNumbers(pages: readonly (readonly PdfLine[])[], shift = NaN): ReadonlySet<PdfLine> {
+  const found: { line: PdfLine; number: number; shift: number }[] = [];
+  for (const [at, page] of pages.entries())
+    for (const line of page.slice(0, 2)) {
+      const number = numberOf(line);
+      if (number === null || (number !== 1 && number !== (found.at(-1)?.number ?? 0) + 1)) continue;
+      const foot = page.at(-1)!;
+      if (number === at + shift && (foot === line || !numbersIn(foot.text).includes(number))) continue;
+      found.push({ line, number, shift: number - at });
+    }
+  const shifts = new Set(found.map((one) => one.shift));
+  return new Set(found.length >= 3 && shifts.size > found.length / 2 ? found.map(({ line }) => line) : []);
+}
+
 /** Running heads come again on one of so many pages before or after. The same title can stand over chapters far apart. */
 const NEAR = 4;
 
@@ -54,12 +73,14 @@ export function withoutFurniture(pages: readonly (readonly PdfLine[])[], body: n
   const [heads, feet] = [first.map(normal), last.map(normal)];
   const counts = countsOf([...heads, ...feet]);
   const shift = usualShift(pages);
+  const chapters = chapterNumbers(pages, shift);
   const often = Math.max(3, Math.round(pages.length * 0.2));
   const head = Math.max(...sharedPlaces(pages.map((page) => page[0])));
   const foot = Math.min(...sharedPlaces(pages.map((page) => page.at(-1))));
 
   const isFurniture = (at: number, line: PdfLine, isHead: boolean, neighbour?: PdfLine): boolean => {
-    // A number in the type of headings is that of a chapter.
+    if (chapters.has(line)) return false;
+    // A number in the type of headings is that of a chapter, too.
     if (isPageNumber(line.text)) return line.size < body * 1.25;
     const hasPageNumber = shift !== undefined && numbersIn(line.text).includes(at + shift);
     const isLong = line.text.length > (hasPageNumber ? 160 : 80);
