@@ -48,10 +48,11 @@ function isHardWrapped(lines: readonly string[]): boolean {
   const texts = lines.map((line) => line.trim());
   const lengths = texts.flatMap(({ length }) => length || []).sort((a, b) => a - b);
   const width = lengths[Math.ceil(lengths.length * 0.98) - 1] ?? 0;
-  const followed = texts.slice(0, -1).flatMap((line, at) => (line && texts[at + 1] ? [[line, texts[at + 1]!]] : []));
-  const isFull = (line: string, next: string) => `${line} ${next.split(/\s/, 1)[0]}`.length >= width * 0.95;
-  const full = followed.filter(([line, next]) => !isSentence(line!) && isFull(line!, next!));
-  return full.length > followed.length / 2;
+  const breaks = texts.flatMap((line, at) => {
+    const [word] = texts[at + 1]?.split(/\s/, 1) ?? [];
+    return line && word ? [!isSentence(line) && `${line} ${word}`.length >= width * 0.95] : [];
+  });
+  return breaks.filter(Boolean).length > breaks.length / 2;
 }
 
 /** A heading may be typed right above its text. */
