@@ -221,7 +221,12 @@ test('only pages that the program makes itself are left out, and never the text 
           .fill('')
           .map((_, at) => `The sea ${at}`),
       ],
-      ['front Contents (600)'],
+      ['chapter Contents (600)'],
+    ],
+    [
+      'a play',
+      ['|The Sea', 'Dramatis Personae', 'Act I', '500w'],
+      ['skip Title page (2)', 'chapter Dramatis Personae (502)'],
     ],
     ['a line of the text', chapters('Contents: one watch, two keys', 'Contents', '500w'), found('(556)')],
     [
@@ -293,6 +298,8 @@ test('numbering, lengths and places that look wrong are named', () => {
     warnings('Chapter 1', '50w', 'Epilogue', '50w', 'Chapter 2', '50w').join(),
     /^"Epilogue" appears before the last chapter/,
   );
+  assert.match(detect(...chapters(21, 22)).warnings.join(), /^The first chapter has the number 21 in the file/);
+
   const lengths = (...words: number[]) =>
     detect(...words.flatMap((count, at) => [`Chapter ${at + 1}`, `${count}w`])).sections.map(
       ({ warnings: [first = ''] }) => first.slice(0, 9),

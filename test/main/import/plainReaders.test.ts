@@ -24,6 +24,14 @@ test('the paragraphs of a plain text are its blocks, or its lines where hardly a
       `${'He went on and on\nall the long way, and\n'.repeat(4)}slept.\n\nThen home.`,
       [`${'He went on and on all the long way, and '.repeat(4)}slept.`, 'Then home.'],
     ],
+    [
+      'Rose red,\nLeaf green.\n\nAnd in the long grass nobody.',
+      ['Rose red,\nLeaf green.', 'And in the long grass nobody.'],
+    ],
+    [
+      'Contents\nChapter 1\nChapter 2\n\nEggs\t3\nMilk ... 4',
+      ['Contents', 'Chapter 1', 'Chapter 2', 'Eggs\t3', 'Milk ... 4'],
+    ],
     [' \n\n', []],
   ];
   for (const [text, paragraphs] of cases) assert.deepEqual(shown(textToParas(text)), paragraphs, text);

@@ -232,7 +232,10 @@ test('a number alone over a chapter is told from the numbers of the pages', () =
   for (const numbers of [arabic, roman])
     for (const lineFor of [none, (at: number) => [foot(at)]]) {
       const found = read(book(numbers, lineFor)).filter((text) => /^\W*[\dIVX]+$/.test(text));
-      assert.deepEqual(found, numbers.map((number) => `|${number}`));
+      assert.deepEqual(
+        found,
+        numbers.map((number) => `|${number}`),
+      );
     }
 });
 

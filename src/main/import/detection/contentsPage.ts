@@ -9,8 +9,11 @@ const CHAPTER_NUMBER = /^(?:(?:chapter|part|appendix)\s+)?(?:\d{1,3}|[ivxlc]{1,7
 /** An entry can go over several lines, of which the last one has the number. */
 const LINES_BETWEEN = 3;
 
-const isLeaderLine = ({ figure, text }: ImportParagraph): boolean =>
-  !figure && !text.includes('\n') && text.trim().length <= 160 && TOC_LINE_RE.test(text.trimEnd());
+/** Whether a line can be an entry of a contents page: "The Sea ..... 12". */
+export const endsInPageNumber = (line: string): boolean =>
+  !line.includes('\n') && line.trim().length <= 160 && TOC_LINE_RE.test(line.trimEnd());
+
+const isLeaderLine = ({ figure, text }: ImportParagraph): boolean => !figure && endsInPageNumber(text);
 
 export interface PartedText {
   text: readonly ImportParagraph[];

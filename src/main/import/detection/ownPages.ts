@@ -37,7 +37,7 @@ function contentsLength(paras: readonly ImportParagraph[]): number {
   const end = paras.findIndex((para) => {
     const title = para.text.trim().toLowerCase();
     if (para.figure) return false;
-    if (!isTitleLike(title) || listed.has(title)) return true;
+    if (!title.split('\n').every(isTitleLike) || listed.has(title)) return true;
     listed.add(title);
     return false;
   });

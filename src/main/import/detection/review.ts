@@ -13,7 +13,7 @@ interface Reviewed {
 }
 
 export function reviewSections(found: readonly ImportSection[], confidence: Reviewed['confidence']): Reviewed {
-  const placed = withoutStrayMatter(withMatterAround(found));
+  const placed = withAChapter(withoutStrayMatter(withMatterAround(found)));
   const hasNumbers = placed.some(({ kind, number }) => kind === 'chapter' && isNumber(number));
   const chapters = placed.map((section) =>
     hasNumbers && section.kind === 'chapter' && !isNumber(section.number) && section.headingText
@@ -68,6 +68,15 @@ function withoutStrayMatter(sections: readonly ImportSection[]): ImportSection[]
       return key?.front && at < first ? { ...section, kind: 'front' } : asChapter('before the last chapter');
     return section;
   });
+}
+
+/** Where nothing else opens a chapter, the text of the book stands below a heading such as "Dramatis personae". */
+function withAChapter(sections: readonly ImportSection[]): readonly ImportSection[] {
+  if (sections.some(({ kind }) => kind === 'chapter' || kind === 'part')) return sections;
+  const most = Math.max(...sections.map(({ kind, words }) => (kind === 'skip' ? 0 : words)));
+  return sections.map((section) =>
+    section.kind !== 'skip' && section.words === most ? { ...section, kind: 'chapter' } : section,
+  );
 }
 
 /** The first chapter that is more than a heading; behind all sections when there is none. */
@@ -134,9 +143,15 @@ function checkNumbering(sections: readonly ImportSection[]): { sections: ImportS
     );
   });
   const numbering = restarts ? 'independent' : 'global';
+  const first = sections.find(({ kind, number }) => kind === 'chapter' && isNumber(number))?.number ?? 1;
   return {
     sections: checked.map((section) => (section.kind === 'part' ? { ...section, numbering } : section)),
-    warnings: restarts ? ['Chapter numbers restart in each part, so parts were set to independent numbering.'] : [],
+    warnings: [
+      ...(first > 1
+        ? [`The first chapter has the number ${first} in the file. In the book it will have the number 1.`]
+        : []),
+      ...(restarts ? ['Chapter numbers restart in each part, so parts were set to independent numbering.'] : []),
+    ],
   };
 }
 

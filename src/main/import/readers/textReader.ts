@@ -1,24 +1,27 @@
 import { withLineFeeds } from '../../../shared/book/values.ts';
 import { type ImportParagraph, paragraphOf } from '../../../shared/import/paragraphs.ts';
 import { isSentence } from '../detection/classify.ts';
+import { endsInPageNumber } from '../detection/contentsPage.ts';
 import { CHAPTER_RE, isTitleLike, keyMatch, PART_RE } from '../detection/headings.ts';
 
-/** From this share of empty lines on, they part the paragraphs; else every line is a paragraph, unless they were broken. */
+/** From this share of empty lines on, they part the paragraphs, however their lines were broken. */
 const BLANK_LINE_FORM = 0.25;
 
-/** The paragraphs of a plain text, whose lines may have been broken at a fixed width. */
+/** The paragraphs of a plain text: its blocks, whose lines may have been broken at a fixed width, or else its lines. */
 export function textToParas(text: string): ImportParagraph[] {
   const source = withLineFeeds(text);
   const lines = source.split('\n');
   const empty = lines.filter((line) => !line.trim()).length;
-  const isInBlocks = empty >= BLANK_LINE_FORM * (lines.length - empty) || (empty > 0 && isHardWrapped(lines));
+  const { isWrapped, ends } = lineBreaks(lines);
+  const isInBlocks = empty >= BLANK_LINE_FORM * (lines.length - empty) || (isWrapped && empty > ends);
   const paras: ImportParagraph[] = [];
   let opensPage = false;
   const add = (piece: string) => {
     opensPage ||= piece.includes('\f');
     const plain = piece.replaceAll('\f', ' ').trim();
     if (!plain) return;
-    paras.push(paragraphOf([{ text: plain }], { pageBreakBefore: opensPage }));
+    const runs = plain.split('\n').flatMap((line, at) => [...(at ? [{ br: true } as const] : []), { text: line }]);
+    paras.push(paragraphOf(runs, { pageBreakBefore: opensPage }));
     opensPage = false;
   };
   if (!isInBlocks) {
@@ -26,7 +29,7 @@ export function textToParas(text: string): ImportParagraph[] {
     return paras;
   }
   for (const block of source.split(/\n(?:[ \t]*\n)+/)) {
-    const [first = '', ...rest] = block
+    const pieces = block
       .split('\n')
       .map((line) => line.trim())
       .filter(Boolean);
@@ -34,27 +37,37 @@ export function textToParas(text: string): ImportParagraph[] {
     const core = block.trim();
     const start = block.indexOf(core);
     opensPage ||= block.slice(0, start).includes('\f');
-    if (rest.length && isHeadingLine(first)) {
-      add(first);
-      add(rest.join(' '));
-    } else add([first, ...rest].join(' '));
+    const isList = pieces.filter(endsInPageNumber).length > 1;
+    const textAt = pieces.findIndex((line, at) => at === pieces.length - 1 || !(isList || isHeadingLine(line)));
+    pieces.slice(0, textAt).forEach(add);
+    const rest = pieces.slice(textAt);
+    // The lines of a poem begin as the writer wants them to, most often with a capital.
+    const isVerse = !isWrapped && rest.slice(1).every((line) => !/^\p{Ll}/u.test(line));
+    add(rest.join(isVerse ? '\n' : ' '));
     opensPage ||= block.slice(start + core.length).includes('\f');
   }
   return paras;
 }
 
-/** Whether most lines end inside a sentence, where the next word had no room. A few can be longer than the others. */
-function isHardWrapped(lines: readonly string[]): boolean {
+/**
+ * Whether most lines end inside a sentence where the next word had no room, and how many end a sentence early, as
+ * paragraphs do. Lines above empty ones don't count.
+ */
+function lineBreaks(lines: readonly string[]): { isWrapped: boolean; ends: number } {
   const texts = lines.map((line) => line.trim());
   const lengths = texts.flatMap(({ length }) => length || []).sort((a, b) => a - b);
+  // A few lines can be longer than the others.
   const width = lengths[Math.ceil(lengths.length * 0.98) - 1] ?? 0;
   const breaks = texts.flatMap((line, at) => {
     const [word] = texts[at + 1]?.split(/\s/, 1) ?? [];
-    return line && word ? [!isSentence(line) && `${line} ${word}`.length >= width * 0.95] : [];
+    return line && word ? [{ isEnd: isSentence(line), isFull: `${line} ${word}`.length >= width * 0.95 }] : [];
   });
-  return breaks.filter(Boolean).length > breaks.length / 2;
+  return {
+    isWrapped: breaks.filter(({ isEnd, isFull }) => isFull && !isEnd).length > breaks.length / 2,
+    ends: breaks.filter(({ isEnd, isFull }) => isEnd && !isFull).length,
+  };
 }
 
-/** A heading may be typed right above its text. */
+/** Headings may be typed right above their text, or below one another as contents. */
 const isHeadingLine = (line: string): boolean =>
   isTitleLike(line) && (CHAPTER_RE.test(line) || PART_RE.test(line) || keyMatch(line) !== null);
