@@ -12,8 +12,20 @@ export const sameSearchOptions = (a: SearchOptions, b: SearchOptions): boolean =
 
 const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
-/** The editor makes the apostrophe of "don't" a curly one, so who types it finds both. */
-const typedWords = (query: string): string => escapeRegExp(query).replace(/(?<=\p{L})'(?=\p{L})/gu, "['’]");
+/** The editor makes the signs of "don't" and "'No'" curly ones, so who types them finds both. Alone, a sign is itself. */
+const typedWords = (query: string): string =>
+  escapeRegExp(query).replace(/(?<=\S)['"]|['"](?=\S)/g, (sign) => (sign === "'" ? "['‘’]" : '["“”]'));
+
+/** As typed, but with the signs of the words that go, unless these are all that differs: for "don’t" comes "can’t". */
+export function withSignsOf(found: string, replacement: string): string {
+  const signs = found.match(/['‘’"“”]/g) ?? [];
+  let next = 0;
+  const alike = replacement.replace(/['"]/g, (typed) => {
+    const sign = signs[next++];
+    return sign && /['‘’]/.test(sign) === (typed === "'") ? sign : typed;
+  });
+  return alike === found ? replacement : alike;
+}
 
 /** The expression for a query; null for an empty one, or one that is no expression. */
 export function searchPattern(query: string, { matchCase, wholeWord, regex }: SearchOptions): RegExp | null {

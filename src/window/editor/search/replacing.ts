@@ -1,7 +1,7 @@
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model';
 import type { Transform } from '@tiptap/pm/transform';
 import { blockTextOf } from '../text/textMap.ts';
-import { piecesOf, type SearchOptions, type Span } from './pattern.ts';
+import { piecesOf, type SearchOptions, type Span, withSignsOf } from './pattern.ts';
 import type { SearchMatch } from './searchLayer.ts';
 
 /** Puts other words in the place of matches, without losing a note or a citation that stands between the old ones. */
@@ -37,7 +37,8 @@ function replacementFor(block: PmNode, { match }: SearchMatch, replacement: stri
   const marks = block.resolve(offsetOf(match.at)).marksAcross(block.resolve(offsetOf(match.at) + 1)) ?? [];
   const taken = new Set<PmNode>();
   const nodes: PmNode[] = [];
-  for (const piece of piecesOf(match, replacement, options, text.length)) {
+  const words = options.regex ? replacement : withSignsOf(text.slice(match.at, match.at + match.length), replacement);
+  for (const piece of piecesOf(match, words, options, text.length)) {
     if (typeof piece === 'string') {
       nodes.push(block.type.schema.text(piece, marks));
       continue;
