@@ -160,3 +160,19 @@ test('a chapter that another program has changed meanwhile is settled before it 
   const exported = await readFile(join(program.documents, 'Settled.txt'), 'utf8');
   assert.ok(exported.includes('MINE') && !exported.includes('THEIRS'));
 });
+
+test('a slider can be dragged from where it has just been pressed', async () => {
+  await open();
+  await format('Print PDF').check({ force: true });
+  const slider = dialog.getByRole('slider').first();
+  for (const section of await dialog.locator('[aria-expanded=false]').all())
+    if (!(await slider.isVisible())) await section.click();
+  await slider.scrollIntoViewIfNeeded();
+  const { x, y, width, height } = (await slider.boundingBox())!;
+  await page.mouse.click(x + width * 0.3, y + height / 2);
+  const pressed = Number(await slider.inputValue());
+  await page.mouse.down();
+  await page.mouse.move(x + width * 0.8, y + height / 2);
+  await page.mouse.up();
+  assert.ok(Number(await slider.inputValue()) > pressed);
+});

@@ -180,3 +180,18 @@ test('the buttons keep their places from word to word, and the last word gives w
   await page.getByText('Spell check complete').waitFor();
   for (const word of ['drak', 'Xqzvw']) assert.ok(choices().ignoredWords.includes(word), word);
 });
+
+test('a quick hand double-clicks the first suggestion for one word after the other', async () => {
+  const typos = ['befroe', 'recieve', 'wich', 'freind', 'becuase'];
+  writeFileSync(join(program.bookshelf, 'Weir/4 Lamp.md'), `${typos.map((typo) => `She ${typo} it.`).join(' ')}\n`);
+  await page.locator('.spell-err', { hasText: 'becuase' }).waitFor();
+  await page.getByText('Check spelling', { exact: true }).click();
+  const first = page.locator('.misspelling .pick').first();
+  const { x, y } = (await first.boundingBox())!;
+  for (const typo of typos) {
+    await page.locator('.misspelling mark', { hasText: typo }).waitFor();
+    await first.waitFor();
+    await page.mouse.dblclick(x + 20, y + 10);
+  }
+  await page.getByText('She before it. She receive it. She rich it. She friend it. She because it.').waitFor();
+});

@@ -5,14 +5,18 @@
 
 /** So long it takes to see that something else is there. */
 const SURPRISE_MS = 1200;
+/** A double click is no longer. Notices stand one over the other, so that the next one has been in view. */
+const DOUBLE_MS = 500;
 /** A hand at rest moves the mouse no further. */
 const REST_PX = 8;
 
-const BUTTONS = 'button, a, label, summary, select, [type="checkbox"], [type="radio"], [role="option"]';
+/** A list of suggestions is one button. Fields and sliders, which a label may hold with their value, are none. */
+const BUTTONS =
+  'button, a, summary, select, [type="checkbox"], [type="radio"], label:has([type="checkbox"], [type="radio"]), [role="listbox"]';
 /** Each of them is a matter of its own. Elsewhere, the same button of the next card may follow under the mouse. */
 const MATTERS = '[aria-modal], [role="menu"], .notice, .banner';
 /** They say something else after each press, and are the same. */
-const SWITCHES = '[aria-pressed], [aria-expanded], [aria-checked], [aria-selected]';
+const SWITCHES = 'label, [aria-pressed], [aria-expanded], [aria-checked], [aria-selected]';
 
 interface Press {
   button: Element;
@@ -39,7 +43,10 @@ function isSame(a: Press, b: Press): boolean {
   return a.label === b.label || (a.button === b.button && a.button.matches(SWITCHES));
 }
 
-const isSoon = (a: Press, b: Press) => b.at - a.at < SURPRISE_MS && Math.hypot(a.x - b.x, a.y - b.y) <= REST_PX;
+function isSoon(a: Press, b: Press): boolean {
+  const isNextNotice = a.label === b.label && a.matter?.matches('.notice') && b.matter?.matches('.notice');
+  return b.at - a.at < (isNextNotice ? DOUBLE_MS : SURPRISE_MS) && Math.hypot(a.x - b.x, a.y - b.y) <= REST_PX;
+}
 
 let last: Press | undefined;
 let isHeld = false;
@@ -56,12 +63,13 @@ function hold(event: MouseEvent): void {
   event.stopImmediatePropagation();
 }
 
-/** Who has gone on with the keyboard is no longer at their first press. */
+/** Who has gone on with the keyboard, or has scrolled, is no longer at their first press. */
 function forget(): void {
   last = undefined;
 }
 
-window.addEventListener('keydown', forget, true);
+for (const type of ['keydown', 'wheel', 'pointercancel']) // a finger that scrolls cancels its press
+  window.addEventListener(type, forget, { capture: true, passive: true });
 window.addEventListener('pointerdown', look, true);
 for (const type of ['pointerdown', 'mousedown', 'click', 'dblclick'] as const)
   window.addEventListener(type, hold, true);
