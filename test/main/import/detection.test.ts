@@ -209,6 +209,11 @@ test('only pages that the program makes itself are left out, and never the text 
       ['skip Title page (5)', 'front Opening pages (6)', ...found('(50)')],
     ],
     [
+      'a text below the title',
+      ['# Tide', 'Ada Ebb', 'To the sea, which never answers.', '50w', ...chapters()],
+      ['skip Title page (3)', 'front Opening pages (56)', ...found('(50)')],
+    ],
+    [
       'a long text about copyright',
       ['# Copyright', '450w', ...chapters()],
       ['front Copyright (450)', ...found('(50)')],

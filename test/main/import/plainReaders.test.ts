@@ -84,6 +84,7 @@ test('what converters write around the text of a Markdown file is no text', asyn
     ['# [[Part]{.a} One]{#b key="c"} The Sea {#one .two}', 'Part One The Sea'],
     ['::: {.body}\na [link](b){target="_blank"}\n\n:::', 'a link'],
     ['<div class="a">\n\n<span>a</span><br />\nb <em>c</em>\n</div>\n\n<!-- -->', 'a\nb c'],
+    ['[Anna]: Yes.\n\n[see]: a/b', '[Anna]: Yes.'],
     ['a {b} [c] \\<b> 1 < 2 > 1', 'a {b} [c] <b> 1 < 2 > 1'],
     ['```{=html}\n<!-- -->\n```\n\na\\\nb\\\n\n', 'a\nb'],
   ];

@@ -42,13 +42,17 @@ async function bytesOf(file: string, kind: keyof typeof MAX_MB = 'document'): Pr
   return readWhole(file);
 }
 
-const textOf = async (file: string): Promise<string> => decodeText(await bytesOf(file, 'text')).text;
+/** Other signs than line feeds can end a line, too. Chapter text has none of them, and the words beside them would meet. */
+const textOf = async (file: string): Promise<string> =>
+  decodeText(await bytesOf(file, 'text'))
+    .text.replace(/[\v\u2028]/g, '\n')
+    .replaceAll('\u2029', '\n\n');
 
 const fromWordProcessor = ({ coreAuthor, ...read }: ReaderResult): Manuscript => ({ ...read, author: coreAuthor });
 
 const markdown: Reader = async (file) => {
   const { markdownToParas } = await import('../readers/markdownReader.ts');
-  return markdownToParas(await textOf(file), dirname(file));
+  return markdownToParas((await textOf(file)).replaceAll('\f', '\n'), dirname(file));
 };
 
 const plainText: Reader = async (file) => {

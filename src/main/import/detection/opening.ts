@@ -1,7 +1,7 @@
 import { countWords } from '../../../shared/book/markdown/index.ts';
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import type { ImportSection } from '../../../shared/import/types.ts';
-import { isAllItalic } from './classify.ts';
+import { isAllItalic, isScene } from './classify.ts';
 import { isTitleLike, smartCase } from './headings.ts';
 import { copyrightLength } from './ownPages.ts';
 import { makeSection } from './sections.ts';
@@ -60,9 +60,16 @@ export function openingSections(preamble: readonly ImportParagraph[]): ImportSec
       ...(after.length ? [makeSection('front', OPENING_PAGES, after)] : []),
     ];
   }
+  if (words >= 250)
+    return [{ ...makeSection('front', 'Opening material', preamble), note: 'Text before the first detected chapter' }];
+  // A title may stand in quotation marks.
+  const isTitle = (line: string) => isTitleLike(line.replace(/^["'“‘]/, ''));
+  const isOnTitlePage = (para: ImportParagraph) => para.figure || isScene(para) || para.text.split('\n').every(isTitle);
+  const end = preamble.findIndex((para) => !isOnTitlePage(para));
+  const [titles, after] = end < 0 ? [preamble, []] : [preamble.slice(0, end), preamble.slice(end)];
+  const note = 'Title page / preamble (not imported by default)';
   return [
-    words < 250
-      ? { ...makeSection('skip', 'Title page', preamble), note: 'Title page / preamble (not imported by default)' }
-      : { ...makeSection('front', 'Opening material', preamble), note: 'Text before the first detected chapter' },
+    ...(titles.length ? [{ ...makeSection('skip', 'Title page', titles), note }] : []),
+    ...(after.length ? [makeSection('front', OPENING_PAGES, after)] : []),
   ];
 }

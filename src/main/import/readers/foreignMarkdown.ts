@@ -18,6 +18,8 @@ const SEPARATOR = /^```\{=html\}\n<!-- -->\n```$|<!-- -->/gm;
 const PICTURE = /<img\s[^<>]*>/gi;
 /** A line break that nothing follows. */
 const LAST_BREAK = /(?<!\\)\\(?=\n[ \t]*(?:\n|$))/g;
+/** "[Anna]: Yes." is read as the address of a link, but is none. */
+const NO_ADDRESS = /^ {0,3}(?=\[[^\]^\n][^\]\n]*\]:[ \t]*(?!\S*(?:[/#:<]|\.\w))\S)/gm;
 const LINE_BREAK = /<br\s*\/?>[ \t]*(?:\n(?!\s*\n))?/gi;
 
 export function withoutForeignMarks(text: string): string {
@@ -33,7 +35,8 @@ export function withoutForeignMarks(text: string): string {
     .replace(FENCE, '');
   return withoutSpans(plain)
     .replace(AFTER_LINK, ')')
-    .replace(HEADING, (line) => line.replace(AT_END, ''));
+    .replace(HEADING, (line) => line.replace(AT_END, ''))
+    .replace(NO_ADDRESS, '\\');
 }
 
 /** Leaves of each span what it holds. One may stand in another. */
