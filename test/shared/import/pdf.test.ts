@@ -219,22 +219,27 @@ test('titles in the type of the text are no running heads, even when they come a
 
 test('a number alone over a chapter is told from the numbers of the pages', () => {
   const lengths = [3, 1, 4, 2, 3];
-  const foot = (at: number): Line => [`${at + 1}`, { gap: 30 }];
-  const none = () => [];
-  const book = (numbers: string[], lineFor: (at: number) => Line[]) => {
+  const book = (numbers: string[], place: string) => {
     const pages = numbers.flatMap((number, chapter) =>
-      Array.from({ length: lengths[chapter]! }, (_, at) => (at ? prose(30) : [centered(number), ...prose(28)])),
+      Array.from({ length: lengths[chapter]! }, (_, at): Line[] =>
+        at ? prose(30) : [centered(number, { gap: 30 }), ['on', { gap: 30 }], ...prose(25)],
+      ),
     );
-    return pages.map((lines, at) => page([...lines, ...lineFor(at)]));
+    return pages.map((lines, at) => {
+      const number: Line[] = [[`${at + 1}`, { gap: 30 }]];
+      return page([...(place === 'head' ? number : []), ...lines, ...(place === 'foot' ? number : [])]);
+    });
   };
-  const arabic = ['1', '2', '3', '4', '5'];
-  const roman = ['I', 'II', 'III', 'IV', 'V'];
-  for (const numbers of [arabic, roman])
-    for (const lineFor of [none, (at: number) => [foot(at)]]) {
-      const found = read(book(numbers, lineFor)).filter((text) => /^\W*[\dIVX]+$/.test(text));
+  for (const numbers of [
+    ['1', '2', '3', '4', '5'],
+    ['I', 'II', 'III', 'IV', 'V'],
+  ])
+    for (const place of ['none', 'foot', 'head']) {
+      const found = read(book(numbers, place)).filter((text) => /^\W*[\dIVX]+$/.test(text));
       assert.deepEqual(
-        found,
-        numbers.map((number) => `|${number}`),
+        found.map((text) => text.replace('|', '')),
+        numbers,
+        place,
       );
     }
 });

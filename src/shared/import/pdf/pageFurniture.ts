@@ -48,14 +48,14 @@ const numberOf = ({ text }: PdfLine): number | null =>
 /** Numbers at the tops of pages that count up from 1, but not with the pages: those of chapters without other titles. */
 function chapterNumbers(pages: readonly (readonly PdfLine[])[], shift = NaN): ReadonlySet<PdfLine> {
   const found: { line: PdfLine; number: number; shift: number }[] = [];
-  for (const [at, page] of pages.entries())
+  for (const [at, page] of pages.entries()) {
+    const numbered = [page.at(-1), page[0], page[1]].find((line) => numbersIn(line?.text ?? '').includes(at + shift));
     for (const line of page.slice(0, 2)) {
       const number = numberOf(line);
-      if (number === null || (number !== 1 && number !== (found.at(-1)?.number ?? 0) + 1)) continue;
-      const foot = page.at(-1)!;
-      if (number === at + shift && (foot === line || !numbersIn(foot.text).includes(number))) continue;
-      found.push({ line, number, shift: number - at });
+      const goesOn = number === 1 || number === (found.at(-1)?.number ?? 0) + 1;
+      if (number !== null && goesOn && line !== numbered) found.push({ line, number, shift: number - at });
     }
+  }
   const shifts = new Set(found.map((one) => one.shift));
   return new Set(found.length >= 3 && shifts.size > found.length / 2 ? found.map(({ line }) => line) : []);
 }
