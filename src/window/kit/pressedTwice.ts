@@ -5,7 +5,7 @@
 
 /** So long it takes to see that something else is there. */
 const SURPRISE_MS = 1200;
-/** A double click is no longer. Notices stand one over the other, so that the next one has been in view. */
+/** A double click is no longer. The next notice has been in view; one that offers something, a text perhaps, gets more time. */
 const DOUBLE_MS = 500;
 /** A hand at rest moves the mouse no further. */
 const REST_PX = 8;
@@ -44,8 +44,8 @@ function isSame(a: Press, b: Press): boolean {
 }
 
 function isSoon(a: Press, b: Press): boolean {
-  const isNextNotice = a.label === b.label && a.matter?.matches('.notice') && b.matter?.matches('.notice');
-  return b.at - a.at < (isNextNotice ? DOUBLE_MS : SURPRISE_MS) && Math.hypot(a.x - b.x, a.y - b.y) <= REST_PX;
+  const wasRead = a.matter?.matches('.notice') && b.matter?.matches('.notice:not(:has(.link))');
+  return b.at - a.at < (wasRead ? DOUBLE_MS : SURPRISE_MS) && Math.hypot(a.x - b.x, a.y - b.y) <= REST_PX;
 }
 
 let last: Press | undefined;
