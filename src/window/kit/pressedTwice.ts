@@ -34,7 +34,8 @@ function pressOf({ target, clientX: x, clientY: y, timeStamp: at }: PointerEvent
   const button = target.closest(BUTTONS) ?? (target.matches('.backdrop') ? target : null); // which closes its dialog
   if (!button) return;
   const matter = button.closest(MATTERS);
-  const label = button.getAttribute('aria-label') ?? button.textContent;
+  const name = button.getAttribute('aria-label');
+  const label = (name && button.getAttribute('title')) || (name ?? button.textContent); // the name may add whose button it is
   return { button, label, matter, heading: matter?.querySelector('h2')?.textContent, x, y, at };
 }
 
