@@ -13,6 +13,7 @@ test('quotation marks and apostrophes are found as they are typed, and what repl
     ["I don’t and don't.", "don't", "can't", "I can’t and can't."],
     ['The dogs’ bark.', "dogs'", "cats'", 'The cats’ bark.'],
     ['“No,” he said. "No," she said.', '"No,"', '"Yes,"', '“Yes,” he said. "Yes," she said.'],
+    ['The dogs’ bark.', "dogs'", "'cats'", "The 'cats' bark."],
     ['‘Tis “so”.', "'tis", 'It is', 'It is “so”.'],
     ['“No” and "no".', '"', '”', '“No” and ”no”.'], // who looks for straight signs finds no others
     ['I don’t.', "don't", "don't", "I don't."], // who wants them straight gets them

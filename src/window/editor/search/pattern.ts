@@ -16,15 +16,14 @@ const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/
 const typedWords = (query: string): string =>
   escapeRegExp(query).replace(/(?<=\S)['"]|['"](?=\S)/g, (sign) => (sign === "'" ? "['‘’]" : '["“”]'));
 
-/** As typed, but with the signs of the words that go, unless these are all that differs: for "don’t" comes "can’t". */
+/** As typed, but with the signs of the words that go, where they are as many: for "don’t" comes "can’t". */
 export function withSignsOf(found: string, replacement: string): string {
+  const kinds = (text: string) => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"').replace(/[^'"]/g, '');
+  if (kinds(found) !== replacement.replace(/[^'"]/g, '')) return replacement;
   const signs = found.match(/['‘’"“”]/g) ?? [];
   let next = 0;
-  const alike = replacement.replace(/['"]/g, (typed) => {
-    const sign = signs[next++];
-    return sign && /['‘’]/.test(sign) === (typed === "'") ? sign : typed;
-  });
-  return alike === found ? replacement : alike;
+  const alike = replacement.replace(/['"]/g, () => signs[next++]!);
+  return alike === found ? replacement : alike; // who changes the signs alone means them as typed
 }
 
 /** The expression for a query; null for an empty one, or one that is no expression. */
