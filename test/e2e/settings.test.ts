@@ -104,8 +104,9 @@ test('a drive that comes back while the writer is in Settings waits for them, an
   while ((await settingsInForce()).colorScheme !== 'midnight') await sleep(100); // the bookshelf's own
   await seconds.press('End');
   await page.keyboard.type('20');
+  const loadedAgain = page.waitForEvent('load');
   await button('Save settings').click();
-  await isGone();
+  await loadedAgain;
   await page.getByText('Your books are in').waitFor();
   const { colorScheme, autosaveSeconds, apiTimeoutSeconds } = await settingsInForce();
   assert.deepEqual([colorScheme, autosaveSeconds, apiTimeoutSeconds], ['midnight', 9, 120]);

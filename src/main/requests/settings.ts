@@ -2,7 +2,7 @@ import { isAbsolute } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import type { settingsRequests } from '../../shared/channels/app.ts';
 import { aiAllowed, cloudAllowed, OFFLINE_MODES, type OfflineMode } from '../../shared/offline.ts';
-import type { ShelfInfo } from '../../shared/settings/types.ts';
+import type { SettingsBundle, SettingsChange, ShelfInfo } from '../../shared/settings/types.ts';
 import { type Program, send, stopAiWork } from '../app/program.ts';
 import type { Handlers } from '../app/requests.ts';
 import { isShelfThere } from '../library/shelfFolder.ts';
@@ -11,7 +11,7 @@ import { applyChange, publicSettings } from '../settings/bundle.ts';
 import { documentsDir } from '../settings/paths.ts';
 import { copyLibrary } from '../shelf/copy.ts';
 import { inspectShelf, shelfRefusal } from '../shelf/inspect.ts';
-import { noteUnsaved } from '../shelf/lifecycle.ts';
+import { noteUnsaved, settingsInTurn } from '../shelf/lifecycle.ts';
 import { switchBookshelf } from '../shelf/switch.ts';
 import { keyHandlers } from './keys.ts';
 
@@ -24,26 +24,7 @@ export function settingsHandlers(program: Program): Handlers<keyof typeof settin
   return {
     ...keyHandlers(program),
     'settings:get': () => publicSettings(program),
-    async 'settings:save'(next) {
-      const { settings, stores } = program;
-      const keysBefore = new Set(stores.unsavedKeys(settings));
-      applyChange(settings, Object(next));
-      const saved = await stores.saveSettings(settings);
-      noteUnsaved(settings, saved.shelf ? undefined : Object(next));
-      if (saved.held)
-        throw notSaved(
-          `${APP_NAME} saves nothing this session (its settings could not be read when it started). Start ${APP_NAME} again to save changes.`,
-        );
-      if (!saved.shelf)
-        throw notSaved(
-          `they could not be saved with the bookshelf (${saved.error}), so they are lost when ${APP_NAME} closes. Update checks, the startup screen and Offline mode were saved.`,
-        );
-      if (stores.unsavedKeys(settings).some((name) => !keysBefore.has(name)))
-        throw notSaved(
-          `this computer cannot protect API keys right now, so new keys are not saved and are lost when ${APP_NAME} closes. To save them unprotected, turn off their encryption in Settings → Security & keys.`,
-        );
-      return publicSettings(program);
-    },
+    'settings:save': (next) => settingsInTurn(() => saveChange(program, Object(next))),
     'offline:set': (mode, cloudChoice = 'pause') => setOfflineMode(program, mode, cloudChoice),
 
     async 'settings:chooseFolder'(at) {
@@ -79,6 +60,27 @@ export function settingsHandlers(program: Program): Handlers<keyof typeof settin
       }
     },
   };
+}
+
+async function saveChange(program: Program, change: SettingsChange): Promise<SettingsBundle> {
+  const { settings, stores } = program;
+  const keysBefore = new Set(stores.unsavedKeys(settings));
+  applyChange(settings, change);
+  const saved = await stores.saveSettings(settings);
+  noteUnsaved(settings, saved.shelf ? undefined : change);
+  if (saved.held)
+    throw notSaved(
+      `${APP_NAME} saves nothing this session (its settings could not be read when it started). Start ${APP_NAME} again to save changes.`,
+    );
+  if (!saved.shelf)
+    throw notSaved(
+      `they could not be saved with the bookshelf (${saved.error}), so they are lost when ${APP_NAME} closes. Update checks, the startup screen and Offline mode were saved.`,
+    );
+  if (stores.unsavedKeys(settings).some((name) => !keysBefore.has(name)))
+    throw notSaved(
+      `this computer cannot protect API keys right now, so new keys are not saved and are lost when ${APP_NAME} closes. To save them unprotected, turn off their encryption in Settings → Security & keys.`,
+    );
+  return publicSettings(program);
 }
 
 const notSaved = (reason: string) => new LibraryError('NOT_SAVED', `Your settings are in use, but ${reason}`);

@@ -59,6 +59,8 @@ export class SettingsStores {
   #isHeld = false;
   /** Bookshelves whose settings could not be read in this run, by their `pathKey`. */
   #unreadable = new Set<string>();
+  /** Records that another one has taken the place of. Saved late, they would put their values over the bookshelf's own. */
+  readonly #replaced = new WeakSet<Settings>();
   readonly #inTurn = takingTurns();
 
   constructor(protection: Protection | undefined) {
@@ -122,6 +124,7 @@ export class SettingsStores {
   }
 
   async #save(settings: Settings): Promise<SaveResult> {
+    if (this.#replaced.has(settings)) return { shelf: false, error: 'the bookshelf has just come back' };
     if (this.#isHeld)
       return { shelf: false, held: true, error: `the settings could not be read when ${APP_NAME} started` };
     const shelf = resolve(settings.libraryPath || this.#computer.bookshelf || defaultBookshelf());
@@ -181,8 +184,14 @@ export class SettingsStores {
   }
 
   /** The open bookshelf's own settings, once it can be reached again. */
-  reloadSettings(): Promise<LoadedSettings> {
-    return this.#loadOpen(this.#computer.bookshelf);
+  async reloadSettings(inPlaceOf: Settings): Promise<LoadedSettings> {
+    this.#replaced.add(inPlaceOf);
+    try {
+      return await this.#loadOpen(this.#computer.bookshelf);
+    } catch (error) {
+      this.#replaced.delete(inPlaceOf);
+      throw error;
+    }
   }
 
   async #loadOpen(shelf: string): Promise<LoadedSettings> {

@@ -1,3 +1,4 @@
+import { takingTurns } from '../../shared/inTurn.ts';
 import type { Settings, SettingsChange } from '../../shared/settings/types.ts';
 import { addWarning, type Program, send, stopAiWork } from '../app/program.ts';
 import { EXIT_SYNC_MS, isActive } from '../cloud/cloudSync.ts';
@@ -54,13 +55,17 @@ export function noteUnsaved(settings: Settings, change?: SettingsChange): void {
   else unsaved.delete(settings);
 }
 
+/** A change that the writer saves while the bookshelf comes back goes into the settings that come with it. */
+export const settingsInTurn = takingTurns();
+
 async function openAgain(program: Program): Promise<void> {
-  await program.library.serial(async () => {
+  const takeOver = async () => {
     const changes = unsaved.get(program.settings) ?? [];
-    Object.assign(program, await program.stores.reloadSettings());
+    Object.assign(program, await program.stores.reloadSettings(program.settings));
     for (const change of changes) applyChange(program.settings, change);
     if (changes.length) await program.stores.saveSettings(program.settings);
-  });
+  };
+  await settingsInTurn(() => program.library.serial(takeOver));
   await startShelf(program);
   send(program, 'bookshelf:back'); // all that the page shows depends on the settings
 }

@@ -119,11 +119,12 @@ test('a bookshelf on a drive that is away keeps its settings', async (t) => {
   }
   assert.deepEqual(await namesIn(drive), []);
 
-  const { stores: waiting } = await start();
+  const { stores: waiting, settings: defaults } = await start();
   await rm(drive, { recursive: true });
   await rename(join(documents, 'away'), drive);
-  const { settings: again } = await waiting.reloadSettings();
+  const { settings: again } = await waiting.reloadSettings(defaults);
   assert.equal(again.editorWidth, 800);
+  assert.equal((await waiting.saveSettings(defaults)).shelf, false, 'a late save puts no defaults over them');
   assert.deepEqual(await waiting.saveSettings(again), { shelf: true });
 });
 
