@@ -165,34 +165,38 @@ test('a computer that is set up as a copy of another one is another computer', a
   await areEqual(desk, lap);
 });
 
-test('a copy that writes over what the first computer sends at the same moment takes no words from it', async (t) => {
-  const { desk } = await twoComputers(t);
-  // The copy's number is the higher one, though it was given first.
-  t.mock.method(crypto, 'randomInt', (least: number, most: number) => (least + most) / ++count);
-  let count = 1;
-  syncBuiltinESMExports();
-  t.after(() => {
-    t.mock.restoreAll();
+for (const [what, file, answer] of [
+  ['another chapter', TWO, 'The sea.\n'],
+  ['the same chapter', ONE, 'From the copy.\n'],
+] as const)
+  test(`a copy that writes over what the first computer sends at the same moment takes no words from it: ${what}`, async (t) => {
+    const { desk } = await twoComputers(t);
+    // The copy's number is the higher one, though it was given first.
+    t.mock.method(crypto, 'randomInt', (least: number, most: number) => (least + most) / ++count);
+    let count = 1;
     syncBuiltinESMExports();
+    t.after(() => {
+      t.mock.restoreAll();
+      syncBuiltinESMExports();
+    });
+    let hasMet = false;
+    const copy = await copyOf(t, desk, {
+      async http(address, request) {
+        if (!hasMet && request.method === 'PATCH') {
+          hasMet = true;
+          await desk.cloud.sync();
+        }
+        return http(address, request);
+      },
+    });
+    await desk.put({ [ONE]: 'The sea of the desk.\n' });
+    await copy.put({ [file]: 'From the copy.\n' });
+    await copy.restart();
+    await copy.cloud.sync();
+    await settle(desk, copy);
+    assert.deepEqual(await asked(desk, copy), [['The sea of the desk.\n', answer]]);
+    if (file === TWO) assert.equal((await desk.shelf())[TWO], 'From the copy.\n');
   });
-  let hasMet = false;
-  const copy = await copyOf(t, desk, {
-    async http(address, request) {
-      if (!hasMet && request.method === 'PATCH') {
-        hasMet = true;
-        await desk.cloud.sync();
-      }
-      return http(address, request);
-    },
-  });
-  await desk.put({ [ONE]: 'The sea of the desk.\n' });
-  await copy.put({ [TWO]: 'The shore of the copy.\n' });
-  await copy.restart();
-  await copy.cloud.sync();
-  await settle(desk, copy);
-  assert.deepEqual(await asked(desk, copy), [['The sea of the desk.\n', 'The sea.\n']]);
-  assert.equal((await desk.shelf())[TWO], 'The shore of the copy.\n');
-});
 
 test('fonts that restored settings lack were not removed', async (t) => {
   const { desk, lap } = await twoComputers(t);

@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto';
-import { recordOf } from '../../../shared/book/values.ts';
+import { listOf, recordOf } from '../../../shared/book/values.ts';
 import type { Engine } from '../engine.ts';
 import { hashesOf } from '../files/scan.ts';
 import { filesOf, type ListedRecord, writesOf } from '../library/records.ts';
@@ -81,16 +81,32 @@ const exceptApart = (base: Hashes, record: ListedRecord, deviceId: string): Hash
   withoutBlanks({ ...base, ...apartIn(record)[deviceId] });
 
 /**
- * What a folder still has in common with a record that another computer wrote under this one's id. When all is there as it
- * was before this computer's last write, the other one has not seen that: the writer is asked about what it had changed.
+ * What a folder still has in common with a record that another computer wrote under this one's id. When that one has not
+ * seen this computer's last write, the writer is asked about what it had changed.
  */
-export function commonWithStranger({ base, undo }: FolderState, record: ListedRecord, deviceId: string): Hashes {
-  const there = hashesOf(filesOf(record));
-  const before = undo?.files ?? {};
-  const isOverlooked = Object.entries(before).every(([rel, hash]) => (there[rel] ?? '') === hash);
-  const blanks = isOverlooked ? Object.keys(before).map((rel) => [rel, '']) : [];
+export function commonWithStranger(folder: FolderState, record: ListedRecord, deviceId: string): Hashes {
+  const { base, undo } = folder;
+  const blanks = hasOverlooked(folder, record, deviceId) ? Object.keys(undo?.files ?? {}).map((rel) => [rel, '']) : [];
   return exceptApart({ ...base, ...Object.fromEntries(blanks) }, record, deviceId);
 }
+
+function hasOverlooked(folder: FolderState, record: ListedRecord, deviceId: string): boolean {
+  const trail = trailOf(record);
+  if (trail.includes(lastWriteOf(deviceId, folder))) return false;
+  if (trail.length && trail.length < LONGEST_TRAIL) return true;
+  // It tells nothing: then all is there as it was before that write.
+  const there = hashesOf(filesOf(record));
+  return Object.entries(folder.undo?.files ?? {}).every(([rel, hash]) => (there[rel] ?? '') === hash);
+}
+
+/** How many of the writes that a record has come out of it names. */
+const LONGEST_TRAIL = 50;
+
+/** The numbers of those writes, the latest last; none in a record of an older version. */
+const trailOf = ({ payload }: Pick<ListedRecord, 'payload'>): unknown[] => listOf(payload.trail);
+
+export const nextTrail = (write: number, replaces: Pick<ListedRecord, 'payload'> | undefined): unknown[] =>
+  [...(replaces ? trailOf(replaces) : []), write].slice(-LONGEST_TRAIL);
 
 /**
  * By computer, the files that it had in another version than the record when it wrote last, with what both had come from;

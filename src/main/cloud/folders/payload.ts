@@ -3,7 +3,7 @@ import type { Engine } from '../engine.ts';
 import type { Files } from '../files/scan.ts';
 import { type ListedRecord, writesOf } from '../library/records.ts';
 import type { CachedRecord, FolderState, Hashes } from '../state/syncState.ts';
-import { nextApart, nextWrites } from './lineage.ts';
+import { nextApart, nextTrail, nextWrites } from './lineage.ts';
 import type { SyncTarget } from './target.ts';
 
 /** What a folder's record is to say. */
@@ -23,6 +23,7 @@ export function payloadOf(
 ): Record<string, unknown> {
   const { deviceId } = engine.state;
   const apart = nextApart(deviceId, next, replaces);
+  const writes = nextWrites(deviceId, known.get(key), replaces);
   return {
     v: 1,
     [owner]: key,
@@ -31,7 +32,8 @@ export function payloadOf(
     updated: new Date().toISOString(),
     device: engine.deviceName,
     deviceId,
-    writes: nextWrites(deviceId, known.get(key), replaces),
+    writes,
+    trail: nextTrail(writes[deviceId]!, replaces),
     ...(Object.keys(apart).length && { apart }),
   };
 }
