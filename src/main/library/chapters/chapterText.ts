@@ -44,7 +44,7 @@ export function chapterPath(dir: string, m: Manifest, chapterId: string): string
  */
 export async function readChapterFile(dir: string, file: string, options: DecodeOptions): Promise<TextOnDisk | null> {
   const bytes = await retry(() => readIfThere(file), 4);
-  if (bytes && !/\.md$/i.test(await realpath(file)) && (await isBehindLink(dir, join(file, '*'))))
+  if (bytes && (await isBehindLink(dir, join(file, '*'))) && !/\.md$/i.test(await realpath(file)))
     throw new LibraryError('NOT_A_TEXT', `"${basename(file)}" is a link to a file that is no Markdown text.`);
   return bytes && { ...decodeText(bytes, options), bytes };
 }
