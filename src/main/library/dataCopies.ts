@@ -11,7 +11,7 @@ import { lossIn, recordIn } from './losses.ts';
 import { SIDE_FILES } from './paths.ts';
 
 /**
- * Copies of a book's data files. The writer's last version of each is in `.versions/` soon after they have saved it: other
+ * Copies of a book's data files. The writer's last version of each is in `.versions/` as soon as they have saved it: other
  * programs write these files, too, and put back older ones.
  */
 
@@ -22,8 +22,6 @@ export const DATA_FILES: readonly string[] = [MANIFEST, ...Object.values(SIDE_FI
 const OVERWRITTEN = 'overwritten';
 /** So many of each file stay. */
 const COPIES = 20;
-/** Milliseconds without a further save until a copy is made. What is not copied yet, a crash could pass off as overwritten. */
-const QUIET = 3000;
 
 export const dataPlace = (id: string, file: string): string => `${id}/${file}`;
 
@@ -50,7 +48,7 @@ export function noteData(
   shelf.ownTexts.saved(dataPlace(id, file), {
     base: textIn(before),
     text: typeof now === 'string' ? now : textIn(now),
-    quiet: QUIET,
+    quiet: 0, // after a crash, what has no copy would pass for another program's
     standsAlone: isRepair,
     keep: async (library, text, from) => {
       try {

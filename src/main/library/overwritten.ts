@@ -11,18 +11,20 @@ import { lossIn, recordIn } from './losses.ts';
  * the book is being opened: what the writer finds there is theirs from then on, whoever wrote it.
  */
 export async function overwrittenData(library: Library, id: string, opens = false): Promise<OverwrittenData[]> {
-  for (const file of DATA_FILES) await library.ownTexts.keep(dataPlace(id, file));
   const { dir } = await library.locate(id);
   const found: OverwrittenData[] = [];
   for (const file of DATA_FILES) {
     let copies: (DataCopy & { what: string })[] = [];
-    // A save of the writer's own in between would pass for another program's.
+    // A save of the writer's own in between, or one without its copy, would pass for another program's.
     await library.observe(async () => {
+      await library.ownTexts.keep(dataPlace(id, file));
       const bytes = await readIfThere(join(dir, file));
       const now = textIn(bytes);
       // It is damaged, or half written: what it says is asked again when a program writes it the next time.
       if (bytes && !recordIn(now)) return () => {};
       const saved = await savedCopies(dir, file);
+      // On a shelf that a sync service brings from another computer, the copies before this one go last.
+      if (!opens && saved[0]?.text === now) return () => {};
       const compared = saved.map((copy) => ({ ...copy, what: lossIn(dir, file, copy.text, now) }));
       return () => {
         copies = compared;

@@ -58,10 +58,13 @@ export class OwnTexts {
     this.#texts.set(place, { ...own, ...start, timer });
   }
 
-  /** The writer has left a file. Gives the copy's path; the empty text when none had to be made, or none could. */
+  /**
+   * The writer has left a file: complete when all that they saved there has its copy. Gives the last one's path; the empty
+   * text when none had to be made, or none could.
+   */
   keep(place: string): Promise<string> {
     const own = this.#texts.get(place);
-    if (!own) return Promise.resolve('');
+    if (!own) return this.#inTurn(async () => '');
     clearTimeout(own.timer);
     this.#texts.delete(place);
     return this.#inTurn(() => this.#copy(place, own));

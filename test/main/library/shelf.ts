@@ -34,10 +34,13 @@ export async function bookshelf(t: TestContext, files: Files = {}, options: Part
   };
 }
 
-/** The names of the copies that a folder's `.versions/` holds, oldest first. */
+/** The copy of a data file that is made behind each save of it. */
+const isDataCopy = (name: string) => name.endsWith('--saved.json');
+
+/** The names of the copies that a folder's `.versions/` holds, oldest first, but for those of data as it was saved last. */
 export async function copiesIn(folder: string): Promise<string[]> {
   const names = await readdir(join(folder, '.versions')).catch(() => []);
-  return names.filter((name) => !name.startsWith('.gitignore')).sort();
+  return names.filter((name) => !name.startsWith('.gitignore') && !isDataCopy(name)).sort();
 }
 
 export async function putFiles(root: string, files: Files): Promise<void> {
@@ -51,13 +54,14 @@ export async function putFiles(root: string, files: Files): Promise<void> {
 
 /**
  * Every file below a folder with its content, as text that shows each byte. The writing statistics are left out, which a
- * mere look at the bookshelf writes, and what keeps git from the copies. When a file goes meanwhile, as temporary ones do,
- * all is looked at again.
+ * mere look at the bookshelf writes, what keeps git from the copies, and copies of data as it was saved last. When a file
+ * goes meanwhile, as temporary ones do, all is looked at again.
  */
 export async function snapshot(folder: string): Promise<Record<string, string>> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
   const files = entries
-    .filter((entry) => entry.isFile() && !/^\.(?:stats\.json|gitignore)/.test(entry.name))
+    .filter((entry) => entry.isFile())
+    .filter(({ name }) => !/^\.(?:stats\.json|gitignore)/.test(name) && !isDataCopy(name))
     .map((entry) => join(entry.parentPath, entry.name));
   const contents = files
     .sort()
