@@ -48,7 +48,7 @@ export interface Program {
   cloudMade?: Promise<void>;
   /** All that waits for an AI service, long runs and single questions; `asAiWork` adds to it. */
   readonly aiWork: Set<BackgroundWork>;
-  /** The requests under way that write the writer's texts. */
+  /** What is under way and writes the writer's texts; `asWriting` adds to it. */
   readonly writing: Set<Promise<unknown>>;
   /** When the last of them ended, by `performance.now()`. */
   wroteAt?: number;
@@ -82,6 +82,20 @@ export async function asAiWork<Result>(
     return await running;
   } finally {
     aiWork.delete(work);
+  }
+}
+
+/** Has the end of the program wait for some work, as for all that writes the writer's texts. */
+export async function asWriting<Result>(
+  program: Pick<Program, 'writing' | 'wroteAt'>,
+  work: Promise<Result>,
+): Promise<Result> {
+  program.writing.add(work);
+  try {
+    return await work;
+  } finally {
+    program.writing.delete(work);
+    program.wroteAt = performance.now();
   }
 }
 

@@ -9,8 +9,9 @@ import { userData } from '../settings/paths.ts';
 import { startShelf } from '../shelf/lifecycle.ts';
 import { checkAtStartup, createUpdater, timeIn } from '../updater/index.ts';
 import { LibraryWatcher } from '../watcher/index.ts';
+import { within } from '../within.ts';
 import { relay } from './changes.ts';
-import type { Program } from './program.ts';
+import { asWriting, type Program } from './program.ts';
 import { answer } from './requests.ts';
 import { noteVersionAtStartup } from './whatsNew.ts';
 
@@ -34,6 +35,9 @@ export interface Start {
   onCheck?(check: Promise<void>): void;
 }
 
+/** The end of the program waits so long for what nobody asked for: a page may have left thousands of questions in the queue. */
+const QUEUE_LIMIT = 3000;
+
 /** Makes everything that works on books, and opens the bookshelf. The program runs on without what does not start. */
 export async function startServices(
   base: ProgramBase,
@@ -50,23 +54,16 @@ export async function startServices(
   await startShelf(program);
   program.firstLook = program.library.listBooks().catch(() => {});
   void shown.then(() => warmUp(program));
-  const { writing } = program;
   return {
     program,
     answer(channel, args) {
       const reply = answer(program, channel, handlers[channel], args);
-      const { writes, keepsText } = CHANNELS[channel];
-      if (writes || keepsText) {
-        writing.add(reply);
-        void reply.then(() => {
-          writing.delete(reply);
-          program.wroteAt = performance.now();
-        });
-      }
-      return reply;
+      const { writes, untilDone = writes !== undefined } = CHANNELS[channel];
+      return untilDone ? asWriting(program, reply) : reply;
     },
     async written() {
-      await Promise.all([...writing, program.library.serial(() => {})]);
+      const queue = program.library.serial(() => {});
+      await Promise.all([...program.writing, within(QUEUE_LIMIT, queue)]);
       await program.library.ownTexts.keepAll();
     },
   };

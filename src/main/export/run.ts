@@ -11,7 +11,7 @@ import {
   FORMATS,
 } from '../../shared/export/types.ts';
 import type { FileType } from '../../shell/index.ts';
-import type { Program } from '../app/program.ts';
+import { asWriting, type Program } from '../app/program.ts';
 import { isThere } from '../disk.ts';
 import { requireAllRead } from '../library/index.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
@@ -53,10 +53,9 @@ export async function runExport(
   takeChoices(program, format, request);
 
   const book = await controlNumber(library, id);
-  const { manifest, issued, hash } = book;
+  const { manifest, issued } = book;
   requireAllRead(manifest, book.unread);
-  const pcn = issued?.pcn ?? '';
-  if (issued && !pcn)
+  if (issued && !issued.pcn)
     throw new LibraryError(
       'NO_PCN',
       'This book uses a fixed Publisher Control Number, but none has been entered. Add it in Book details → Copyright page, or switch the number off.',
@@ -67,6 +66,24 @@ export async function runExport(
   if (format === 'md') await keepFromBooks(program, file);
   if (isManuscript(format) && typeof request.banner === 'boolean') program.settings.exportBanner = request.banner;
 
+  return asWriting(program, makeFile(program, builds, id, { book, format, request, file }));
+}
+
+interface ChosenExport {
+  book: NumberedBook;
+  format: ExportFormat;
+  request: ExportRequest;
+  file: string;
+}
+
+async function makeFile(
+  program: Program,
+  builds: PdfBuilds,
+  id: string,
+  { book, format, request, file }: ChosenExport,
+): Promise<ExportResult | Canceled> {
+  const { library } = program;
+  const { manifest, issued, hash } = book;
   const index = format === 'pdf' && pdfDefaults(manifest).index.enabled ? await library.readIndex(id) : undefined;
   const build = format === 'pdf' ? builds.start(id, request.buildToken) : undefined;
   try {
@@ -80,7 +97,7 @@ export async function runExport(
     await rememberPlace(program, format, file);
     return {
       file,
-      pcn,
+      pcn: issued?.pcn ?? '',
       pcnReused: isSameNumber(book),
       indexWanted: index !== undefined,
       indexMissing: index !== undefined && !index?.terms?.length && canMakeIndex(program),

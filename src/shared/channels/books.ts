@@ -57,7 +57,7 @@ export const bookRequests = {
   'book:clone': request<(id: string, title: string) => Manifest>({ writes: 'newBook' }),
   'book:archive': request<(id: string) => unknown>({ writes: 'book' }),
   'book:restore': request<(id: string, title?: string) => unknown>({ writes: 'book' }),
-  'book:delete': request<(id: string) => unknown>(),
+  'book:delete': request<(id: string) => unknown>({ untilDone: true }),
   'book:pin': request<(id: string, on: boolean) => { pinned: string }>({ writes: 'book' }),
   'book:updateMeta': request<
     (id: string, patch: Partial<FlatDetails> | DescribedPictures, options?: { base?: Partial<FlatDetails> }) => Manifest
@@ -76,10 +76,10 @@ export const bookRequests = {
    */
   'chapter:keepVersion': request<
     (id: string, chapterId: string, text: string, reason: string, about?: KeptTextInfo) => string
-  >({ keepsText: true }),
+  >({ untilDone: true }),
   /** The unsaved text to tell of as a book opens; without an id, that of books that cannot be opened. */
   'keptEdits:list': request<(id?: string) => KeptEdits[]>(),
-  'keptEdits:forget': request<(id: string, path: string) => unknown>({ keepsText: true }),
+  'keptEdits:forget': request<(id: string, path: string) => unknown>({ untilDone: true }),
 
   'book:notes:get': request<(id: string) => BookNotes>(),
   'book:notes:set': request<

@@ -98,7 +98,7 @@ export const seriesRequests = {
   'series:rename': request<(id: string, name: string) => { series: SeriesManifest; failed: string[] }>({
     series: 'first',
   }),
-  'series:delete': request<(id: string) => unknown>(),
+  'series:delete': request<(id: string) => unknown>({ untilDone: true }),
   'series:order': request<(id: string, bookIds: string[]) => SeriesManifest>({ series: 'first' }),
   'series:addBook': request<(bookId: string, id: string, place?: SeriesPlace) => SeriesManifest>({
     writes: 'book',

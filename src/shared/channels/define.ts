@@ -13,8 +13,11 @@ export interface Marks {
   moreBooks?: true;
   /** The set whose prompt files name what changed: a series change refreshes its own without this mark. */
   prompts?: 'set' | 'setOfBook';
-  /** Keeps text of the writer's beside the book: like a change of the book, it may not be cut off at the end. */
-  keepsText?: true;
+  /**
+   * Whether the end of the program waits for it, as it does for all that `writes`: also for what moves or keeps texts
+   * without a change for cloud sync to hear of, and not for what is of no use without a window.
+   */
+  untilDone?: boolean;
   /** Refused where the Offline mode turns AI off or cloud sync off, or before cloud sync is there. */
   needs?: 'ai' | 'cloud' | 'cloudReady';
 }

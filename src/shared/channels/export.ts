@@ -27,9 +27,11 @@ export const exportRequests = {
   'export:preview': request<(id: string) => ExportPreview>(),
   'export:run': request<(id: string, format: ExportFormat, options: ExportRequest) => ExportResult | Canceled>({
     writes: 'book',
+    untilDone: false, // but for the file itself, once the writer has chosen its place
   }),
   'export:pdfPreview': request<(id: string, options: PdfOptions, token?: string) => PdfBuildNotices | Canceled>({
     writes: 'book',
+    untilDone: false,
   }),
   'export:cancel': request<(id: string, token?: string) => boolean>(),
   'export:pictures': request<(id: string) => ExportPictures>(),
