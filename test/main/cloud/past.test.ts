@@ -198,6 +198,20 @@ for (const [what, file, answer] of [
     if (file === TWO) assert.equal((await desk.shelf())[TWO], 'From the copy.\n');
   });
 
+test('a copy follows a new title of a chapter whose text waits for the writer’s choice', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  for (const each of [lap, desk]) await each.put({ [ONE]: `The sea of the ${each.name}.\n` });
+  await settle(lap, desk);
+  const copy = await copyOf(t, desk);
+  await desk.library.structureOp(BOOK, { type: 'update', id: 'one', title: 'Sea' });
+  await desk.cloud.sync();
+  await copy.restart();
+  await settle(copy);
+  assert.deepEqual(await asked(copy), [['The sea of the desk.\n', 'The sea of the lap.\n']]);
+  assert.deepEqual(await chaptersOf(copy), await chaptersOf(desk));
+  assert.deepEqual((await copy.library.adoptOrphans(BOOK)).adopted, []);
+});
+
 test('fonts that restored settings lack were not removed', async (t) => {
   const { desk, lap } = await twoComputers(t);
   const file = settingsPath(desk.root);

@@ -76,9 +76,14 @@ export function commonBase(folder: FolderState | undefined, record: ListedRecord
   return exceptApart(isAsLeft ? hashesOf(filesOf(record)) : folder.base, record, deviceId);
 }
 
-/** What a folder and its record have in common, but for the versions that a computer had apart when it wrote last. */
-const exceptApart = (base: Hashes, record: ListedRecord, deviceId: string): Hashes =>
-  withoutBlanks({ ...base, ...apartIn(record)[deviceId] });
+/**
+ * What a folder and its record have in common, but for the versions that a computer had apart when it wrote last. A name that
+ * is not in `base` came with a new title: it tells nothing of this folder.
+ */
+function exceptApart(base: Hashes, record: ListedRecord, deviceId: string): Hashes {
+  const apart = Object.entries(apartIn(record)[deviceId] ?? {}).filter(([rel]) => Object.hasOwn(base, rel));
+  return withoutBlanks({ ...base, ...Object.fromEntries(apart) });
+}
 
 /**
  * What a folder still has in common with a record that another computer wrote under this one's id. When that one has not
