@@ -212,6 +212,21 @@ test('a copy follows a new title of a chapter whose text waits for the writer’
   assert.deepEqual((await copy.library.adoptOrphans(BOOK)).adopted, []);
 });
 
+test('what was changed before a backup, and taken back since, is no change when the disk is restored', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  await desk.library.structureOp(BOOK, { type: 'remove', id: 'two' });
+  await desk.put({ [ONE]: 'A sea.\n' });
+  const restore = await backUp(desk, 'all');
+  await settle(desk, lap);
+  await desk.put({ ...TWO_CHAPTERS, 'Tide/book.json': { ...listed('one', 'two'), title: 'Ebb' } });
+  await settle(desk, lap);
+  const before = await chaptersOf(lap);
+  await restore(desk);
+  await settle(desk, lap);
+  assert.deepEqual(await chaptersOf(lap), before);
+  assert.deepEqual(await asked(desk, lap), [['A sea.\n', 'The sea.\n']]);
+});
+
 test('fonts that restored settings lack were not removed', async (t) => {
   const { desk, lap } = await twoComputers(t);
   const file = settingsPath(desk.root);

@@ -1,13 +1,13 @@
 import { stat } from 'node:fs/promises';
 import { same } from '../../../shared/book/merge/index.ts';
 import type { Engine } from '../engine.ts';
-import { isJsonPath, isText, placeOf } from '../files/paths.ts';
+import { isJsonPath, isMarkdown, isText, placeOf } from '../files/paths.ts';
 import { type Files, hashesOf, scanFolder } from '../files/scan.ts';
 import { mapToEnd } from '../mapToEnd.ts';
 import type { FolderState, Hashes } from '../state/syncState.ts';
 import type { SyncTarget } from './target.ts';
 
-type Past = Pick<FolderState, 'times' | 'earlier'>;
+type Past = Pick<FolderState, 'times' | 'earlier' | 'pastUntil'>;
 
 /** So many hashes of earlier texts are remembered: weeks of writing. */
 const EARLIER = 2000;
@@ -33,11 +33,19 @@ export async function pastOf(dir: string, base: Hashes, files: Files, before?: F
 /**
  * What a folder still has in common with its record. In one that was restored from a backup, all that is not as it was at
  * the last sync counts as never compared, so that the writer is asked about texts, and nothing is deleted for what is
- * missing.
+ * missing. On a disk that was restored as a whole, this holds for texts that had been changed or removed before the backup:
+ * that was sent long ago, and may have been taken back since.
  */
 export function commonStill(base: Hashes, past: Past | undefined, files: Files): Hashes {
-  if (!past || !isRestored(base, past, files)) return base;
-  return Object.fromEntries(Object.entries(base).filter(([rel, hash]) => files.get(rel)?.h === hash));
+  if (!past) return base;
+  const { pastUntil = 0 } = past;
+  if (isRestored(base, past, files))
+    return Object.fromEntries(Object.entries(base).filter(([rel, hash]) => files.get(rel)?.h === hash));
+  if (!pastUntil) return base;
+  const here = new Set([...files.values()].map(({ h }) => h)); // also under the name of another title
+  const isStill = ([rel, hash]: [string, string]) =>
+    !isMarkdown(rel) || here.has(hash) || (files.get(rel)?.t ?? 0) >= pastUntil;
+  return Object.fromEntries(Object.entries(base).filter(isStill));
 }
 
 /**

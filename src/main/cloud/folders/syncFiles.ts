@@ -124,6 +124,7 @@ function noteArrived(
     writes: writesOf(record),
     lastWrite: lastWriteOf(state.deviceId, before),
     undo: undefined,
+    pastUntil: undefined,
   });
 }
 

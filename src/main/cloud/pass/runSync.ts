@@ -1,3 +1,4 @@
+import { textOf } from '../../../shared/book/values.ts';
 import { sentenceOf } from '../../fileRefusal.ts';
 import { codeOf, messageOf } from '../../libraryError.ts';
 import { type DriveFile, isGone } from '../drive.ts';
@@ -125,7 +126,8 @@ async function settleWhoWrote(engine: Engine, { books, series }: Records): Promi
     isStrange ||= strange.size > 0;
     for (const [id, record] of strange) {
       const folder = known.get(id);
-      if (folder) known.set(id, { ...folder, base: commonWithStranger(folder, record, deviceId) });
+      const base = folder && commonWithStranger(folder, record, deviceId);
+      if (base) known.set(id, { ...folder, base, pastUntil: Date.parse(textOf(record.payload.updated)) || 0 });
     }
     return deleted.filter((id) => !strange.has(id));
   };

@@ -32,6 +32,8 @@ export interface FolderState {
   times?: Times;
   /** The beginnings of the hashes of texts that were in `base` before, the latest last. */
   earlier?: string[];
+  /** What changed here before this time may come from the past: the record bore a write of this computer that it forgot. */
+  pastUntil?: number;
   /** The folder's own name. */
   folder: string;
   recordId: string;
