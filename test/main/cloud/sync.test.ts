@@ -195,6 +195,42 @@ test('two titles for one chapter leave one chapter, with the later one', async (
   assert.equal((await readdir(desk.at('Tide/chapters'))).length, 2);
 });
 
+test('a title that is given while sync is off stays', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  await desk.cloud.turnOff();
+  await desk.library.structureOp('b000000001', { type: 'update', id: 'one', title: 'Rain' });
+  await desk.cloud.signIn();
+  await desk.cloud.join({ password: PASSWORD, remember: true });
+  await settle(desk, lap);
+  await areEqual(desk, lap);
+  const { manifest } = await lap.library.loadAllChapters('b000000001');
+  assert.equal(allChapters(manifest)[0]!.chapter.title, 'Rain');
+});
+
+test('a removed chapter that comes back on both computers, with a new title on one, is one chapter', async (t) => {
+  const { desk, lap, hooks } = await twoComputers(t);
+  const before = await lap.shelf();
+  await lap.library.structureOp('b000000001', { type: 'remove', id: 'one' });
+  await lap.cloud.sync();
+  await desk.put({ 'Tide/chapters/one.md': 'The sea of the desk.\n' });
+  hooks.onRequest = async (_address, { method }) => {
+    if (method !== 'PATCH') return;
+    hooks.onRequest = undefined;
+    await lap.put(before);
+    await lap.library.structureOp('b000000001', { type: 'update', id: 'one', title: 'Rain' });
+    await lap.cloud.sync();
+  };
+  await settle(desk, lap);
+  const { manifest } = await desk.library.loadAllChapters('b000000001');
+  assert.deepEqual(
+    allChapters(manifest)
+      .map(({ chapter }) => chapter.title)
+      .sort(),
+    ['Part of two', 'Rain'],
+  );
+  assert.equal((await readdir(desk.at('Tide/chapters'))).length, 2);
+});
+
 test('a removed chapter stays away, though this computer has lost what both last agreed on', async (t) => {
   const { desk, lap } = await twoComputers(t);
   await settle(desk, lap);

@@ -48,11 +48,14 @@ export async function findRetitled(
     read ??= leadsOf(engine, target, there);
     return read;
   };
+  const namesIn = (m: Json | undefined) =>
+    m ? allChapters(normalizeManifest(m, dir)).map(({ chapter: { id, file } }) => [id, file] as const) : [];
   const before = await lastCommon(engine, target, lead, base);
-  // Where nothing is known of the last time, one of the two records has the older name.
-  const records = before ? [before] : Object.values(await leads());
-  const known = records.flatMap((m) => (m ? allChapters(normalizeManifest(m, dir)) : [])).map(({ chapter }) => chapter);
-  const listed = new Set(known.flatMap(({ id, file }) => [id, file]));
+  const known = namesIn(before);
+  // Nothing may be known of the last time; or a chapter was removed by then, and has come back on both sides.
+  const areBothNew = [here, there].every((files) => files.get(lead)?.h !== base[lead]);
+  const others = before && !areBothNew ? [] : Object.values(await leads()).flatMap(namesIn);
+  const listed = new Set((before ? known : others).flat());
   // Texts that other programs added since: both sides may have taken them in.
   const added = new Map<string, string>();
   for (const rel of [...Object.keys(base), ...newHere, ...newThere].filter(isChapterFile)) {
@@ -73,10 +76,12 @@ export async function findRetitled(
   };
 
   const found: Retitled[] = [];
-  for (const [id, was] of [...known.map(({ id, file }) => [id, file] as const), ...added]) {
+  const firstNames = new Map([...known, ...added]);
+  for (const [id, was] of [...firstNames, ...others]) {
     const [mine, theirs] = [await nameIn('mine', id, was), await nameIn('theirs', id, was)];
     if (mine === undefined || theirs === undefined || mine === theirs || found.some((one) => one.id === id)) continue;
-    const isByThere = mine === was || (theirs !== was && isNewerThere(await leads()));
+    const first = firstNames.get(id);
+    const isByThere = mine === first || (theirs !== first && isNewerThere(await leads()));
     const [from, to] = isByThere ? [mine, theirs] : [theirs, mine];
     found.push({ id, was, from, to, by: isByThere ? 'there' : 'here' });
   }
