@@ -3,6 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { menuTemplate } from '../../src/shared/app/menu.ts';
 import { checkAccess } from './axe.ts';
 import { startProgram } from './program.ts';
 
@@ -56,6 +57,22 @@ test('the menu bar is worked from the keyboard alone, and its keys from anywhere
     (await program.desktopRecord()).map((entry) => entry.kind === 'link' && entry.target),
     ['https://ostrander.example/marrowleaf/manual'],
   );
+});
+
+test('what the menus offer to read or set opens', async () => {
+  await page.keyboard.press('Escape');
+  for (const { label: menu, items } of menuTemplate(true))
+    for (const item of items) {
+      if (item === 'separator') continue;
+      const { action, label: name } = item;
+      const opens = 'settingsTab' in action || ('event' in action && action.event !== 'update:checkNow');
+      if (!opens) continue;
+      await page.keyboard.press(`Alt+${menu[1]!}`);
+      await page.getByRole('menu').getByRole('menuitem', { name }).click();
+      await page.getByRole('dialog').waitFor();
+      await page.keyboard.press('Escape');
+      await page.getByRole('dialog').waitFor({ state: 'detached' });
+    }
 });
 
 test('the View menu zooms as its keys do', async () => {
