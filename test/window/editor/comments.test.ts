@@ -88,6 +88,32 @@ test('comments that the writer changes and that others add or delete come togeth
   assert.equal(book.session.comments.getView().open.get('a'), 1);
 });
 
+test('a comment that the writer is in stays for what they type next, though others delete or resolve it', async (t) => {
+  const { book, file, chapters, onDisk } = await openComments(t, ['a']);
+  const { comments, write, shown } = chapters[0]!;
+  const others = async (change: (comments: StickyNote[]) => StickyNote[]) => {
+    const { a } = JSON.parse(await readFile(file, 'utf8'));
+    await writeFile(file, JSON.stringify({ a: change(a) }));
+    await book.session.takeChange({ bookId: 'tide', type: 'notes' });
+  };
+  write('gull', 'Loud.');
+  write('sea', 'Cold');
+  await comments.flushComments();
+  comments.enterBox('sea');
+  await others(([gull]) => [gull!]);
+  assert.deepEqual(shown(), ['Loud.', 'Cold']);
+  write('sea', 'Cold and grey?');
+  await comments.flushComments();
+  comments.leaveBox();
+  assert.deepEqual([shown(), await onDisk()], [shown(), ['Loud.', 'Cold and grey?']]);
+
+  comments.enterBox('gull');
+  await others(([gull, sea]) => [{ ...gull!, resolved: true, updated: new Date().toISOString() }, sea!]);
+  assert.equal(comments.openCount(), 2);
+  comments.leaveBox();
+  assert.equal(comments.openCount(), 1, 'nothing was typed');
+});
+
 test('comments that cannot be saved are kept beside the chapter, and saved as soon as they can be', async (t) => {
   const { book, folder, file, chapters, onDisk } = await openComments(t, ['a', 'b']);
   await mkdir(file);

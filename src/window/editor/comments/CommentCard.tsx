@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { type FocusEvent, memo, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { COMMENT_COLORS } from '../../../shared/book/comments.ts';
 import { shorten } from '../../../shared/book/values.ts';
 import { shortDateText } from '../../app/format.ts';
@@ -42,6 +42,8 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
           autoFocus={() => comments.takesFocus(id)}
           onChange={(text) => comments.change(id, { text })}
           onLeave={comments.leaveBox}
+          onFocus={() => comments.noteBox(id)}
+          onBlur={({ target }) => target !== document.activeElement && comments.noteBox()}
         />
       )}
       <footer>
@@ -93,21 +95,23 @@ interface CommentBoxProps {
   autoFocus: () => boolean;
   onChange: (text: string) => void;
   onLeave: () => void;
+  onFocus: () => void;
+  /** Also told when the whole window loses the focus: then the writer comes back to the box. */
+  onBlur: (event: FocusEvent<HTMLTextAreaElement>) => void;
 }
 
 /** A text that grows with what is written in it. */
-function CommentBox({ value, placeholder, autoFocus, onChange, onLeave }: CommentBoxProps) {
-  const box = useRef<HTMLTextAreaElement>(null);
+function CommentBox({ autoFocus, onChange, onLeave, ...box }: CommentBoxProps) {
+  const field = useRef<HTMLTextAreaElement>(null);
   // Before the next key: what is typed now is meant for the comment.
   useLayoutEffect(() => {
-    if (autoFocus()) box.current!.focus();
+    if (autoFocus()) field.current!.focus();
   }, []);
   return (
     <TextArea
-      ref={box}
+      {...box}
+      ref={field}
       rows={1}
-      value={value}
-      placeholder={placeholder}
       aria-label="Comment"
       onChange={({ target }) => onChange(target.value)}
       onKeyDown={({ key }) => key === 'Escape' && onLeave()}

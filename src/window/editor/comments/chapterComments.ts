@@ -34,6 +34,10 @@ export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }>
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** The comment added last: it may be saved before it says anything. */
   #focusId: string | undefined;
+  /** The comment whose box the writer is in. */
+  #writtenIn: string | undefined;
+  /** That comment, when it is gone or resolved on disk: what is typed next must not land in the chapter. */
+  #held: ChapterComment | undefined;
   /** The editor that the chapter is open in. */
   #openIn: KeepingTools | undefined;
   #unsaved: UnsavedText | undefined;
@@ -128,7 +132,29 @@ export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }>
       const own = list.find(({ id }) => id === comment.id);
       return own && (same(storedComment(own), comment) || this.#isWrittenIn(own, before)) ? own : comment;
     });
+    const writtenIn = list.find(({ id, resolved }) => id === this.#writtenIn && !resolved);
+    const at = next.findIndex(({ id }) => id === writtenIn?.id);
+    if (writtenIn && (!next[at] || next[at].resolved)) {
+      this.#held = writtenIn;
+      next.splice(at < 0 ? next.length : at, 1, writtenIn);
+    }
     if (next.length !== list.length || next.some((comment, at) => comment !== list[at])) this.show({ list: next });
+  }
+
+  /** The writer is in the box of a comment from now on. */
+  enterBox(id: string): void {
+    this.#writtenIn = id;
+  }
+
+  /** What another program did to the comment meanwhile holds, unless the writer has gone on with it. */
+  leaveBox(): void {
+    const held = this.#held;
+    this.#writtenIn = undefined;
+    this.#held = undefined;
+    if (!held) return;
+    const stored = this.#base.find(({ id }) => id === held.id) ?? [];
+    const isHeld = ({ id, text }: ChapterComment) => id === held.id && text === held.text;
+    this.show({ list: this.getView().list.flatMap((comment) => (isHeld(comment) ? stored : comment)) });
   }
 
   /** Nothing changes under the hands of the writer. */
@@ -142,6 +168,7 @@ export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }>
     const openIn = this.#openIn;
     await this.#storing.inTurn(async () => {
       if (openIn !== this.#openIn) return; // it is open again
+      this.leaveBox();
       this.#focusId = undefined;
       this.#dropEmpty();
       if (await this.#saveComments()) await this.#keepElsewhere();

@@ -241,6 +241,12 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
     this.show({ pressed: { id } });
   }
 
+  /** The writer goes into the box of a comment; without an id, out of it. */
+  noteBox(id?: string): void {
+    if (id) this.#comments.enterBox(id);
+    else this.#comments.leaveBox();
+  }
+
   /** From a comment back to where the writer was in the text; when that is another one by now, the next key goes there. */
   readonly leaveBox = (): void => {
     if (!this.#editor.isDestroyed) this.#editor.view.focus();
