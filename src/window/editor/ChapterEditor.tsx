@@ -68,16 +68,20 @@ export function ChapterEditor({ ref, ...props }: ChapterEditorProps) {
 
 type Handle = ChapterEditorHandle | null;
 
+/** What of the page has the focus. */
+function fieldOfPage(): HTMLElement | undefined {
+  const field = document.activeElement;
+  return field instanceof HTMLElement && field.closest('.sheet') ? field : undefined;
+}
+
 /** There is nothing to hold before the chapter is open. */
 const handleOf = (chapter: OpenChapter | undefined): Handle =>
   chapter
     ? {
         flush: () => chapter.saving.flush(),
-        leaveField() {
-          const field = document.activeElement;
-          if (field instanceof HTMLElement && field.closest('.sheet')) field.blur();
-        },
+        leaveField: () => fieldOfPage()?.blur(),
         isInText: () => chapter.editor.view.hasFocus(),
+        isWrittenOn: () => fieldOfPage() !== undefined,
         goOn: () => chapter.editor.view.focus(),
         externalUpdate: (md, options) => chapter.saving.applyExternalChange(md, options),
         isDirty: () => chapter.saving.isDirty(),

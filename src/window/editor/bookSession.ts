@@ -348,7 +348,8 @@ export class BookSession extends BookOnDisk {
 
   /**
    * Goes on in another chapter when another program took the open one out of the book. Its file may be gone with it.
-   * `settled` ends the time in which the page stays, or the rest of a sentence would land in the other chapter.
+   * Nobody has asked for that when there is a `settled`, which ends a time in which the page stays. Whoever is on it then keeps
+   * it, or the rest of their sentence would land in the other chapter.
    */
   async #replaceLost(settled?: () => Promise<void>): Promise<void> {
     const { places, chapter } = this.getView();
@@ -356,7 +357,7 @@ export class BookSession extends BookOnDisk {
     if (isLost) {
       this.#editor?.externalUpdate('', { missing: true });
       await settled?.();
-      if (this.#hasLeft) return;
+      if (this.#hasLeft || (settled && this.#editor?.isWrittenOn())) return;
     }
     await this.#replaceGone();
   }

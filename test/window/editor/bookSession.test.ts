@@ -221,6 +221,20 @@ test('another program takes the open chapter out of the book: its edits are kept
   assert.ok((await keptIn(book.folder)).includes('Not saved yet.\n'), book.told.join('\n'));
 });
 
+test('whoever is in a chapter that another program takes out of the book writes on there, also after a rest', async (t) => {
+  const book = await openBook(t, '| a b |', { at: 'b' });
+  book.isInText = true;
+  const file = join(book.folder, 'book.json');
+  const record = JSON.parse(await readFile(file, 'utf8'));
+  await writeFile(file, JSON.stringify({ ...record, body: record.body.slice(0, 1) }));
+  await book.session.takeChange({ bookId: 'tide', type: 'manifest' });
+  assert.equal(book.shows(), '| a |: b');
+  book.type('The rest of the sentence.\n');
+  await book.session.openChapter('a');
+  await chapterLeft('tide', 'b');
+  assert.ok((await keptIn(book.folder)).includes('The rest of the sentence.\n'));
+});
+
 test('the open chapter leaves the book: its text is kept, and told of when no file has it any more', async (t) => {
   const text = 'b, as it was.\n';
   const changes: [isLost: boolean, files: Files][] = [

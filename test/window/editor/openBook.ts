@@ -118,6 +118,7 @@ export async function openBook(
       flush: () => live.flush(),
       leaveField() {},
       isInText: () => stage.isInText,
+      isWrittenOn: () => stage.isInText,
       goOn() {},
       externalUpdate: (md, options) => live.applyExternalChange(md, options),
       isDirty: () => live.isDirty(),

@@ -37,6 +37,8 @@ export interface ChapterEditorHandle {
   leaveField(): void;
   /** The cursor is in the text. */
   isInText(): boolean;
+  /** The cursor is in the text, or in a field of its page. */
+  isWrittenOn(): boolean;
   /** Puts the cursor back into the text, where it was. */
   goOn(): void;
   /** The chapter's text on disk may have changed to `md`. */
