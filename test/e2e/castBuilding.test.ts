@@ -250,6 +250,6 @@ test('somebody is added, written about and deleted from the keyboard alone', asy
 
   await press(page, 'Delete this character');
   await answer('Delete Mrs Tolley?');
-  await page.getByText('Choose a character from the list.').waitFor();
+  await page.getByRole('heading', { name: 'Mrs Tolley' }).waitFor({ state: 'detached' });
   await assert.rejects(readFile(file));
 });

@@ -26,7 +26,7 @@ const { keyboard } = page;
 const rail = page.getByRole('navigation', { name: 'Chapters' });
 const text = page.getByRole('textbox', { name: 'Chapter text' });
 const row = (chapter: string) => rail.getByRole('button', { name: chapter }).first();
-const lines = () => text.locator('p').allInnerTexts();
+const lines = () => text.locator('p').allTextContents();
 const lastLine = async () => (await lines()).findLast((line) => line.trim());
 const titles = async () => {
   const { body } = JSON.parse(await readFile(join(program.bookshelf, 'Tide/book.json'), 'utf8'));
