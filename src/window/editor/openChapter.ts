@@ -6,6 +6,7 @@ import { Pause } from '../kit/pause.ts';
 import type { BookSession } from './bookSession.ts';
 import { type ChapterTool, ToolsAtWork } from './chapterTools.ts';
 import { type EditorCounts, rangeCounts } from './counts.ts';
+import { changedRanges } from './marks/changedRanges.ts';
 import { sightLine } from './marks/sight.ts';
 import { addPictures } from './pictures/addPictures.ts';
 import type { FigureOptions } from './pictures/figure.ts';
@@ -24,7 +25,7 @@ import { chapterHtml } from './text/pastedHtml.ts';
 import { cutPlainly } from './text/plainCut.ts';
 import { sceneBreak } from './text/sceneBreak.ts';
 import { editorExtensions } from './text/schema.ts';
-import { takeIn, type Writer } from './text/takeIn.ts';
+import { noteFromDisk, takeIn, type Writer } from './text/takeIn.ts';
 import { docToMarkdown } from './text/toMarkdown.ts';
 
 interface OpenChapterOptions extends Omit<ChapterSavingOptions, 'text' | 'layers' | 'left'> {
@@ -100,6 +101,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
     },
   });
   settle(editor);
+  noteFromDisk(editor.state.doc);
   options.element.append(editor.view.dom);
   const stopSparing = spareOutOfSight(options.element, editor);
   if (options.autoFocus) {
@@ -174,7 +176,10 @@ export function liveText(editor: Editor): LiveText {
         endComposition(view.dom);
         tr = change();
       }
-      if (tr.docChanged) view.dispatch(tr);
+      if (tr.docChanged) {
+        view.dispatch(tr);
+        noteFromDisk(tr.doc, changedRanges(tr));
+      }
       last = { writer, shown: editor.state, since };
     },
   };

@@ -121,6 +121,28 @@ test('nor does undoing the scene break before it, or the deletion of all that wa
   assert.match(result[1]!, /Theirs\./);
 });
 
+test('paragraphs that the writer deleted come back by undo, though another program changed those beside them', async () => {
+  const [one, two, three, four] = ['One here.', 'Two.', 'Three.', 'Four there.'];
+  const text = `${[one, two, three, four].join('\n\n')}\n`;
+  /** What is deleted: from the beginning of the second paragraph to that of the last, or from end to end. */
+  const ranges = [
+    [12, 26],
+    [10, 24],
+  ] as const;
+  const undone = await page.evaluate(
+    ({ text, ranges }) =>
+      ranges.map(([from, to]) => {
+        const { editor } = open(text);
+        editor.commands.deleteRange({ from, to });
+        subject.liveText(editor).replaceWith('One right here.\n\nFour over there.\n');
+        editor.commands.undo();
+        return subject.docToMarkdown(editor.state.doc);
+      }),
+    { text, ranges },
+  );
+  for (const md of undone) assert.equal(md, 'One right here.\n\nTwo.\n\nThree.\n\nFour over there.\n');
+});
+
 test('Ctrl+Alt+8 inserts a scene break, but AltGr+8 types what the keyboard has there', async () => {
   const written = await page.evaluate(() =>
     [false, true].map((modifierAltGraph) => {

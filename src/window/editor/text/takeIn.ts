@@ -13,12 +13,32 @@ import {
   unchangedPlaces,
   WORDS,
 } from '../../kit/changes.ts';
+import type { Range } from '../marks/anchors.ts';
 import { changedRanges } from '../marks/changedRanges.ts';
 import { outerEdge } from './blankLines.ts';
 import { placedBlocks, withPlainQuotes } from './textMap.ts';
 
 /** Where the writer was last by themselves, and in which text. */
 export type Writer = Pick<EditorState, 'doc' | 'selection'>;
+
+/**
+ * The words that came from disk and are as they came. The editor keeps each of its nodes until it changes, so no typed letter
+ * is in one of these, and undo has nothing to take out of it.
+ */
+const fromDisk = new WeakSet<PmNode>();
+
+/** Takes down that the blocks of a document, or those in some ranges, are as they came from disk. */
+export function noteFromDisk(doc: PmNode, ranges: readonly Range[] = [{ from: 0, to: doc.content.size }]): void {
+  for (const range of ranges) for (const node of inlineNodes(doc, range)) fromDisk.add(node);
+}
+
+function inlineNodes(doc: PmNode, { from, to }: Range): PmNode[] {
+  const nodes: PmNode[] = [];
+  doc.nodesBetween(outerEdge(doc, from, 'before'), outerEdge(doc, to, 'after'), (node) => {
+    if (node.isInline) nodes.push(node);
+  });
+  return nodes;
+}
 
 /**
  * Makes the document another one by what differs between them, word by word: all that stands unchanged keeps its place for
@@ -242,15 +262,19 @@ function wholeChanges(compared: Comparison<DocToken>): Change[] {
 
 /**
  * Undo is told that whole blocks were exchanged: an edit undone later would take letters of the new text for those that the
- * writer had typed. For everybody else both maps together change nothing.
+ * writer had typed. Where they had typed nothing, it can only bring back what they had deleted beside a block, and finds the
+ * place. For everybody else both maps together change nothing.
  */
 function exchangedForUndo(tr: Transaction): Transaction {
   const blocks: number[] = [];
+  const back = tr.mapping.invert();
   let end = 0;
   for (const changed of changedRanges(tr)) {
     const from = Math.max(end, outerEdge(tr.doc, changed.from, 'before'));
     const to = outerEdge(tr.doc, changed.to, 'after');
-    if (to <= from) continue;
+    const before = inlineNodes(tr.before, { from: back.map(changed.from, -1), to: back.map(changed.to) });
+    const isTyped = before.some((node) => !fromDisk.has(node));
+    if (to <= from || !(isTyped || isAtStart(tr.doc, changed.from))) continue;
     blocks.push(from, to - from, 0);
     end = to;
   }
@@ -258,4 +282,10 @@ function exchangedForUndo(tr: Transaction): Transaction {
   tr.mapping.appendMap(takenOut);
   tr.mapping.appendMap(takenOut.invert(), tr.mapping.maps.length - 1);
   return tr;
+}
+
+/** What was deleted before a block would come back behind its new first word. */
+function isAtStart(doc: PmNode, position: number): boolean {
+  const { parentOffset, depth } = doc.resolve(position);
+  return depth === 0 || parentOffset === 0;
 }
