@@ -154,7 +154,10 @@ class Months {
             'restore books': ['Books'],
             'restore data': ['data'],
           };
-          for (const part of parts[deed]) await replaceFolder(join(backup.folder, part), join(one.base, part));
+          // Some programs give all that they restore a new time.
+          const hasTimes = deed !== 'restore books' || pick % 2 === 0;
+          for (const part of parts[deed])
+            await replaceFolder(join(backup.folder, part), join(one.base, part), hasTimes);
           if (deed === 'restore all') one.settings.cloud = structuredClone(backup.cloud);
         }),
       );
@@ -406,10 +409,10 @@ async function shelfOf(one: Computer): Promise<Record<string, string>> {
   );
 }
 
-async function replaceFolder(from: string, to: string): Promise<void> {
+async function replaceFolder(from: string, to: string, hasTimes = true): Promise<void> {
   await rm(to, { recursive: true, force: true, maxRetries: 5 });
   await mkdir(dirname(to), { recursive: true });
-  await cp(from, to, { recursive: true, preserveTimestamps: true });
+  await cp(from, to, { recursive: true, preserveTimestamps: hasTimes });
 }
 
 /** Puts a deleted book back where it was, as the system's recycle bin does when nothing is in its place. */

@@ -100,6 +100,30 @@ for (const hasTimes of [true, false])
     assert.deepEqual(here, others);
   });
 
+test('a bookshelf restored with new times, as it never synced, takes no newer text away', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const write = async (text: string, title: string) => {
+    await desk.put({ [ONE]: text });
+    await desk.library.structureOp(BOOK, {
+      type: 'add',
+      kind: 'chapter',
+      anchorId: 'two',
+      where: 'after',
+      title,
+      md: text,
+    });
+  };
+  await write('A sea.\n', 'Three');
+  const restore = await backUp(desk, 'books', { hasTimes: false });
+  await write('The wide sea.\n', 'Four');
+  await settle(desk, lap);
+  const before = await chaptersOf(lap);
+  await restore(desk);
+  await settle(desk, lap);
+  assert.deepEqual(await chaptersOf(lap), before);
+  assert.deepEqual(await asked(desk, lap), [['A sea.\n', 'The wide sea.\n']]);
+});
+
 test('a restored book is no edit either when the writer goes on in it before it can sync', async (t) => {
   const { desk, lap } = await twoComputers(t);
   const restore = await backUp(desk, 'books');
@@ -218,7 +242,7 @@ test('what was changed before a backup, and taken back since, is no change when 
   await desk.put({ [ONE]: 'A sea.\n' });
   const restore = await backUp(desk, 'all');
   await settle(desk, lap);
-  await desk.put({ ...TWO_CHAPTERS, 'Tide/book.json': { ...listed('one', 'two'), title: 'Ebb' } });
+  await desk.put({ ...TWO_CHAPTERS, 'Tide/book.json': { ...listed('one', 'two'), modified: new Date() } });
   await settle(desk, lap);
   const before = await chaptersOf(lap);
   await restore(desk);

@@ -36,7 +36,7 @@ export async function compareFolder(
   const there = filesOf(record);
   // A record without its lead says nothing of the files that it lacks.
   const agreed = there.has(lead) ? commonBase(known.get(key), record, engine.state.deviceId) : {};
-  const base = { ...commonStill(agreed, known.get(key), scan.files) };
+  const base = { ...(await commonStill(engine, target, agreed, scan.files)) };
   const inPlace = (rel: string) => synced(rel) && placeOf(dir, rel) !== null && scan.isKnown(rel);
   const { renames, leftOut } = await spellingOf(target, base, scan, [...there.keys()].filter(inPlace));
   const rename = (files: Files, from: string, to: string, was = from) => {

@@ -2,7 +2,7 @@ import { mergeManifest, mergeNotes, mergeSeries, mergeSources } from '../../../s
 import { MANIFEST } from '../../../shared/book/record.ts';
 import { mergeSpelling } from '../../../shared/book/spelling/index.ts';
 import type { BookNotes, SourcesData } from '../../../shared/book/types.ts';
-import { isRecord } from '../../../shared/book/values.ts';
+import { isRecord, textOf } from '../../../shared/book/values.ts';
 import { SERIES_FILE } from '../../../shared/characters/set.ts';
 import { SIDE_FILES } from '../../library/paths.ts';
 import { decodeText } from '../../textFile/index.ts';
@@ -39,6 +39,9 @@ export function recordIn(bytes: Uint8Array | undefined): Json | undefined {
     return undefined;
   }
 }
+
+/** When a record was changed last, as it says itself; 0 for one that does not. */
+export const timeOf = (record: Json | undefined): number => Date.parse(textOf(record?.modified)) || 0;
 
 /** Merges two versions of a data file since the one that both had. A book's record keeps the chapters whose text `stays`. */
 export function mergeFile(rel: string, ...versions: Parameters<Merge>): Buffer {

@@ -1,11 +1,14 @@
 import { stat } from 'node:fs/promises';
 import { same } from '../../../shared/book/merge/index.ts';
+import { readWhole } from '../../disk.ts';
 import type { Engine } from '../engine.ts';
 import { isJsonPath, isMarkdown, isText, placeOf } from '../files/paths.ts';
 import { type Files, hashesOf, scanFolder } from '../files/scan.ts';
 import { mapToEnd } from '../mapToEnd.ts';
+import { readBase } from '../state/mergeBases.ts';
 import type { FolderState, Hashes } from '../state/syncState.ts';
-import type { SyncTarget } from './target.ts';
+import { recordIn, timeOf } from './mergeFile.ts';
+import { pathIn, type SyncTarget } from './target.ts';
 
 type Past = Pick<FolderState, 'times' | 'earlier' | 'pastUntil'>;
 
@@ -36,10 +39,11 @@ export async function pastOf(dir: string, base: Hashes, files: Files, before?: F
  * missing. On a disk that was restored as a whole, this holds for texts that had been changed or removed before the backup:
  * that was sent long ago, and may have been taken back since.
  */
-export function commonStill(base: Hashes, past: Past | undefined, files: Files): Hashes {
+export async function commonStill(engine: Engine, target: SyncTarget, base: Hashes, files: Files): Promise<Hashes> {
+  const past = target.known.get(target.key);
   if (!past) return base;
   const { pastUntil = 0 } = past;
-  if (isRestored(base, past, files))
+  if (await isRestored(engine, target, base, past, files))
     return Object.fromEntries(Object.entries(base).filter(([rel, hash]) => files.get(rel)?.h === hash));
   if (!pastUntil) return base;
   const here = new Set([...files.values()].map(({ h }) => h)); // also under the name of another title
@@ -50,19 +54,33 @@ export function commonStill(base: Hashes, past: Past | undefined, files: Files):
 
 /**
  * A text that is older than the one that was here at the last sync is no edit. Some programs give all that they restore a
- * new time, also what has not changed; then a text tells that was here before that sync.
+ * new time, also what has not changed; then a text tells that was here before that sync, or the lead, which says itself when
+ * it was changed.
  */
-function isRestored(base: Hashes, { times = {}, earlier = [] }: Past, files: Files): boolean {
+async function isRestored(
+  engine: Engine,
+  target: SyncTarget,
+  base: Hashes,
+  { times = {}, earlier = [] }: Past,
+  files: Files,
+): Promise<boolean> {
   const known = new Set(Object.values(base)); // a text that only got another name is as old as before
   const changed = [...files].filter(([, { h }]) => !known.has(h));
   const now = Date.now(); // a time that is still to come was given by a wrong clock, and tells nothing
   const isOlder = (t: number, before = 0) => t < before && before <= now;
   if (changed.some(([rel, { t }]) => isOlder(t, times[rel]))) return true;
   const isNew = ([rel, time]: [string, number]) => !files.has(rel) || Math.abs(files.get(rel)!.t - time) > 1;
+  if (!changed.length || !Object.entries(times).every(isNew)) return false;
   const isEarlier = ([, { h }]: (typeof changed)[number]) => earlier.includes(shortOf(h));
   // Who takes back what they wrote makes an earlier text of it, too; but no earlier record of the book.
-  const hasEarlierData = changed.filter(([rel]) => isJsonPath(rel)).every(isEarlier);
-  return changed.some(isEarlier) && hasEarlierData && Object.entries(times).every(isNew);
+  const hasEarlier = changed.some(isEarlier);
+  if (hasEarlier && changed.filter(([rel]) => isJsonPath(rel)).every(isEarlier)) return true;
+  const { key, lead } = target;
+  const record = recordIn(await readWhole(pathIn(target, lead)).catch(() => undefined));
+  const before = timeOf(recordIn(await readBase(engine.stateDir, key, lead, base[lead])));
+  const time = timeOf(record);
+  // A merged record has the time of the later one, which may be the one that was restored.
+  return record !== undefined && (isOlder(time, before) || (hasEarlier && time > 0 && time === before));
 }
 
 /**
@@ -75,8 +93,8 @@ export async function hasChanged(engine: Engine, target: SyncTarget): Promise<bo
   if (!before) return true;
   const scan = await scanFolder(engine.scanner, target);
   if (!scan) return false;
+  const base = await commonStill(engine, target, before.base, scan.files);
   if (known.get(key) !== before) return known.has(key); // a sync has changed the folder since it was listed
-  const base = commonStill(before.base, before, scan.files);
   if (base !== before.base) {
     known.set(key, { ...before, base, recordVersion: '' }); // whoever deletes it now has not seen what the cloud has
     await engine.save();

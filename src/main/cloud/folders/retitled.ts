@@ -10,7 +10,7 @@ import type { Files } from '../files/scan.ts';
 import { getBlob } from '../library/blobs.ts';
 import type { Hashes } from '../state/syncState.ts';
 import { lastCommon } from './lastCommon.ts';
-import { type Json, recordIn } from './mergeFile.ts';
+import { type Json, recordIn, timeOf } from './mergeFile.ts';
 import { pathIn, type SyncTarget } from './target.ts';
 
 /** A chapter whose file has another name on each side, since it got a new title. */
@@ -98,10 +98,7 @@ async function leadsOf(engine: Engine, target: SyncTarget, there: Files) {
 }
 
 /** Whether the lead was changed last on another computer. */
-function isNewerThere({ mine, theirs }: Awaited<ReturnType<typeof leadsOf>>): boolean {
-  const timeOf = (m: Json | undefined) => Date.parse(textOf(m?.modified)) || 0;
-  return timeOf(theirs) > timeOf(mine);
-}
+const isNewerThere = ({ mine, theirs }: Awaited<ReturnType<typeof leadsOf>>): boolean => timeOf(theirs) > timeOf(mine);
 
 /** A book's record in which some chapters have the titles and files that they have in another one. */
 export function withTitlesOf(m: Json, leading: Json, ids: ReadonlySet<string>): Json {
