@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { person } from '../main/characters/cast.ts';
@@ -161,6 +161,19 @@ test('a section that another program takes out stays as long as the writer is in
   await eventually('the section is not emptied', async () => !(await page.getByLabel('Quirks').inputValue()));
   await page.keyboard.type('She hums.');
   await eventually('it is not saved', () => /## Quirks\n\nShe hums\.\n\n## /.test(readFileSync(path, 'utf8')));
+});
+
+test('who writes in an entry that another program deletes writes on there, also after a rest', async () => {
+  const path = join(program.bookshelf, 'Weir/characters/oda.md');
+  const text = page.getByLabel('Quirks');
+  await button(/^Oda/).click();
+  await text.press('Control+End');
+  await page.locator('.entry [role=status]', { hasText: /^Saved$/ }).waitFor();
+  rmSync(path);
+  await button(/^Oda/).waitFor({ state: 'detached' });
+  await page.waitForTimeout(1000);
+  await page.keyboard.type(' The rest.');
+  await eventually('it is not saved', () => existsSync(path) && readFileSync(path, 'utf8').includes(' The rest.'));
 });
 
 test('an input method on a page that another program changes is told to begin anew', async () => {

@@ -98,8 +98,9 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ShownEntry }) 
     write: (typed, options) => ipcInvoke('characters:write', scope, id, typed, options),
     async read() {
       const { text, errors, warnings } = await ipcInvoke('characters:read', scope, id).catch((error) => {
-        // With something typed in it, the page stays: saving that brings the entry back.
-        if (error instanceof IpcError && error.code === 'NOT_FOUND' && page.isClean) onDeleted();
+        // With the writer or something of theirs in it, the page stays: saving what they type brings the entry back.
+        const isWrittenIn = document.activeElement?.matches('.entry :is(input, textarea)') || !page.isClean;
+        if (error instanceof IpcError && error.code === 'NOT_FOUND' && !isWrittenIn) onDeleted();
         throw error;
       });
       if (page.isClean) setFaults({ errors, warnings });
