@@ -231,6 +231,30 @@ test('a removed chapter that comes back on both computers, with a new title on o
   assert.equal((await readdir(desk.at('Tide/chapters'))).length, 2);
 });
 
+test('a restored book is known as one, though another computer came first when it last synced', async (t) => {
+  const { desk, lap, hooks } = await twoComputers(t);
+  const retitle = ({ library }: Computer, title: string) =>
+    library.structureOp('b000000001', { type: 'update', id: 'two', title });
+  await retitle(desk, 'Shore');
+  const old = { ...(await desk.shelf()), 'Tide/chapters/one.md': 'A sea.\n' };
+  await retitle(desk, 'Sand');
+  await settle(desk, lap);
+  await retitle(lap, 'Beach');
+  await lap.cloud.sync();
+  await desk.put({ 'Tide/chapters/one.md': 'The wide sea.\n' });
+  hooks.onRequest = async (_address, { method }) => {
+    if (method !== 'POST') return;
+    hooks.onRequest = undefined;
+    await lap.put({ 'Tide/images/map.png': 'A wide map' });
+    await lap.cloud.sync();
+  };
+  await settle(desk, lap);
+  await rm(desk.at('Tide/chapters'), { recursive: true });
+  await desk.put(old);
+  await settle(desk, lap);
+  assert.equal((await lap.shelf())['Tide/chapters/one.md'], 'The wide sea.\n');
+});
+
 test('a removed chapter stays away, though this computer has lost what both last agreed on', async (t) => {
   const { desk, lap } = await twoComputers(t);
   await settle(desk, lap);

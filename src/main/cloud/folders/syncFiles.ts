@@ -53,7 +53,7 @@ export async function syncFiles(
   for (const rel of applied.skipped) skipped.add(rel);
   const before = target.known.get(target.key);
   if (applied.changed.length && !skipped.has(target.lead))
-    noteArrived(engine, target, record, compared, { incoming, kept: new Set([...skipped, ...open]) });
+    await noteArrived(engine, target, record, compared, { incoming, kept: new Set([...skipped, ...open]) });
   for (const rel of await sendChanges(engine, target, scan, compared, { merged, skipped, full })) skipped.add(rel);
 
   const finish = (isDone: boolean): Outcome => (isDone && !skipped.size && !scan.unread.size ? undefined : 'deferred');
@@ -96,13 +96,13 @@ const applyHere = (
  * text that is deleted elsewhere before they do would count as new here, and come back. Of the files that are `kept`,
  * nothing was taken over.
  */
-function noteArrived(
-  { state }: Engine,
+async function noteArrived(
+  { state, stateDir }: Engine,
   { known, key, dir }: SyncTarget,
   record: ListedRecord,
   { plan, base, there, takesPart, retitled }: Comparison,
   { incoming, kept }: { incoming: Map<string, Incoming>; kept: ReadonlySet<string> },
-): void {
+): Promise<void> {
   const own = new Set([...plan.upload, ...plan.deleteRemote]);
   const isTaken = (rel: string) => takesPart(rel) && !own.has(rel) && !kept.has(rel);
   const rels = [...new Set([...Object.keys(base), ...there.keys()])];
@@ -112,6 +112,10 @@ function noteArrived(
     const hash = isTaken(rel) ? there.get(rel)?.h : base[rel];
     return hash === undefined ? [] : [[oldNames.get(rel) ?? rel, hash] as const];
   });
+  for (const [rel, hash] of common) {
+    const file = MERGED.includes(rel) ? incoming.get(rel) : undefined;
+    if (file?.hash === hash) await saveBase(stateDir, key, rel, await file.bytes());
+  }
   const before = known.get(key);
   const texts = common.filter(([rel]) => isMarkdown(rel) && incoming.has(rel) && isTaken(rel));
   known.set(key, {
