@@ -474,6 +474,23 @@ test('a search that is answered late selects nothing in the text where the write
   assert.deepEqual(selected, ['', 'sea']);
 });
 
+test('keys that step through matches count as soon as the next chapter is open', async () => {
+  const place = await page.evaluate(async () => {
+    const find = new subject.BookFind();
+    find.openBar('find');
+    find.set({
+      query: 'sea',
+      pending: { chapterId: 'chapter', pick: 'first' },
+      searched: { query: 'sea', opts: {}, scope: 'chapter' },
+    });
+    const { editor, toolOf } = open('Sea, sea, sea.\n', { session: { find } as never, tools: [subject.searchTool] });
+    await toolOf(subject.searchTool).step(1);
+    await new Promise((done) => setTimeout(done, 100));
+    return editor.state.selection.from;
+  });
+  assert.equal(place, 6, 'the second one');
+});
+
 test('other words take the place of the passage that was sent, wherever it is by then, and of no other one', async () => {
   const results = await page.evaluate(async () => {
     const text = (md: string) => `She went home.\n\n${md}\n`;

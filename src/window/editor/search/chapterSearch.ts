@@ -30,6 +30,8 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
   /** A later search, or a closed bar, makes an earlier answer void. */
   #generation = 0;
   #isScanning = false;
+  /** The page is not laid out yet, and the match that the writer came for not selected. */
+  #isArriving = false;
   #hasLeft = false;
 
   constructor(chapter: ToolChapter) {
@@ -39,7 +41,11 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
     const { searched, open } = this.#find.getView();
     if (!open || !searched) return;
     this.#look(searched.query, searched.opts);
-    setTimeout(() => void this.#takePending(), TAKE_PENDING_AFTER); // once the page is laid out
+    this.#isArriving = true;
+    setTimeout(() => {
+      this.#isArriving = false;
+      this.#takePending();
+    }, TAKE_PENDING_AFTER);
   }
 
   get #editor(): Editor {
@@ -157,7 +163,8 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
   /** To the next or the previous match, from what is on the screen. */
   async step(direction: Direction): Promise<void> {
     if (isStale(this.#find.getView())) return this.runSearch();
-    if (this.#takePending()) return;
+    const isAhead = this.#isArriving && !this.#isScanning; // one step for the last key, and one for this
+    if (this.#takePending() && !isAhead) return;
     const matches = searchMatches(this.#editor.state);
     const start = this.#searchStart(direction, false);
     const next =
