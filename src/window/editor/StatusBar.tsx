@@ -67,6 +67,12 @@ const FileMissing = () => (
   </>
 );
 
+const FAILURES = {
+  error: 'Save failed — retrying',
+  removed: 'No longer in the book',
+  conflict: 'Not saved: changed on disk',
+};
+
 function SaveState({ state, savedAt }: SavingView) {
   switch (state) {
     case 'saved':
@@ -91,7 +97,7 @@ function SaveState({ state, savedAt }: SavingView) {
       return (
         <>
           <Icon name="alert" size={14} />
-          {state === 'error' ? 'Save failed — retrying' : 'Not saved: changed on disk'}
+          {FAILURES[state]}
         </>
       );
   }

@@ -233,6 +233,10 @@ test('whoever is in a chapter that another program takes out of the book writes 
   await book.session.openChapter('a');
   await chapterLeft('tide', 'b');
   assert.ok((await keptIn(book.folder)).includes('The rest of the sentence.\n'));
+  assert.match(
+    book.told.join('\n'),
+    /Another program took this chapter out of the book\. What you write in it is kept/,
+  );
 });
 
 test('the open chapter leaves the book: its text is kept, and told of when no file has it any more', async (t) => {

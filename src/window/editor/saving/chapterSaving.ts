@@ -163,8 +163,12 @@ export class ChapterSaving extends Viewed<SavingView> {
       } else {
         this.#lastSaveFailed = true;
         this.#unanswered = md;
-        this.show({ state: 'error' });
-        this.#retry(error);
+        const isRemoved = error instanceof IpcError && error.code === 'NOT_IN_BOOK';
+        this.show({ state: isRemoved ? 'removed' : 'error' });
+        if (this.#hasLeft) return; // leaving tries once more, and speaks for itself
+        this.#copyLater();
+        this.#scheduleAutosave(RETRY_MS);
+        if (!isRemoved || !(await this.#unsaved.keepRemoved(md))) this.#tellOfFailure(error);
       }
     } finally {
       this.#saving = undefined;
@@ -172,13 +176,10 @@ export class ChapterSaving extends Viewed<SavingView> {
     }
   }
 
-  #retry(error: unknown): void {
-    if (this.#hasLeft) return; // leaving tries once more, and speaks for itself
-    this.#copyLater();
+  #tellOfFailure(error: unknown): void {
     const reason = messageOf(error).replace(/\.$/, '');
     const title = this.#options.chapterLabel(); // the writer may turn to another one meanwhile
     this.#unsaved.tell(`Could not save the chapter: ${reason}. Retrying shortly.`, { kind: 'error', title });
-    this.#scheduleAutosave(RETRY_MS);
   }
 
   async #write(md: string, overwrite = false): Promise<void> {

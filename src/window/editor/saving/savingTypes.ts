@@ -4,7 +4,8 @@ import type { Unsaved } from '../../app/flush.ts';
 import type { LeftChapter } from './leftChapters.ts';
 import type { KeepingTools } from './unsavedText.ts';
 
-type SaveState = 'saved' | 'dirty' | 'saving' | 'error' | 'conflict';
+/** `removed`: another program took the chapter out of the book, so its text has no file. */
+type SaveState = 'saved' | 'dirty' | 'saving' | 'error' | 'removed' | 'conflict';
 
 /** What the chapter's screen shows of its saving. A new object whenever anything in it changes. */
 export interface SavingView {

@@ -27,6 +27,8 @@ export class UnsavedText {
   #noted: string | undefined;
   /** The copy in case of a crash, of which the writer is told after one. */
   #meanwhile: { text: string; path: string } | undefined;
+  /** Where the writer was told that a chapter without a place in the book is kept. */
+  #removedTo: string | undefined;
   /** Ends when what the writer was told holds no more. */
   #told = new AbortController();
   #toldPlace = new AbortController();
@@ -74,6 +76,7 @@ export class UnsavedText {
     this.#saves++;
     this.#told.abort();
     this.#told = new AbortController();
+    this.#removedTo = undefined;
     this.#toldPlace.abort();
     this.#forget(this.#noted);
     this.#noted = undefined;
@@ -90,6 +93,25 @@ export class UnsavedText {
     if (saves !== this.#saves) return this.#forget(path);
     this.#meanwhile = { text, path };
     toldOfCopies.add(path);
+  }
+
+  /**
+   * Copies what the writer goes on with in a chapter that another program took out of the book, and tells them so once.
+   * Answers whether there is a copy.
+   */
+  async keepRemoved(text: string): Promise<boolean> {
+    await this.keepMeanwhile(text);
+    const path = this.isKept(text) ? this.#kept?.path : text === this.#meanwhile?.text && this.#meanwhile.path;
+    if (!path) return !text.trim();
+    const place = isAbsolute(path) ? 'Marrowleaf’s own folder' : 'the book folder’s .versions folder';
+    if (place !== this.#removedTo)
+      this.#tellPlace(`Another program took this chapter out of the book. What you write in it is kept in ${place}.`, {
+        kind: 'error',
+        title: this.#tools.chapterLabel(),
+        timeout: 0,
+      });
+    this.#removedTo = place;
+    return true;
   }
 
   #forget(path: string | undefined): void {
