@@ -176,6 +176,24 @@ test('who writes in an entry that another program deletes writes on there, also 
   await eventually('it is not saved', () => existsSync(path) && readFileSync(path, 'utf8').includes(' The rest.'));
 });
 
+test('a notes page outlives its file, and says where the words are that another program takes out again', async () => {
+  const path = join(program.bookshelf, 'Weir/notes/rulings.md');
+  const text = page.getByLabel('Rulings');
+  await button('Rulings').click();
+  await text.press('Control+End');
+  const before = readFileSync(path, 'utf8');
+  rmSync(path);
+  await page.waitForTimeout(4000); // what seems to be empty is shown after 3 seconds
+  await page.keyboard.type(' Herons return.');
+  await eventually('it is not saved', () => existsSync(path));
+  assert.equal(readFileSync(path, 'utf8'), `${before} Herons return.\n`);
+  await page.locator('.entry [role=status]', { hasText: /^Saved$/ }).waitFor();
+  writeFileSync(path, before);
+  const notice = await page.getByText(/^The Rulings page was changed by another program/).textContent();
+  const copy = join(program.bookshelf, 'Weir', notice!.split(': ')[1]!);
+  assert.match(readFileSync(copy, 'utf8'), / Herons return\.\n$/);
+});
+
 test('an input method on a page that another program changes is told to begin anew', async () => {
   const path = join(program.bookshelf, 'Weir/notes/rulings.md');
   const text = page.getByLabel('Rulings');

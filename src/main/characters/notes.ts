@@ -20,9 +20,12 @@ export function notePath(dir: string, page: string): { file: string; label: stri
   return { file: join(dir, NOTES_DIR, found.file), label: found.label };
 }
 
+const readIfMade = async (file: string, decode?: DecodeOptions): Promise<string | null> =>
+  (await orMissing(readTextFile(file, decode), null))?.text ?? null;
+
 /** A page's text; a page that does not exist yet is empty. */
 const readPage = async (file: string, decode?: DecodeOptions): Promise<string> =>
-  (await orMissing(readTextFile(file, decode), null))?.text ?? '';
+  (await readIfMade(file, decode)) ?? '';
 
 export type NotesPageId = (typeof NOTES_PAGES)[number]['id'];
 
@@ -37,9 +40,10 @@ export async function notesOf({ dir, decode }: ResolvedSet): Promise<Record<Note
   return Object.fromEntries(await Promise.all(pages)) as Record<NotesPageId, string>;
 }
 
-export async function readNotes(reach: Reach, scope: SetScope, page: string): Promise<string> {
+/** A page's text; null when there is no file. */
+export async function readNotes(reach: Reach, scope: SetScope, page: string): Promise<string | null> {
   const { dir, decode } = await resolve(reach, scope);
-  return readPage(notePath(dir, page).file, decode);
+  return readIfMade(notePath(dir, page).file, decode);
 }
 
 export async function doWriteNotes(

@@ -129,6 +129,6 @@ export async function checkCast(library: Library, bookId: string, text: string):
     length += block.length;
     taken.push({ id: person.id, name: entrySummary(person.entry, person.id).name, text: block });
   }
-  const rulings = await readNotes(outside(library), scope, 'rulings').catch(() => '');
+  const rulings = (await readNotes(outside(library), scope, 'rulings').catch(() => null)) ?? '';
   return { book: title, people: taken, rulings: cutText(rulings.trim(), LONGEST_RULINGS) };
 }

@@ -44,7 +44,8 @@ export const characterRequests = {
   }),
   'characters:create': request<(scope: SetScope, fields: NewCharacter) => ReadEntry>({ writes: 'set' }),
   'characters:delete': request<(scope: SetScope, id: string) => unknown>({ writes: 'set' }),
-  'characters:notesRead': request<(scope: SetScope, page: string) => string>(),
+  /** Answers null for a page that has no file. */
+  'characters:notesRead': request<(scope: SetScope, page: string) => string | null>(),
   'characters:notesWrite': request<
     (scope: SetScope, page: string, text: string, options?: GuardedSave) => { text: string }
   >({ writes: 'set' }),

@@ -28,7 +28,8 @@ const fileName = (scope: SetScope, id: string) => `${scope.kind} ${scope.id} not
 export function NotesPage(props: NotesPageProps) {
   const { scope, id } = props;
   const { read, failure } = usePageRead(
-    async () => leftPage(fileName(scope, id))?.getView().text ?? ipcInvoke('characters:notesRead', scope, id),
+    async () =>
+      leftPage(fileName(scope, id))?.getView().text ?? (await ipcInvoke('characters:notesRead', scope, id)) ?? '',
   );
   if (failure) return <ReadFailure message={failure} />;
   return read === undefined ? <Spinner size={22} /> : <NotesEditor {...props} text={read} />;

@@ -3,8 +3,9 @@ import { textOf } from '../../shared/book/values.ts';
 import type { GuardedSave } from '../../shared/characters/answers.ts';
 import { settlesInTime, trackSave, type Unsaved } from '../app/flush.ts';
 import { IpcError, messageOf } from '../app/request.ts';
-import { type KeepingTools, UnsavedText } from '../editor/saving/unsavedText.ts';
+import { type KeepingTools, LONG_NOTICE, UnsavedText } from '../editor/saving/unsavedText.ts';
 import { Viewed } from '../kit/viewed.ts';
+import { capitalised } from './counts.ts';
 
 /** After the last key. */
 const ENTRY_AUTOSAVE_MS = 900;
@@ -30,6 +31,16 @@ interface PageOptions<Answer> extends Omit<KeepingTools, 'chapterId' | 'chapterL
   onSaved?: (answer: Answer, text: string) => void;
 }
 
+/** How often each word is in a text. */
+const wordsIn = (text: string) => Map.groupBy(text.match(/[\p{L}\p{N}]+/gu) ?? [], (word) => word);
+
+/** Whether `next` has fewer of the words that the writer added when they made `mine` of `read`. */
+function losesWords(read: string, mine: string, next: string): boolean {
+  const [before, own, now] = [wordsIn(read), wordsIn(mine), wordsIn(next)];
+  const timesIn = (words: typeof own, word: string) => words.get(word)?.length ?? 0;
+  return [...own].some(([word, { length }]) => length > timesIn(before, word) && length > timesIn(now, word));
+}
+
 const keepingTools = <Answer>(options: PageOptions<Answer>): KeepingTools => ({
   ...options,
   chapterId: options.id,
@@ -45,6 +56,8 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
   readonly #unsaved: UnsavedText;
   /** The text last read from disk or saved. */
   #base: string;
+  /** The text last read from disk: the writer has made `#base` of it. */
+  #read: string;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #running: Promise<void> | undefined;
   /** The text that was last refused, because the file was another one. */
@@ -56,6 +69,7 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
     super({ text: options.text, status: 'saved', problem: '', conflict: undefined });
     this.#options = options;
     this.#base = options.text;
+    this.#read = options.text;
     this.#unsaved = new UnsavedText(keepingTools(options));
   }
 
@@ -132,8 +146,23 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
   take(text: string): void {
     clearTimeout(this.#timer);
     this.#base = text;
+    this.#read = text;
     this.#unsaved.saved();
     this.show({ text, status: 'saved', problem: '', conflict: undefined });
+  }
+
+  /** Another program's text is taken. Where it lacks words that the writer had saved here, they are told of their copy. */
+  async keepReplaced(next: string): Promise<void> {
+    const mine = this.#base;
+    if (!losesWords(this.#read, mine, next)) return;
+    const isKept = await this.#unsaved.keepQuietly(mine, 'saved');
+    const { toast, label } = this.#options;
+    const changed = `${capitalised(label())} was changed by another program or computer.`;
+    if (isKept)
+      toast(`${changed} What you had written there is kept in the book folder: ${this.#unsaved.report(mine).keptAt}`, {
+        timeout: LONG_NOTICE,
+      });
+    else toast(`${changed} No copy of what you had written there could be made.`, { kind: 'error', timeout: 0 });
   }
 
   get isClean(): boolean {

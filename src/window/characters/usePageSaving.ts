@@ -14,7 +14,8 @@ interface Options<Answer> extends Omit<PageOptions<Answer>, 'request' | 'toast' 
   file: string;
   /** Counts how often another program may have changed the file. */
   revision: number;
-  read: () => Promise<string>;
+  /** Answers null when there is no file: the page keeps its text then, and what is typed in it writes the file anew. */
+  read: () => Promise<string | null>;
   /** Whether a text may be all of its file. An empty one is none by itself. */
   isWhole?: (text: string) => boolean;
   /** The page took the text of another program. */
@@ -56,14 +57,15 @@ export function usePageSaving<Answer>(options: Options<Answer>): PageSaving<Answ
   const seen = useRef(0);
   const readAgain = useEffectEvent(async () => {
     const { revision, read, isWhole = (text) => text.trim() !== '' } = options;
-    let text = await read().catch(() => undefined);
-    if (text !== undefined && !isWhole(text)) {
+    let text = await read().catch(() => null);
+    if (text !== null && !isWhole(text)) {
       await new Promise((done) => setTimeout(done, WAIT_MS));
-      text = await read().catch(() => undefined);
+      text = await read().catch(() => null);
     }
-    if (text === undefined || !page.isClean) return; // the next save meets the file as it is
+    if (text === null || !page.isClean) return; // the next save meets the file as it is
     seen.current = revision;
     if (!page.isNews(text)) return;
+    void page.keepReplaced(text);
     keepPlace(() => {
       page.take(text);
       latest.current.onTaken?.(text);
