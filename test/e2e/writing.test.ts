@@ -167,7 +167,7 @@ test('what is typed beside the text is in the text, and presses nothing', async 
 
 test('who has scrolled away goes on from where the cursor is', async () => {
   await row('Flood').click();
-  await text.locator('p').first().click();
+  await text.getByText('Line 0 of the log.').click();
   await text.evaluate(async (text) => {
     const rests = new Promise((seen) => {
       text.children[1]!.addEventListener('contentvisibilityautostatechange', seen, { once: true });
