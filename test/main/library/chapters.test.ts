@@ -130,7 +130,7 @@ test('a chapter without its file reads as empty until it is saved', async (t) =>
     }),
   });
   for (const id of ['c1', 'c2', 'c3']) {
-    await assert.rejects(library.writeChapter('b1', id, 'Text.'), { code: 'NOT_IN_BOOK' });
+    await assert.rejects(library.writeChapter('b1', id, 'Text.'), { code: 'NOT_FOUND', details: { chapterId: id } });
   }
   const { texts, unread } = await library.loadAllChapters('b1');
   assert.deepEqual(texts, { c1: '', c2: '' });

@@ -34,7 +34,8 @@ const READ_AT_ONCE = 8;
 export function chapterPath(dir: string, m: Manifest, chapterId: string): string {
   const item = findItem(m, chapterId)?.item;
   const file = item?.type === 'chapter' ? chapterFile(dir, m, item.file) : null;
-  if (!file) throw new LibraryError('NOT_IN_BOOK', 'That chapter no longer exists in this book.');
+  if (!file)
+    throw new LibraryError('NOT_FOUND', 'That chapter no longer exists in this book.', { details: { chapterId } });
   return file;
 }
 
@@ -84,7 +85,7 @@ export async function _writeChapter(
   });
   const saved = await saving.catch(async (error) => {
     // A program took the chapter off the record, or joined it to another one: there is nothing to save.
-    if (codeOf(error) === 'NOT_IN_BOOK' && (await _isInSomeFile(shelf, token, id, content))) return null;
+    if (codeOf(error) === 'NOT_FOUND' && (await _isInSomeFile(shelf, token, id, content))) return null;
     throw error;
   });
   const words = mdWordCount(content);

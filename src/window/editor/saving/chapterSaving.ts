@@ -163,7 +163,7 @@ export class ChapterSaving extends Viewed<SavingView> {
       } else {
         this.#lastSaveFailed = true;
         this.#unanswered = md;
-        const isRemoved = error instanceof IpcError && error.code === 'NOT_IN_BOOK';
+        const isRemoved = isOutOfBook(error);
         this.show({ state: isRemoved ? 'removed' : 'error' });
         if (this.#hasLeft) return; // leaving tries once more, and speaks for itself
         this.#copyLater();
@@ -436,6 +436,10 @@ export class ChapterSaving extends Viewed<SavingView> {
     this.#options.toast(message, { kind: 'info', ...options });
   }
 }
+
+/** The book is there, and no longer has the chapter. */
+const isOutOfBook = (error: unknown): boolean =>
+  error instanceof IpcError && error.code === 'NOT_FOUND' && Object(error.details).chapterId !== undefined;
 
 /** What the main process says of a save that it refused, since the file is no longer the one that was read. */
 function refusalIn(error: unknown): { md?: string; kept?: string } | undefined {
