@@ -28,7 +28,8 @@ test('what another program wrote stays until the writer chooses, and after that 
   await page.getByText(/^Saved \d/).waitFor();
   assert.match(await readFile(ebb, 'utf8'), /MINE/);
   const versions = join(book, '.versions');
-  const kept = await Promise.all((await readdir(versions)).map((name) => readFile(join(versions, name), 'utf8')));
+  const copies = (await readdir(versions)).filter((name) => name.endsWith('.md'));
+  const kept = await Promise.all(copies.map((name) => readFile(join(versions, name), 'utf8')));
   assert.ok(kept.includes('THEIRS\n'), kept.join());
 });
 

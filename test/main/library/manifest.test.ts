@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readdir, readFile, rm } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { test } from 'node:test';
 import { readManifest, writeManifest } from '../../../src/main/library/record/manifest.ts';
 import { bookshelf, copiesIn } from './shelf.ts';
@@ -36,7 +36,7 @@ test('what a record cannot take in is kept aside before it is stored, and nothin
   }
   const [copy, ...more] = await copiesIn(at('Tide'));
   assert.deepEqual([await read(`Tide/.versions/${copy}`), more], [wrong, []]);
-  await assert.rejects(readdir(at('Ebb/.versions')));
+  assert.deepEqual(await copiesIn(at('Ebb')), []);
 });
 
 test('what holds no record is refused and stays as it is', async (t) => {
