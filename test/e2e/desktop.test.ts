@@ -83,10 +83,15 @@ test('the View menu zooms as its keys do', async () => {
     ['Zoom out', 90],
     ['Reset zoom', 100],
   ] as const;
+  await page.evaluate(() =>
+    addEventListener('resize', () => {
+      document.body.dataset.zoom = `${Math.round(devicePixelRatio * 100)}`;
+    }),
+  );
   for (const [name, scale] of zooms) {
     await page.keyboard.press('Alt+v');
     await page.getByRole('menu').getByRole('menuitem', { name }).click();
-    await page.waitForFunction((scale) => Math.round(devicePixelRatio * 100) === scale, scale);
+    await page.locator(`body[data-zoom="${scale}"]`).waitFor(); // a page that changes its size closes its menus
   }
 });
 
