@@ -9,8 +9,8 @@ import type createBidi from 'bidi-js';
 /** The scripts that are read from right to left, and the mark that makes the punctuation beside it one of them. */
 const RIGHT_TO_LEFT = '\\u0590-\\u08ff\\u200f\\ufb1d-\\ufdff\\ufe70-\\ufefc\\u{10800}-\\u{10fff}\\u{1e800}-\\u{1efff}';
 const ANY_RIGHT_TO_LEFT = new RegExp(`[${RIGHT_TO_LEFT}]`, 'u');
-/** The first word, with the quotation mark or bracket before it. */
-const FIRST_WORD = new RegExp(`[\\p{Ps}\\p{Pi}"']*[${RIGHT_TO_LEFT}\\p{L}]`, 'u');
+/** The mark of a list or the number of a note, for which `directedRuns` has stand-ins. It stays on the left. */
+const LABEL = /^(?:\ufffc+ |(?:•|\d+\.)\u00a0)/;
 /** What ends a paragraph for the algorithm, but not in a book. */
 const LINE_ENDS = /[\n\r\u2028\u2029]/g;
 /** The algorithm is given others of their kind for these, since the package takes each half of them for a letter. */
@@ -48,8 +48,7 @@ export function levelsOf(paragraph: string): Uint8Array {
   const text = paragraph.replace(LINE_ENDS, ' ').replace(PAIRS, standIn);
   if (paragraph.includes(LEFT_TO_RIGHT_MARK) || !isReadFromRight(paragraph))
     return bidi.getEmbeddingLevels(text, 'ltr').levels;
-  // The number of a note or the mark of a list stays on the left.
-  const start = text.search(FIRST_WORD);
+  const start = LABEL.exec(text)?.[0].length ?? 0;
   const levels = new Uint8Array(text.length);
   levels.set(bidi.getEmbeddingLevels(text.slice(start), 'rtl').levels, start);
   return levels;

@@ -58,6 +58,7 @@ const phrases: [name: string, runs: Run[], lines: string[], width?: number][] = 
   ['nothing else', [{ text: 'ONE TWO?' }], ['TWO? ONE']],
   ['one name in other letters', [{ text: 'ONE TWO hamlet THREE.' }], ['THREE. hamlet TWO ONE']],
   ['a name of several words', [{ text: 'ONE mary jones 2 TWO 12 13 THREE.' }], ['THREE. 13 12 TWO mary jones 2 ONE']],
+  ['a number or a dash at its start', [{ text: '– 1990 ONE, TWO.' }], ['TWO. ONE, 1990 –']],
   ['nothing else in a list or a note', [{ text: '1.\u00a0' }, { text: 'ONE TWO.' }], ['1.\u00a0TWO. ONE']],
   ['a sign of two characters', [{ text: 'he read ONE 😀 TWO twice' }], ['he read TWO 😀 ONE twice']],
 ];
