@@ -352,14 +352,22 @@ export class BookSession extends BookOnDisk {
    * it, or the rest of their sentence would land in the other chapter.
    */
   async #replaceLost(settled?: () => Promise<void>): Promise<void> {
-    const { places, chapter } = this.getView();
-    const isLost = chapter && !places.some((place) => place.chapter.id === chapter.id);
-    if (isLost) {
+    if (this.#isLost()) {
       this.#editor?.externalUpdate('', { missing: true });
       await settled?.();
-      if (this.#hasLeft || (settled && this.#editor?.isWrittenOn())) return;
+      if (this.#hasLeft) return;
+      if (settled && this.#editor?.isWrittenOn()) {
+        if (this.#isLost()) this.#editor.externalUpdate('', { missing: true, removed: true });
+        return;
+      }
     }
     await this.#replaceGone();
+  }
+
+  /** The open chapter is not in the book any more. */
+  #isLost(): boolean {
+    const { places, chapter } = this.getView();
+    return chapter !== undefined && !places.some((place) => place.chapter.id === chapter.id);
   }
 
   /** Opens another chapter when the one that the writer is at has left the book, or when there was none. */
@@ -383,6 +391,10 @@ export class BookSession extends BookOnDisk {
       return;
     }
     await this.#replaceLost();
+    await this.#rereadChapter();
+  }
+
+  async #rereadChapter(): Promise<void> {
     const id = this.getView().chapter?.id;
     const text = id && (await this.readChapter(id).catch(() => undefined));
     if (text && id === this.getView().chapter?.id) this.#editor?.externalUpdate(text.md, text);
@@ -427,6 +439,7 @@ export class BookSession extends BookOnDisk {
 
   async #takeRecord(adopted: string[], isEditingDetails: boolean): Promise<void> {
     const { isOpen } = this.getView();
+    const wasLost = this.#isLost();
     try {
       const news = await this.loadBook();
       const isTold = await this.tellOfOverwritten();
@@ -439,6 +452,7 @@ export class BookSession extends BookOnDisk {
       else this.notifyOfError(error);
       return;
     }
+    if (wasLost && !this.#isLost()) await this.#rereadChapter(); // it is back
     await this.#replaceLost(this.#tools.atRest);
   }
 }

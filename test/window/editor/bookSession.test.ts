@@ -221,22 +221,33 @@ test('another program takes the open chapter out of the book: its edits are kept
   assert.ok((await keptIn(book.folder)).includes('Not saved yet.\n'), book.told.join('\n'));
 });
 
-test('whoever is in a chapter that another program takes out of the book writes on there, also after a rest', async (t) => {
+test('whoever is in a chapter that another program takes out of the book is told, and writes on there', async (t) => {
   const book = await openBook(t, '| a b |', { at: 'b' });
   book.isInText = true;
   const file = join(book.folder, 'book.json');
-  const record = JSON.parse(await readFile(file, 'utf8'));
-  await writeFile(file, JSON.stringify({ ...record, body: record.body.slice(0, 1) }));
-  await book.session.takeChange({ bookId: 'tide', type: 'manifest' });
+  const whole = await readFile(file, 'utf8');
+  const { body, ...record } = JSON.parse(whole);
+  const theyWrite = async (text: string) => {
+    await writeFile(file, text);
+    await book.session.takeChange({ bookId: 'tide', type: 'manifest' });
+  };
+  const removal = /Another program took this chapter out of the book\. What you write in it is kept/;
+  const told = async () => {
+    while (!removal.test(book.told.join('\n'))) await new Promise(setImmediate);
+    book.told.length = 0;
+    return book.saveState();
+  };
+  await theyWrite(JSON.stringify({ ...record, body: body.slice(0, 1) }));
+  assert.equal(await told(), 'removed');
+  await theyWrite(whole);
+  assert.equal(book.saveState(), 'saved', 'it is back');
+  await theyWrite(JSON.stringify({ ...record, body: body.slice(0, 1) }));
+  assert.equal(await told(), 'removed');
   assert.equal(book.shows(), '| a |: b');
   book.type('The rest of the sentence.\n');
   await book.session.openChapter('a');
   await chapterLeft('tide', 'b');
   assert.ok((await keptIn(book.folder)).includes('The rest of the sentence.\n'));
-  assert.match(
-    book.told.join('\n'),
-    /Another program took this chapter out of the book\. What you write in it is kept/,
-  );
 });
 
 test('the open chapter leaves the book: its text is kept, and told of when no file has it any more', async (t) => {

@@ -52,6 +52,7 @@ export async function openBook(
     },
     /** Settles a conflict between the page and the disk. */
     choose: async (disk: boolean) => saving?.resolveDiskConflict(disk),
+    saveState: () => saving?.getView().state,
     fileOf: (id: string) => readFile(join(folder, `chapters/${id}.md`), 'utf8'),
     /** The tree on the screen, and the chapter in the editor. */
     shows: () => `${drawn(session.getView().book!.manifest)}: ${session.getView().chapter?.id}`,

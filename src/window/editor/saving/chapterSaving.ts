@@ -219,12 +219,15 @@ export class ChapterSaving extends Viewed<SavingView> {
   }
 
   /** Takes in what another program, or another part of this one, made of the chapter's file. */
-  applyExternalChange(md: string, { keepOld = true, missing = false }: ExternalUpdateOptions = {}): void {
+  applyExternalChange(
+    md: string,
+    { keepOld = true, missing = false, removed = false }: ExternalUpdateOptions = {},
+  ): void {
     if (this.#hasLeft) return;
     const shown = this.#options.text.toMarkdown();
     this.#isFileGone = missing;
     if (missing) {
-      if (shown && this.getView().state === 'saved') this.show({ state: 'dirty' });
+      if (!this.#isUnsaved()) this.#showMissing(shown, removed); // or its next save says more
       return;
     }
     const disk = normalizeMd(md);
@@ -245,7 +248,14 @@ export class ChapterSaving extends Viewed<SavingView> {
       this.#reload(disk, keepOld);
     }
     if (conflict && !settling) this.#endQuestion(conflict.md);
-    if (!hasEdits && !this.#pendingSave && !this.getView().conflict) this.show({ state: 'saved' });
+    if (hasEdits || this.#pendingSave || this.getView().conflict) return;
+    this.#unsaved.saved();
+    this.show({ state: 'saved' });
+  }
+
+  #showMissing(shown: string, isRemoved: boolean): void {
+    if (isRemoved) void this.#unsaved.keepRemoved(shown);
+    if (isRemoved || shown) this.show({ state: isRemoved ? 'removed' : 'dirty' });
   }
 
   /** The other program took its change back, or made the writer's own: there is nothing left to choose. */

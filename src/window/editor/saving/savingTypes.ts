@@ -28,6 +28,8 @@ export interface ExternalUpdateOptions {
   keepOld?: boolean;
   /** The file is gone: the editor keeps its text, and the next save writes the file again. */
   missing?: boolean;
+  /** So is the chapter's place in the book, which the writer, who stays on its page, is told. */
+  removed?: boolean;
 }
 
 /** What the book screen holds of the open chapter. */
