@@ -97,6 +97,24 @@ test('what lies on a line becomes its text', () => {
   }
 });
 
+test('Hebrew and Arabic are read from the right, and names and numbers in them from the left', () => {
+  const cases: [pieces: string[], text: string][] = [
+    [['אתמול.', 'Mary', 'Jones', 'הוא קרא את'], 'הוא קרא את Mary Jones אתמול.'],
+    [['אתמול.', '(', '1984', ')', 'הוא בא'], 'הוא בא (1984) אתמול.'],
+    [['She said', 'עולם', '12', 'שלום', 'and left.'], 'She said שלום 12 עולם and left.'],
+  ];
+  for (const [pieces, text] of cases) {
+    let indent = 0;
+    const line = pieces.map((piece) => {
+      const isInBrackets = piece === ')' || pieces[pieces.indexOf(piece) - 1] === '(';
+      const placed = item(piece, { indent: indent - (isInBrackets ? 5 : 0) });
+      indent = placed.x - LEFT + placed.w + 5;
+      return placed;
+    });
+    assert.deepEqual(read([page([line])]), [text]);
+  }
+});
+
 test('lines are put together to paragraphs', () => {
   const cases: [what: string, pages: PdfPage[], paras: string[]][] = [
     [

@@ -4,6 +4,7 @@ import { addText, type ImportRun } from '../paragraphs.ts';
 import type { PdfPage, PdfTextPages } from '../types.ts';
 import { fontLook } from './fontLook.ts';
 import { median, mode } from './measuring.ts';
+import { hasTurnedBrackets, inReadingOrder, isPageFromRight, mirrored, withBracketsTurned } from './readingOrder.ts';
 
 /** A line of a page. Its look is in its runs; `x0` and `x1` are where it begins and ends. */
 export interface PdfLine {
@@ -36,7 +37,9 @@ const endOf = ({ x, w }: Piece): number => x + w;
 
 /** The lines of a page from top to bottom. */
 export function pageLines(page: PdfPage, fonts: PdfTextPages['fonts']): PdfLine[] {
-  const pieces = page.items.filter(({ s, h }) => s && h > 0);
+  const isFromRight = isPageFromRight(page);
+  const { items } = isFromRight ? mirrored(page) : page;
+  const pieces = items.filter(({ s, h }) => s && h > 0);
   const body = mode(pieces.flatMap(({ s, h }) => (s.trim().length > 1 ? h : []))) || 10;
   const isDropCap = ({ s, h }: Piece) => s.trim().length <= 2 && /\p{L}/u.test(s) && h >= 1.8 * body;
   const rows = withRaisedSigns(rowsOf(pieces.filter((piece) => !isDropCap(piece) && !isBlank(piece))));
@@ -44,7 +47,7 @@ export function pageLines(page: PdfPage, fonts: PdfTextPages['fonts']): PdfLine[
   for (const blank of pieces.filter(isBlank)) rows.find((row) => isInRow(row, blank))?.pieces.push(blank);
   return rows
     .sort((a, b) => b.y - a.y)
-    .map((row) => lineOf(row, fonts))
+    .map((row) => lineOf(row, fonts, isFromRight))
     .filter(({ text }) => text);
 }
 
@@ -109,10 +112,14 @@ function placeDropCap(rows: Row[], cap: Piece): void {
   }
 }
 
-function lineOf(row: Row, fonts: PdfTextPages['fonts']): PdfLine {
-  const all = row.pieces.toSorted((a, b) => a.x - b.x);
+function lineOf(row: Row, fonts: PdfTextPages['fonts'], isMirrored: boolean): PdfLine {
+  const placed = row.pieces.toSorted((a, b) => a.x - b.x);
+  const all = inReadingOrder(placed, isMirrored);
   const pieces = all.filter((piece) => !isBlank(piece));
-  const gapBefore = (at: number) => pieces[at]!.x - endOf(pieces[at - 1]!);
+  const gapBefore = (at: number) => {
+    const [before, piece] = [pieces[at - 1]!, pieces[at]!];
+    return Math.max(piece.x - endOf(before), before.x - endOf(piece));
+  };
   const letters = pieces.filter(({ s }) => s.trim().length === 1).length;
   const isSpaced = pieces.length >= 4 && letters >= 0.6 * pieces.reduce((sum, { s }) => sum + s.trim().length, 0);
   const gaps = pieces.flatMap((_, at) => (at && gapBefore(at) >= 0 ? gapBefore(at) : []));
@@ -138,7 +145,11 @@ function lineOf(row: Row, fonts: PdfTextPages['fonts']): PdfLine {
     addText(runs, space + own, fontLook(fonts[piece.f]));
     text += space + own;
   }
-  const [first, last] = [pieces[0]!, pieces.at(-1)!];
+  if (isMirrored && hasTurnedBrackets(text)) {
+    text = withBracketsTurned(text);
+    for (const run of runs) if (run.text) run.text = withBracketsTurned(run.text);
+  }
+  const [first, last] = [placed.find((piece) => !isBlank(piece))!, placed.findLast((piece) => !isBlank(piece))!];
   const isNumberApart = pieces.length > 1 && NUMBER_RE.test(last.s) && gapBefore(pieces.length - 1) > 3 * row.size;
   const line = oneLine(text);
   return {
