@@ -58,6 +58,12 @@ test('an OpenDocument text keeps its text and looks, and loses notes, frames and
       'ab',
     ],
     ['a name that is a field', p('<text:user-field-get>Ada</text:user-field-get> left.'), 'Ada left.'],
+    ['a word in a form', p('On <loext:content-control>Monday</loext:content-control>.'), 'On Monday.'],
+    [
+      'the list of sources',
+      `<text:bibliography><text:index-body>${p('Ada')}</text:index-body></text:bibliography>`,
+      'Ada',
+    ],
     ['changes', `<text:tracked-changes><text:p>old</text:p></text:tracked-changes>${p('new')}`, 'new'],
     [
       'a table of contents',

@@ -53,16 +53,23 @@ async function refuseEncrypted(archive: Archive): Promise<void> {
 /** What is read as if its content stood in its place: tables are read cell by cell. */
 const BLOCK_CONTAINERS = new Set(
   [
-    'text:list text:list-item text:list-header text:section text:index-body',
+    'text:list text:list-item text:list-header text:numbered-paragraph text:section',
+    'text:bibliography text:index-body text:index-title',
     'table:table table:table-row table:table-rows table:table-header-rows table:table-cell',
   ]
     .join(' ')
     .split(' '),
 );
 const INLINE_CONTAINERS = new Set(
-  'text:a draw:a text:meta text:ruby text:ruby-base text:bookmark-ref text:reference-ref text:sequence text:date text:title text:user-field-get text:variable-get text:text-input text:bibliography-mark'.split(
-    ' ',
-  ),
+  [
+    'text:a draw:a text:meta text:meta-field loext:content-control text:ruby text:ruby-base',
+    'text:bookmark-ref text:reference-ref text:note-ref text:sequence text:date text:time text:title text:subject',
+    'text:author-name text:initial-creator text:creator text:user-defined text:user-field-get text:database-display',
+    'text:variable-get text:variable-set text:variable-input text:expression text:conditional-text text:drop-down',
+    'text:placeholder text:text-input text:bibliography-mark',
+  ]
+    .join(' ')
+    .split(' '),
 );
 
 /** Pictures, text boxes and groups of them. */
