@@ -37,9 +37,10 @@ export function BookDetailsDialog(props: BookDetailsDialogProps) {
   const toast = useToast();
   const [details, setDetails] = useState<OpenDetails>();
 
-  const giveUp = useEffectEvent((error: unknown) => {
+  /** What was typed before the failure came stays. */
+  const giveUp = useEffectEvent((error: unknown, opened?: OpenDetails) => {
     showError(error);
-    onClose();
+    if (!opened || !isDirty(opened.getView().state)) onClose();
   });
   const draftFor = useEffectEvent((manifest: Manifest) => {
     if (step?.draft) return step.draft;
@@ -58,7 +59,7 @@ export function BookDetailsDialog(props: BookDetailsDialogProps) {
       void opened.loadSeries();
       await opened.loadPreview();
     };
-    open().catch((error) => isClosed || giveUp(error));
+    open().catch((error) => isClosed || giveUp(error, opened));
     return () => {
       isClosed = true;
       opened?.close();

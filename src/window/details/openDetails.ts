@@ -79,7 +79,7 @@ export class OpenDetails extends Viewed<DetailsView> {
     this.#request = request;
   }
 
-  /** What the next export would print. Without it the dialog cannot stay open. */
+  /** What the next export would print. Without it the dialog stays open only for what was typed in it. */
   async loadPreview(): Promise<void> {
     const newest = ++this.#newestPreview;
     const preview = await this.#request('export:preview', this.#bookId);
