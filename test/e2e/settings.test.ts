@@ -70,6 +70,17 @@ test('the Offline mode is chosen with the arrow keys, which keep their place', a
   await isGone();
 });
 
+test('a switch comes into sight with the focus', async () => {
+  await open();
+  const lastSwitch = dialog().getByRole('checkbox', { name: 'Show Rephrase' });
+  await lastSwitch.focus();
+  const row = (await dialog().getByText('Show Rephrase').boundingBox())!;
+  const foot = (await button('Save settings').boundingBox())!;
+  assert.ok(row.y + row.height <= foot.y, `The switch at ${row.y} lies behind the buttons at ${foot.y}.`);
+  await page.keyboard.press('Escape');
+  await isGone();
+});
+
 test('the About box leads to what is to be read, and everybody can read it', async () => {
   await button('About Marrowleaf').click();
   await page.getByRole('dialog', { name: 'About Marrowleaf' }).waitFor();
