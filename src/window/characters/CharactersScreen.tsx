@@ -251,6 +251,6 @@ interface BarButtonProps {
 const BarButton = ({ icon, label, onClick }: BarButtonProps) => (
   <button type="button" className="btn quiet" onClick={onClick}>
     <Icon name={icon} />
-    {label}
+    <span className="cut">{label}</span>
   </button>
 );

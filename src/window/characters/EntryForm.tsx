@@ -193,6 +193,6 @@ export function EntrySections({ entry, cast, shownBook, onChange }: SectionsProp
 const AddButton = ({ label, onClick }: { label: string; onClick: () => void }) => (
   <button type="button" className="btn quiet small" onClick={onSingle(onClick)}>
     <Icon name="plus" />
-    {label}
+    <span className="cut">{label}</span>
   </button>
 );
