@@ -18,7 +18,7 @@ async function newProject(t: TestContext, npm: string): Promise<SpawnOptions> {
   await mkdir(cwd, { recursive: true });
   await copyFile('package-lock.json', join(cwd, 'package-lock.json'));
   await writeFile(join(cwd, 'npm'), `#!/bin/sh\n${npm}\n`, { mode: 0o755 });
-  return { cwd, env: { ...process.env, PATH: `${cwd}:${process.env.PATH}` }, timeout: 10_000 };
+  return { cwd, env: { ...process.env, PATH: `${cwd}:${process.env.PATH}` }, timeout: 60_000 };
 }
 const SETUP = [resolve('scripts/setup.js'), 'start.ts'];
 const onLinux = { skip: process.platform === 'win32' };

@@ -94,7 +94,8 @@ test('a page reaches the main process alone, and stays where it is', async () =>
     location = "https://example.org/gone";
     history.back();
   }`);
-  await sleep(200);
+  while (links.length < 3) await sleep(20);
+  await sleep(200); // for one too many
   assert.deepEqual(
     links,
     ['opened', 'link', 'link'].map((name) => `https://example.org/${name}`),

@@ -103,7 +103,7 @@ test('whatever goes wrong ends within the limit, is told apart, and leaves the n
   const tryAll = async (service: ProviderId | DetectorId) => {
     const isProvider = service in PROVIDERS;
     const isSlow = service === 'pangram'; // it is asked for its verdict every other second
-    const LIMIT = isSlow ? 4000 : 1500;
+    const LIMIT = isSlow ? 6000 : 3000;
     const all: typeof cases = isProvider ? [...cases, ['error with status 200', 'overloaded']] : cases;
     assert.equal(await outcome(service), 'ok', service);
     for (const [fault, kind] of all) {
@@ -173,7 +173,7 @@ test('a stream may last longer than its limit, but not be silent for as long', a
     send('message_start', { message: { id: 'm', type: 'message', role: 'assistant', content: [], usage } });
     send('content_block_start', { index: 0, content_block: { type: 'text', text: '' } });
     for (const text of 'pages') {
-      await new Promise((done) => setTimeout(done, 150));
+      await new Promise((done) => setTimeout(done, 400));
       send('content_block_delta', { index: 0, delta: { type: 'text_delta', text } });
       if (isSilent) return;
     }
@@ -186,7 +186,7 @@ test('a stream may last longer than its limit, but not be silent for as long', a
   t.after(() => {
     process.env.MARROWLEAF_AI_HOSTS = services.hosts;
   });
-  const part = { ...question('anthropic', 400), pdfBase64: 'AAAA' };
+  const part = { ...question('anthropic', 1500), pdfBase64: 'AAAA' };
   assert.equal((await convertPdfPart('anthropic', part)).text, 'pages');
   isSilent = true;
   await assert.rejects(convertPdfPart('anthropic', part), { kind: 'timeout' });

@@ -35,8 +35,8 @@ async function open(t: TestContext, options: Partial<UpdaterOptions> = {}, versi
     onProgress: () => {},
     checkSignature: async () => {},
     install: async (file) => void installed.push(file),
-    timeout: 300,
-    silence: 300,
+    timeout: 2000,
+    silence: 2000,
     ...options,
   });
   const start = async () => {

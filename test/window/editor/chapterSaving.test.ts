@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { access, appendFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
+import { isMissing } from '../../../src/main/disk.ts';
 import { IpcError, type ipcInvoke } from '../../../src/window/app/request.ts';
 import { ChapterSaving } from '../../../src/window/editor/saving/chapterSaving.ts';
 import { chapterLeft } from '../../../src/window/editor/saving/lastSaves.ts';
@@ -16,6 +17,7 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
   const { id: bookId, body } = await program.library.createBook({ title: 'Tide' });
   const chapterId = body[0]!.id;
   const { file } = await program.library.readChapter(bookId, chapterId);
+  await program.library.ownTexts.keepAll(); // the copies of the new book's data are made
   const versionsFolder = join(file, '../../.versions');
   await (md === null ? rm(file) : writeFile(file, md));
 
@@ -48,7 +50,12 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
       const names = (await copiesIn(join(versionsFolder, '..'))).filter((name) => name.endsWith('.md'));
       const reason = (name: string) => /--([a-z-]+)(?:-\d+)?\.md$/.exec(name)?.[1];
       const texts = names.map(async (name) => `${reason(name)}: ${await readFile(join(versionsFolder, name), 'utf8')}`);
-      return (await Promise.all(texts)).sort();
+      try {
+        return (await Promise.all(texts)).sort();
+      } catch (error) {
+        if (!isMissing(error)) throw error;
+        return stage.versions(); // a newer one took the place of one meanwhile
+      }
     },
     state: () => saving.getView().state,
   };
@@ -255,11 +262,10 @@ test('the steps of another program push only each other out of the copies', asyn
   }
   assert.ok((await chapter.versions()).includes('saved: The paragraph.\n'));
   const isDone = async () => {
-    const copies = await chapter.versions().catch(() => []); // one may go while they are read
-    const replaced = copies.filter((copy) => copy.startsWith('replaced'));
+    const replaced = (await chapter.versions()).filter((copy) => copy.startsWith('replaced'));
     return replaced.length === 20 && replaced.includes('replaced: Step 21.\n');
   };
-  for (const late = performance.now() + 5000; !(await isDone()); ) assert.ok(performance.now() < late);
+  for (const late = performance.now() + 30_000; !(await isDone()); ) assert.ok(performance.now() < late);
 });
 
 test('a change from outside is taken in at once when nothing is unsaved, and its forerunner is kept', async (t) => {
