@@ -79,6 +79,23 @@ test('everything is saved in turn, whatever fails', async (t) => {
   assert.equal(done.length, 4);
 });
 
+test('what a save under way turns out not to take is not lost sight of', async () => {
+  const text = { what: 'your last edits in Chapter 1' };
+  const disk = Promise.withResolvers<void>();
+  let left: (typeof text)[] = [];
+  const remove = registerFlush(async () => left);
+  void trackSave(
+    disk.promise.then(() => {
+      left = [text];
+    }),
+  );
+  const unsaved = flushAll();
+  await sleep(1);
+  disk.resolve();
+  assert.deepEqual(await unsaved, [text]);
+  remove();
+});
+
 test('counts and sizes read naturally', () => {
   assert.deepEqual([undefined, 0, Number.NaN, 1_000_000].map(formatCount), [
     '0',

@@ -56,6 +56,14 @@ export function trackSave<Save extends Promise<unknown>>(save: Save): Save {
  */
 export async function flushAll(): Promise<Unsaved[]> {
   (document.activeElement as HTMLElement | null)?.blur(); // fields save what they hold when they lose the focus
+  const isSaving = saves.size > 0;
+  const unsaved = await flushEach();
+  if (!(await settlesInTime(Promise.allSettled([...saves])))) return [...unsaved, LAST_CHANGES];
+  // What the last save of a chapter just left could not store is answered for only once that has failed.
+  return isSaving ? flushEach() : unsaved;
+}
+
+async function flushEach(): Promise<Unsaved[]> {
   const unsaved: Unsaved[] = [];
   for (const { flush } of [...callbacks]) {
     try {
@@ -65,6 +73,5 @@ export async function flushAll(): Promise<Unsaved[]> {
       unsaved.push(LAST_CHANGES);
     }
   }
-  if (!(await settlesInTime(Promise.allSettled([...saves])))) unsaved.push(LAST_CHANGES);
   return unsaved;
 }
