@@ -46,7 +46,7 @@ test('a book is made from the keyboard, and refused without a title', async () =
   await dialog('Create a new book').waitFor({ state: 'detached' });
   assert.deepEqual(await booksIn(program.bookshelf), ['Lamps', 'Salt', 'Tide', 'Winter Orchard']);
 
-  await program.invoke('app:reload'); // the new book has opened: back to the bookshelf
+  await program.backToShelf(); // the new book has opened
   await page.getByRole('heading', { name: /, Edda$/ }).waitFor();
   await page.locator('.hero').getByRole('heading', { name: 'Winter Orchard' }).waitFor();
 });

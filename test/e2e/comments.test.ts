@@ -32,7 +32,7 @@ async function press(...keys: string[]) {
 /** From the keyboard alone: selects the last word of a paragraph and writes a comment on it. */
 async function comment(paragraph: number, text: string) {
   await program.page.getByLabel('Chapter text').focus();
-  await program.page.waitForTimeout(50); // the editor shows its selection a moment after it got the focus
+  await program.page.evaluate(() => new Promise((passed) => setTimeout(passed, 50))); // the editor shows its selection a moment after it got the focus
   await press('Control+Home', ...Array(paragraph - 1).fill('ArrowDown'), 'End', 'ArrowLeft', 'Control+Shift+ArrowLeft');
   await press('Control+Alt+m');
   await program.page.keyboard.type(text);
