@@ -101,11 +101,15 @@ const exif = (tiff: number[]): number[] => [0xff, 0xe1, 0, tiff.length + 8, ...b
 test("a picture's pixel size and orientation are read from its bytes", () => {
   const png = [0x89, ...bytes('PNG'), ...Array(12).fill(0), 0, 0, 1, 2, 0, 1, 0, 0];
   const frame = [0xff, 0xc2, 0, 17, 8, 1, 44, 1, 144, 3, 0, 0, 0, 0, 0];
+  const gif = [...bytes('GIF89a'), 4, 0, 4, 0, 0x80, 0, 0, ...Array(6).fill(0)];
+  const largerFrame = [0x2c, 0x10, 0, 2, 0, 0, 3, 3, 0]; // browsers widen the picture for the first one
   const sizes: [Uint8Array, string, number, number][] = [
     [bytes(png), 'png', 258, 65536],
     [bytes(START, APP0, [0xff, 0xdb, 0, 3, 0], frame), 'jpeg', 400, 300],
+    [bytes(START, [0xff, 0xff, 0xff, 0xe0, 0, 4, 1, 2, 0xff, 0x01], frame), 'jpeg', 400, 300],
     [bytes(START, APP0), 'jpeg', 0, 0],
     [bytes('GIF89a', [4, 1, 2, 0]), 'gif', 260, 2],
+    [bytes(gif, [0x21, 0xf9, 1, 0, 0], largerFrame), 'gif', 0x310, 5],
     [bytes('GIF'), 'gif', 0, 0],
     [bytes('RIFF....WEBP'), 'unknown', 0, 0],
   ];
