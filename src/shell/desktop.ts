@@ -1,6 +1,6 @@
 import { cancelDialogs, type DialogRequest, showDialog } from './dialogs.ts';
 import { findProtection, type Protection } from './secrets.ts';
-import { moveToTrash, openWithSystem, showInFolder } from './system.ts';
+import { moveToTrash, openFolder, openWithSystem, showInFolder } from './system.ts';
 
 /** What the program asks of the system around its windows. Whatever the system refuses fails with a reason. */
 export interface Desktop {
@@ -8,8 +8,8 @@ export interface Desktop {
   showDialog(request: DialogRequest): Promise<string[]>;
   /** Closes dialogs that nobody has answered when the program ends. */
   cancelDialogs(): void;
-  /** Opens a file or a folder with the program that the system has for it. */
-  openPath(path: string): Promise<void>;
+  /** Opens a folder with the program that the system has for it. */
+  openFolder(path: string): Promise<void>;
   /** Opens an address in the writer's browser or mail program. */
   openLink(url: string): Promise<void>;
   /** Shows a file in its folder. */
@@ -27,7 +27,7 @@ export interface Desktop {
 export const systemDesktop: Desktop = {
   showDialog,
   cancelDialogs,
-  openPath: openWithSystem,
+  openFolder,
   openLink: openWithSystem,
   showInFolder,
   moveToTrash,

@@ -35,7 +35,7 @@ export function scriptedDesktop(folder: string, hasProtection: boolean): Desktop
       return answer;
     },
     cancelDialogs() {},
-    openPath: (target) => record({ kind: 'open', target }),
+    openFolder: (target) => record({ kind: 'open', target }),
     openLink: (target) => record({ kind: 'link', target }),
     showInFolder: (target) => record({ kind: 'show', target }),
     async moveToTrash(target) {

@@ -103,10 +103,13 @@ export function addWarning(program: Pick<Program, 'warning'>, warning: string): 
   program.warning = program.warning ? `${program.warning}\n\n${warning}` : warning;
 }
 
-/** Opens a page in the writer's browser or a mail in their mail program; any other address is refused. */
+/**
+ * Opens a page in the writer's browser or a mail in their mail program; any other address is refused. What
+ * is handed on has no quotation marks: they could end the argument that the other program gets.
+ */
 export async function openLink(desktop: Desktop, address: string): Promise<void> {
   if (!/^(https:\/\/|mailto:)/.test(address)) throw new Error('Only https and mailto links can be opened.');
-  await desktop.openLink(address.startsWith('mailto:') ? plainMail(address) : address);
+  await desktop.openLink(address.startsWith('mailto:') ? plainMail(address) : new URL(address).href);
 }
 
 /** A mail with address, subject and text alone: some mail programs would attach a file that a link names. */

@@ -52,7 +52,7 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
     },
     'library:nameStatus': (title, exceptId) => library.nameStatus(title, exceptId),
     async 'library:openFolder'(id) {
-      await desktop.openPath(id ? (await library.locate(id)).dir : library.root());
+      await desktop.openFolder(id ? (await library.locate(id)).dir : library.root());
       return true;
     },
 

@@ -50,7 +50,7 @@ export function castBuildingHandlers(program: Program): Handlers<BuildingChannel
     },
     async 'characters:openPrompts'(scope) {
       const dir = await characters.writePrompts(scope);
-      await desktop.openPath(dir).catch((error) => {
+      await desktop.openFolder(dir).catch((error) => {
         throw new LibraryError('OPEN', messageOf(error));
       });
     },

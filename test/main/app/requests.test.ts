@@ -130,14 +130,16 @@ test('a server that only a file names is not asked for anything', () => {
   for (const [path, home, isKnown] of cases) assert.equal(isOnKnownServer(path, home), isKnown, path);
 });
 
-test('a mail link holds an address, a subject and a text', async () => {
+test('a link reaches the other program as one argument, and a mail link with address, subject and text alone', async () => {
   const opened: string[] = [];
   const desktop = { openLink: async (url: string) => void opened.push(url) } as unknown as Desktop;
   await openLink(desktop, 'mailto:help@example.org?attach=/etc/passwd&subject=A%20fault&body=a%26b&bcc=x@y.z');
   await openLink(desktop, 'mailto:help@example.org%0ABcc:x@y.z');
+  await openLink(desktop, 'https://example.org/"--run=x y');
   assert.deepEqual(opened, [
     'mailto:help@example.org?subject=A%20fault&body=a%26b',
     'mailto:help@example.orgBcc:x@y.z',
+    'https://example.org/%22--run=x%20y',
   ]);
   await assert.rejects(openLink(desktop, 'file:///etc/passwd'));
 });
