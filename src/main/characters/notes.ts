@@ -4,7 +4,7 @@ import type { GuardedSave } from '../../shared/characters/answers.ts';
 import { notesFromBook } from '../../shared/characters/merge.ts';
 import { NOTES_DIR, NOTES_PAGES } from '../../shared/characters/set.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
-import { orMissing, reasonOf } from '../disk.ts';
+import { orMissing, reasonOf, requireMarkdown } from '../disk.ts';
 import { LibraryError } from '../libraryError.ts';
 import { type DecodeOptions, readTextFile } from '../textFile/index.ts';
 import { keepOtherPerson } from './casts.ts';
@@ -20,8 +20,11 @@ export function notePath(dir: string, page: string): { file: string; label: stri
   return { file: join(dir, NOTES_DIR, found.file), label: found.label };
 }
 
-const readIfMade = async (file: string, decode?: DecodeOptions): Promise<string | null> =>
-  (await orMissing(readTextFile(file, decode), null))?.text ?? null;
+async function readIfMade(file: string, decode?: DecodeOptions): Promise<string | null> {
+  const page = await orMissing(readTextFile(file, decode), null);
+  if (page) await requireMarkdown(file);
+  return page?.text ?? null;
+}
 
 /** A page's text; a page that does not exist yet is empty. */
 const readPage = async (file: string, decode?: DecodeOptions): Promise<string> =>

@@ -92,6 +92,13 @@ test('behind links of a stranger’s book, private files stay private', {
   await symlink('../Keys', at('Tide/extra'));
   for (const id of ['a', 'b']) await assert.rejects(library.readChapter('b1', id), { code: 'NOT_A_TEXT' });
   await assert.rejects(library.writeChapter('b1', 'a', 'The sea.', { base: '' }), { code: 'NOT_A_TEXT' });
+  await mkdir(at('Tide/characters'));
+  await mkdir(at('Tide/notes'));
+  await symlink('../../Keys/id_rsa', at('Tide/characters/Ann.md'));
+  await symlink('../../Keys/id_rsa', at('Tide/notes/pov.md'));
+  const cast = { kind: 'book', id: 'b1' } as const;
+  await assert.rejects(library.characters.readCharacter(cast, 'Ann'), { code: 'NOT_A_TEXT' });
+  await assert.rejects(library.characters.readNotes(cast, 'pov'), { code: 'NOT_A_TEXT' });
   await library.cloneBook('b1', 'Ebb');
   assert.deepEqual(await readdir(at('Ebb/extra')), ['hosts.png']);
 });

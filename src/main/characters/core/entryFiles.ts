@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { isTextFile } from '../../../shared/book/agentFiles.ts';
 import { stringOf } from '../../../shared/book/values.ts';
 import { CHARACTERS_DIR, NOTES_DIR, NOTES_PAGES } from '../../../shared/characters/set.ts';
-import { namesIn, readIfThere } from '../../disk.ts';
+import { namesIn, readIfThere, requireMarkdown } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { type DecodedText, type DecodeOptions, decodeText, readTextFile } from '../../textFile/index.ts';
 
@@ -21,8 +21,12 @@ export const entryFile = (dir: string, id: string): string => join(charactersDir
 const LARGEST_ENTRY = 2 * 1024 * 1024;
 
 /** The text of a person's file in a set's folder. */
-export const readEntry = (dir: string, id: string, decode?: DecodeOptions): Promise<DecodedText> =>
-  readTextFile(entryFile(dir, id), decode, LARGEST_ENTRY);
+export async function readEntry(dir: string, id: string, decode?: DecodeOptions): Promise<DecodedText> {
+  const file = entryFile(dir, id);
+  const entry = await readTextFile(file, decode, LARGEST_ENTRY);
+  await requireMarkdown(file);
+  return entry;
+}
 
 /** The ids of a set's people: its entry files, in one order on every system. */
 export async function characterIds(dir: string): Promise<string[]> {
