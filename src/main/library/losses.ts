@@ -1,5 +1,5 @@
 import { detailNames, detailsFromForm, formFromManifest } from '../../shared/book/bookDetails/index.ts';
-import { same } from '../../shared/book/json.ts';
+import { readJson, same } from '../../shared/book/json.ts';
 import { MANIFEST } from '../../shared/book/record.ts';
 import { allChapters } from '../../shared/book/structure/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
@@ -13,7 +13,7 @@ type Data = Record<string, unknown>;
 /** The record in the text of a data file; undefined when there is none, as while it is being written. */
 export function recordIn(text: string): Data | undefined {
   try {
-    const value: unknown = JSON.parse(text);
+    const value = readJson(text);
     return isRecord(value) ? value : undefined;
   } catch {
     return undefined;

@@ -1,7 +1,8 @@
 import { join } from 'node:path';
+import { readJson } from '../../shared/book/json.ts';
 import { recordOf, textOf, toNumber } from '../../shared/book/values.ts';
 import { dayStamp } from '../../shared/dayStamp.ts';
-import { readWhole } from '../disk.ts';
+import { readRecord } from '../disk.ts';
 import { writeFileAtomic } from '../textFile/index.ts';
 import type { Library } from './index.ts';
 import { locate } from './locate.ts';
@@ -14,7 +15,7 @@ const FILE = '.stats.json';
 
 const readStats = async (dir: string): Promise<Record<string, unknown>> => {
   try {
-    return recordOf(JSON.parse(await readWhole(join(dir, FILE), 'utf8')));
+    return recordOf(readJson((await readRecord(join(dir, FILE))).toString()));
   } catch {
     return {};
   }

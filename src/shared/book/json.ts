@@ -1,5 +1,27 @@
 import { isRecord, memberOf } from './values.ts';
 
+/** Far more than any record has. The parser takes a minute over millions, and nobody else gets a turn meanwhile. */
+const MOST_LEVELS = 1000;
+
+/** Reads JSON that another program may have written, whatever it holds. Fails when it cannot be read. */
+export function readJson(text: string): unknown {
+  if (isTooDeep(text)) throw new SyntaxError('too many brackets are open in it');
+  return JSON.parse(text.replace(/^\uFEFF/, ''));
+}
+
+function isTooDeep(text: string): boolean {
+  let levels = 0;
+  let isInString = false;
+  for (let at = 0; at < text.length && levels <= MOST_LEVELS; at++) {
+    const sign = text[at]!;
+    if (sign === '"') isInString = !isInString;
+    else if (isInString) at += sign === '\\' ? 1 : 0;
+    else if (sign === '{' || sign === '[') levels++;
+    else if (sign === '}' || sign === ']') levels--;
+  }
+  return levels > MOST_LEVELS;
+}
+
 /**
  * A text form of a JSON value: the members of every object sorted by key. Two values have the same text exactly when
  * they are equal as JSON values. An absent value gives the empty text, which no other value has.

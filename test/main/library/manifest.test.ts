@@ -41,7 +41,8 @@ test('what a record cannot take in is kept aside before it is stored, and nothin
 
 test('what holds no record is refused and stays as it is', async (t) => {
   const { at, put, read } = await bookshelf(t);
-  for (const content of ['', '{"id":', '[1]', '"text"']) {
+  const tooDeep = `{"id":${'['.repeat(1e6)}${']'.repeat(1e6)}}`; // which the parser takes seconds for
+  for (const content of ['', '{"id":', '[1]', '"text"', tooDeep]) {
     await put({ 'Tide/book.json': content });
     await assert.rejects(readManifest(at('Tide')), {
       code: 'BAD_MANIFEST',

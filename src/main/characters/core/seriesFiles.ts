@@ -1,4 +1,5 @@
 import { basename, join } from 'node:path';
+import { readJson } from '../../../shared/book/json.ts';
 import { isRecord, textOf } from '../../../shared/book/values.ts';
 import { normalizeSeries, SERIES_FILE, SERIES_ROOT } from '../../../shared/characters/set.ts';
 import type { SeriesManifest } from '../../../shared/characters/types.ts';
@@ -49,7 +50,7 @@ export async function readSeriesDir(dir: string): Promise<SeriesManifest> {
   const decoded = decodeText(bytes);
   let raw: unknown;
   try {
-    raw = JSON.parse(decoded.text.replace(/^\uFEFF/, ''));
+    raw = readJson(decoded.text);
     if (!isRecord(raw)) throw new Error('it does not describe a series');
   } catch (error) {
     throw new LibraryError('BAD_SERIES', `series.json in "${folder}" is not valid JSON: ${messageOf(error)}`);

@@ -1,9 +1,10 @@
 import { basename, join } from 'node:path';
+import { readJson } from '../../../shared/book/json.ts';
 import { isRecord, textOf } from '../../../shared/book/values.ts';
 import type { SeriesInfo, SuggestedSeries } from '../../../shared/characters/answers.ts';
 import { nameKey } from '../../../shared/characters/entry.ts';
 import { SERIES_SPELLING } from '../../../shared/characters/set.ts';
-import { readWhole } from '../../disk.ts';
+import { readRecord } from '../../disk.ts';
 import { listBooks } from '../../library/bookCards.ts';
 import type { Library } from '../../library/index.ts';
 import { readManifest } from '../../library/record/manifest.ts';
@@ -16,7 +17,7 @@ import { allSeries, type SeriesFolder, sharesCharacters } from '../core/seriesFi
 /** The number of words in a series' shared dictionary; none when it cannot be read. */
 async function seriesWords(dir: string): Promise<number> {
   try {
-    const stored: unknown = JSON.parse(decodeText(await readWhole(join(dir, SERIES_SPELLING))).text);
+    const stored = readJson(decodeText(await readRecord(join(dir, SERIES_SPELLING))).text);
     return isRecord(stored) && Array.isArray(stored.dictionary) ? stored.dictionary.length : 0;
   } catch {
     return 0;

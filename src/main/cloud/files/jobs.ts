@@ -1,5 +1,6 @@
 import { closeSync, fsyncSync, lstatSync, openSync, readdirSync, readFileSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
+import { readJson } from '../../../shared/book/json.ts';
 import { codeOf } from '../../libraryError.ts';
 import { decodeText } from '../../textFile/index.ts';
 import { cloudName, type FileKeys, sealInParts, sha256, unseal } from '../crypto/index.ts';
@@ -50,7 +51,7 @@ export const hashAll = ({ paths }: { paths: string[] }): ({ hash: string } | { c
 /** Whether bytes are a JSON record in any text format. */
 export function isJson(bytes: Uint8Array): boolean {
   try {
-    JSON.parse(decodeText(bytes).text.replace(/^\uFEFF/, ''));
+    readJson(decodeText(bytes).text);
     return true;
   } catch {
     return false;

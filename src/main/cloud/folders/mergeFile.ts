@@ -1,3 +1,4 @@
+import { readJson } from '../../../shared/book/json.ts';
 import { mergeManifest, mergeNotes, mergeSeries, mergeSources } from '../../../shared/book/merge/index.ts';
 import { MANIFEST } from '../../../shared/book/record.ts';
 import { mergeSpelling } from '../../../shared/book/spelling/index.ts';
@@ -33,7 +34,7 @@ const MERGES = new Map<string, [merge: Merge, indent: 1 | 2]>([
 export function recordIn(bytes: Uint8Array | undefined): Json | undefined {
   if (!bytes) return undefined;
   try {
-    const value: unknown = JSON.parse(decodeText(bytes).text.replace(/^\uFEFF/, ''));
+    const value = readJson(decodeText(bytes).text);
     return isRecord(value) ? value : undefined;
   } catch {
     return undefined;

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { IMAGE_DIR } from '../../../shared/book/images/index.ts';
+import { readJson } from '../../../shared/book/json.ts';
 import { allChapters } from '../../../shared/book/structure/index.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import { CHARACTERS_DIR, NOTES_DIR } from '../../../shared/characters/set.ts';
@@ -58,7 +59,7 @@ async function isKept(dir: string, decode: DecodeOptions | undefined, path: stri
 /** Whether a data file was written to its end. */
 function isData(bytes: Uint8Array): boolean {
   try {
-    JSON.parse(decodeText(bytes).text);
+    readJson(decodeText(bytes).text);
     return true;
   } catch {
     return false;

@@ -1,4 +1,5 @@
 import { basename, join } from 'node:path';
+import { readJson } from '../../../shared/book/json.ts';
 import { bookLanguage } from '../../../shared/book/languages.ts';
 import { MANIFEST, manifestText, normalizeRecord } from '../../../shared/book/record.ts';
 import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../../shared/book/types.ts';
@@ -105,7 +106,7 @@ function parseJson(text: string, dir: string): unknown {
     new LibraryError('BAD_MANIFEST', `${MANIFEST} in "${basename(dir)}" is not valid JSON: ${fault}`);
   let value: unknown;
   try {
-    value = JSON.parse(text.replace(/^\uFEFF/, ''));
+    value = readJson(text);
   } catch (error) {
     throw failure(describeDamage(text, messageOf(error)));
   }

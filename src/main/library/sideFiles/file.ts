@@ -1,4 +1,5 @@
 import { basename, join } from 'node:path';
+import { readJson } from '../../../shared/book/json.ts';
 import { isRecord, recordOf } from '../../../shared/book/values.ts';
 import { orMissing, readRecord, reasonOf, retry } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
@@ -36,7 +37,7 @@ async function readText(dir: string, name: string, bookDir: string): Promise<Sto
 export async function readSideFile(dir: string, name: string, bookDir = dir): Promise<unknown> {
   try {
     const stored = await readText(dir, name, bookDir);
-    return stored && JSON.parse(stored.text);
+    return stored && readJson(stored.text);
   } catch {
     return null;
   }
@@ -73,7 +74,7 @@ export async function sideFileForWrite<Data>(
   if (!stored) return { dir, name, data: clean(null), stored, drops: false };
   let raw: unknown;
   try {
-    raw = JSON.parse(stored.text);
+    raw = readJson(stored.text);
   } catch {
     const advice = 'Fix the file, or move it out of the book folder';
     throw refusal('SIDE_FILE_BROKEN', 'is damaged (it is not valid JSON)', advice);
