@@ -3,7 +3,12 @@ import { test } from 'node:test';
 import { classify } from '../../../src/main/import/detection/classify.ts';
 import { smartCase } from '../../../src/main/import/detection/headings.ts';
 import { detectChapters, extractMeta } from '../../../src/main/import/detection/index.ts';
-import { type ImportParagraph, paragraphOf, pictureParagraph } from '../../../src/shared/import/paragraphs.ts';
+import {
+  type ImportParagraph,
+  type ImportRun,
+  paragraphOf,
+  pictureParagraph,
+} from '../../../src/shared/import/paragraphs.ts';
 import type { ImportMeta, ImportSection } from '../../../src/shared/import/types.ts';
 
 /**
@@ -15,7 +20,10 @@ function para(line: string): ImportParagraph {
   const prose = `${Array(Number(words ?? 0))
     .fill('word')
     .join(' ')}.`;
-  return paragraphOf([{ text: text || prose }], {
+  const runs = (text || prose)
+    .split('\n')
+    .flatMap((line, at): ImportRun[] => [...(at ? [{ br: true } as const] : []), { text: line }]);
+  return paragraphOf(runs, {
     ...(style && { level: style === '= ' ? 0 : style.length - 1 }),
     center: center !== '',
     pageBreakBefore: breaks !== '',
@@ -65,6 +73,13 @@ const CHAPTERS: [what: string, lines: string[], sections: string[], strategy: st
     ['# Part One', '# The Sea', '# Chapter 1', '50w', '# Part Two', '# A Letter', '50w', '# Chapter 2', '50w'],
     ['part 1 The Sea (0)', 'chapter 1 (50)', 'part 2 (0)', 'chapter A Letter (50)', 'chapter 2 (50)'],
     'chapter-headings',
+    'high',
+  ],
+  [
+    'headings of several lines',
+    ['# The Storm\nat the Weir', '50w', '# 2\nThe Calm', '50w', '## After\nNight', '50w'],
+    ['chapter The Storm at the Weir (50)', 'chapter 2 The Calm (102)'],
+    'styled-headings',
     'high',
   ],
   [

@@ -3,6 +3,7 @@ import type { ImportAnalysis, ImportMeta, ImportSection } from '../../../shared/
 import { type Boundaries, classified, findBoundaries, type Manuscript, ownPage } from './boundaries.ts';
 import { isScene, isSentence, isSetApart } from './classify.ts';
 import { partContents } from './contentsPage.ts';
+import { headingLines } from './headingLines.ts';
 import { isTitleLike, numberHeading, SKIP_KEYS, sectionDepth, smartCase, withoutLeadingSign } from './headings.ts';
 import { extractMeta } from './meta.ts';
 import { OPENING_PAGES, openingSections, readTitlePage, type TitlePage } from './opening.ts';
@@ -31,7 +32,7 @@ const CONTENTS_NOTE = 'The manuscript’s own contents page (the editor builds i
 
 /** Divides a manuscript into the sections of a book, and reads its title page. It marks subheadings in the paragraphs. */
 export function detectChapters(paragraphs: readonly ImportParagraph[], hints: DetectionHints = {}): DetectionResult {
-  const { text, contents } = partContents(paragraphs);
+  const { text, contents } = partContents(paragraphs.flatMap(headingLines));
   const manuscript = classified(text);
   const { paras } = manuscript;
   const found = findBoundaries(manuscript);
