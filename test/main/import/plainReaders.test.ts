@@ -102,6 +102,7 @@ test('pictures inside a text stand below it, and brackets stay as they are typed
     ['The map ![A](p1.png) hung *there* ![B](p1.png).', ['The map hung there.', '(A)', '(B)']],
     ['- One\n- ![A](p1.png)\n- Two', ['One', '(A)', 'Two']],
     ["<p><img class='a' src='p 8.png'></p>", ['()']],
+    ['![[p 8.png|300]]\n\n![[p1.png|Map]]\n\n![[Ada]]', ['()', '(Map)', '![[Ada]]']],
     [
       'She typed. [@mike are you *there*] The phone [-@b] stayed dark.',
       ['She typed. [@mike are you *there*] The phone [-@b] stayed dark.'],

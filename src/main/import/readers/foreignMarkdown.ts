@@ -16,6 +16,8 @@ const TAG =
 /** What stands between two lists to keep them apart. */
 const SEPARATOR = /^```\{=html\}\n<!-- -->\n```$|<!-- -->/gm;
 const PICTURE = /<img\s[^<>]*>/gi;
+/** Note programs name a picture so, with its width or some words behind a bar: `![[quay.png|300]]`. */
+const EMBED = /!\[\[([^[\]|\n]+\.(?:png|jpe?g|gif|webp|bmp|svg|tiff?|heic))(?:\|([^[\]\n]*))?\]\]/gi;
 /** A line break that nothing follows. */
 const LAST_BREAK = /(?<!\\)\\(?=\n[ \t]*(?:\n|$))/g;
 /** "[Anna]: Yes." is read as the address of a link, but is none. */
@@ -29,6 +31,7 @@ export function withoutForeignMarks(text: string): string {
       const [, quoted, source = quoted] = /\ssrc=(?:"([^"]*)"|'([^']*)')/i.exec(tag) ?? [];
       return source === undefined ? tag : `![](<${source}>)`;
     })
+    .replace(EMBED, (_, source: string, words = '') => `![${/^\d+(?:x\d+)?$/.test(words) ? '' : words}](<${source}>)`)
     .replace(TAG, (_, name: string) => EMPHASIS[name.toLowerCase()] ?? '')
     .replace(LINE_BREAK, '\\\n')
     .replace(LAST_BREAK, '')
