@@ -11,7 +11,7 @@ import { openArchive } from '../archive.ts';
 import { isCompoundFile } from '../doc/compoundFile.ts';
 import { PackagePictures } from '../packagePictures.ts';
 import { propertyOf } from '../properties.ts';
-import { childOf, descendantsOf, elementsOf, type XmlNode, xmlText, xmlTree } from '../xmlTree.ts';
+import { childOf, elementsOf, type XmlNode, xmlText, xmlTree } from '../xmlTree.ts';
 import { withCaptions } from './captions.ts';
 import { readInline, versionOf } from './paragraph.ts';
 import { isDrawnData, isLine, type PlacedPicture, picturesIn, pictureTargets } from './pictures.ts';
@@ -32,14 +32,13 @@ export async function readDocx(bytes: Buffer): Promise<ReaderResult & Required<P
   const reader = new BodyReader(styleTable(styles ? xmlTree(styles) : undefined), targets);
   reader.readBlocks(body);
   reader.end();
-  const notes = ['w:footnoteReference', 'w:endnoteReference'].flatMap((name) => descendantsOf(body, name));
   const core = await archive.read('docProps/core.xml');
   const properties = core ? xmlText(core) : '';
   return {
     paras: withCaptions(reader.paras),
     coreTitle: propertyOf(properties, 'dc:title'),
     coreAuthor: propertyOf(properties, 'dc:creator'),
-    notes: notes.length,
+    notes: reader.notes,
     graphics: reader.graphics,
     images: await reader.pictures.load(archive, reader.paras),
   };
@@ -62,6 +61,7 @@ const CONTAINERS = new Set('w:tbl w:tr w:tc w:sdt w:sdtContent w:customXml w:ins
 class BodyReader {
   readonly paras: ImportParagraph[] = [];
   readonly pictures = new PackagePictures();
+  notes = 0;
   /** Charts, and pictures that lie outside the document. */
   graphics = 0;
   readonly #styleOf: (id: string | undefined) => ResolvedStyle;
@@ -93,6 +93,7 @@ class BodyReader {
     const properties = childOf(node, 'w:pPr');
     const style = this.#styleOf(valOf(properties, 'w:pStyle') ?? 'Normal');
     const content = readInline(node, style.italic && style.level === null, this.#styleOf);
+    this.notes += content.notes;
     for (const graphic of content.pictures)
       if (isLine(graphic)) addScene(this.paras);
       else if (isDrawnData(graphic)) this.graphics++;

@@ -9,6 +9,8 @@ export interface InlineContent {
   pictures: XmlNode[];
   /** The contents of text boxes that hang on the paragraph. */
   boxes: XmlNode[];
+  /** How many footnotes and endnotes the paragraph has. */
+  notes: number;
   /** A page or column ends before the paragraph's text. */
   breakBefore: boolean;
   breakAfter: boolean;
@@ -28,7 +30,7 @@ export function readInline(
   isItalic: boolean,
   styleOf: (id: string | undefined) => ResolvedStyle,
 ): InlineContent {
-  const content: InlineContent = { runs: [], pictures: [], boxes: [], breakBefore: false, breakAfter: false };
+  const content: InlineContent = { runs: [], pictures: [], boxes: [], notes: 0, breakBefore: false, breakAfter: false };
   const readAll = (parent: XmlNode | undefined) => {
     for (const node of elementsOf(parent)) {
       if (node.name === 'w:r') readRun(node);
@@ -63,6 +65,10 @@ export function readInline(
         if (!/^(?:page|column)$/.test(node.attributes['w:type'] ?? '')) content.runs.push({ br: true });
         else if (content.runs.some(({ text }) => text?.trim())) content.breakAfter = true;
         else content.breakBefore = true;
+        break;
+      case 'w:footnoteReference':
+      case 'w:endnoteReference':
+        content.notes++;
         break;
       case 'w:ruby':
         for (const base of elementsOf(childOf(node, 'w:rubyBase'))) readRun(base);
