@@ -2,7 +2,8 @@ import { backgroundVars, type Theme, themeVars } from '../../shared/themes/index
 
 /** What has a ground of its own on the window's background, and so the scheme's own text. */
 const PANELS = `.topbar, .welcome, .menubar, .menu, .modal, .pop, .busy > div, .sheet, .side, .cast-list, .entry, .conversions,
-  .panes, .copy-line, .remark.active, .btn:not(.quiet), .input, .choice [aria-pressed="true"], .choice [aria-checked="true"]`;
+  .panes, .copy-line, .remark.active, .find-box span, .found-in mark, .btn:not(.quiet), .input,
+  .choice [aria-pressed="true"], .choice [aria-checked="true"]`;
 
 /** The rules by which text on the background differs from text on panels, where one colour would not do for both. */
 export function backgroundInks(theme: Theme): string {
