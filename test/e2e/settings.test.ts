@@ -39,7 +39,11 @@ test('a colour scheme shows at once, goes with Cancel and stays when it is saved
   await open();
   await button('Midnight · dark').click();
   await checkAccess(page, '.settings-dialog');
-  await dialog().getByLabel('Autosave after (seconds)').fill('7');
+  const autosave = dialog().getByLabel('Autosave after (seconds)');
+  await autosave.fill('99999');
+  await autosave.press('Tab');
+  assert.equal(await autosave.inputValue(), '600');
+  await autosave.fill('7');
   await button('Save settings').click();
   await isGone();
   assert.equal(await ground(), '#12151c');

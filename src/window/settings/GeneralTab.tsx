@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { clamp } from '../../shared/book/values.ts';
 import type { WindowSettings } from '../../shared/settings/types.ts';
 import { useApp } from '../app/context.ts';
 import { Field, Select } from '../kit/Field.tsx';
@@ -132,7 +133,7 @@ function Basics() {
             min={1}
             max={600}
             value={settings.autosaveSeconds}
-            onChange={(autosaveSeconds) => copy.set({ autosaveSeconds })}
+            onChange={(seconds) => copy.set({ autosaveSeconds: clamp(seconds || saved.autosaveSeconds, 1, 600) })}
           />
         </Field>
         <p className="caption">Edits are also saved when you switch chapters or leave the book.</p>
@@ -142,7 +143,7 @@ function Basics() {
           min={10}
           max={600}
           value={settings.apiTimeoutSeconds}
-          onChange={(apiTimeoutSeconds) => copy.set({ apiTimeoutSeconds })}
+          onChange={(seconds) => copy.set({ apiTimeoutSeconds: clamp(seconds || saved.apiTimeoutSeconds, 10, 600) })}
         />
       </Field>
       <Field label="Editor text size">
