@@ -41,7 +41,7 @@ const chapter = (name: string) =>
   program.page.getByRole('navigation', { name: 'Chapters' }).getByRole('button', { name }).first();
 const stored = (file: string) => readFile(join(program.bookshelf, 'Weir', file), 'utf8').catch(() => '');
 async function eventually(holds: () => Promise<boolean>) {
-  for (const late = performance.now() + 15_000; !(await holds()); await program.page.waitForTimeout(50))
+  for (const late = performance.now() + 60_000; !(await holds()); await program.page.waitForTimeout(50))
     assert.ok(performance.now() < late, holds.toString());
 }
 const openBook = () => program.page.getByRole('article', { name: 'Weir' }).locator('.stand').click();

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import type { Locator, Page } from 'playwright-core';
 import sharp from 'sharp';
+import { chooseFor } from './bookMenu.ts';
 import { type Program, startProgram } from './program.ts';
 
 let program: Program;
@@ -26,10 +27,7 @@ const card = (title: string): Locator =>
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const dialog = (name: string) => page.getByRole('dialog', { name });
 const notice = (text: string) => page.getByLabel('Notices').getByText(text, { exact: true });
-const choose = async (title: string, item: string) => {
-  await card(title).getByTitle('Book actions').click();
-  await page.getByRole('menuitem', { name: item, exact: true }).click();
-};
+const choose = (title: string, item: string) => chooseFor(card(title), item);
 const titles = () => page.locator('.book-card:not(.new-book, [hidden]) h2').allTextContents();
 const booksIn = async (folder: string) => (await readdir(folder)).filter((name) => !/^[._]|\.md$/.test(name)).sort();
 

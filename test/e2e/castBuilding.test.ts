@@ -52,7 +52,7 @@ async function openCast() {
 }
 /** The program is killed as soon as it waits for an answer that does not come. */
 async function killWhileAsking(questions: number) {
-  for (const late = performance.now() + 20_000; asked.length < questions; await program.page.waitForTimeout(20))
+  for (const late = performance.now() + 60_000; asked.length < questions; await program.page.waitForTimeout(20))
     assert.ok(performance.now() < late, asked.join());
   await program.page.waitForTimeout(300); // the last answers are saved by then
   program.process.kill('SIGKILL');

@@ -6,6 +6,7 @@ import sharp from 'sharp';
 import { epub } from '../main/import/packed.ts';
 import { snapshot } from '../main/library/shelf.ts';
 import { checkAccess, showScheme } from './axe.ts';
+import { chooseFor } from './bookMenu.ts';
 import { startProgram } from './program.ts';
 
 const picture = await sharp({ create: { width: 400, height: 600, channels: 3, background: 'teal' } })
@@ -122,13 +123,7 @@ test('a revised manuscript takes the place of the old one, which the Archive kee
     await step(name).getByRole('button', { name: 'Continue' }).click();
   };
   await program.answerDialog(join(program.documents, 'in/New.txt'));
-  const entry = page.getByRole('menuitem', { name: 'Import and replace manuscript…' });
-  // The bookshelf is listed anew after the last import, and a menu closes when its card moves.
-  for (let tries = 0; tries < 50 && !(await entry.isVisible()); tries++) {
-    await page.locator('article[aria-label="Weir"]').getByTitle('Book actions').click();
-    await page.waitForTimeout(300);
-  }
-  await entry.click();
+  await chooseFor(page.locator('article[aria-label="Weir"]'), 'Import and replace manuscript…');
   await step('Import and replace manuscript').getByText('A different title').waitFor();
   await next('Import and replace manuscript');
   await next(/^Check the chapters/);

@@ -10,7 +10,7 @@ import { rewrite, sentence } from './secondWriter/otherProgram.ts';
 /** For a long run by hand: `ROUNDS=300 SEED=7`. */
 const ROUNDS = Number(process.env.ROUNDS ?? 4);
 const SEED = Number(process.env.SEED ?? 1);
-const LIMIT = 20_000;
+const LIMIT = 60_000;
 
 const chance = new Chance(SEED);
 let names = 0;

@@ -5,6 +5,7 @@ import { after, test } from 'node:test';
 import { person } from '../main/characters/cast.ts';
 import { snapshot } from '../main/library/shelf.ts';
 import { checkBothSchemes } from './axe.ts';
+import { chooseFor } from './bookMenu.ts';
 import { startProgram } from './program.ts';
 
 const book = (id: string, title: string, series = {}) => JSON.stringify({ id, title, ...series });
@@ -28,9 +29,9 @@ const { page } = program;
 const file = (name: string) => readFileSync(join(program.bookshelf, name), 'utf8');
 const dialog = (name: string | RegExp) => page.getByRole('dialog', { name, exact: true });
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
-/** The menu of a book, on its card or at the top of the shelf. */
-const actionsOf = (title: string) =>
-  page.locator(':is(.hero, .book-card)').filter({ hasText: title }).getByTitle('Book actions').last();
+/** From the menu of a book, on its card or at the top of the shelf. */
+const openCharacters = (title: string) =>
+  chooseFor(page.locator(':is(.hero, .book-card)').filter({ hasText: title }).last(), /^Characters/);
 
 test('a series begins to share its characters; of a book whose review is cancelled nothing changes', async () => {
   const before = await snapshot(join(program.bookshelf, 'Flow'));
@@ -84,8 +85,7 @@ test('a number is saved when its field is left, even by closing the dialog; one 
 
 test('an entry that another program renames while it is typed in stays open, with every word', async () => {
   await button('Series').waitFor();
-  await actionsOf('Ebb').click();
-  await page.getByRole('menuitem', { name: /^Characters/ }).click();
+  await openCharacters('Ebb');
   await button(/^Oda Lanyon/).click();
   const background = page.getByRole('textbox', { name: 'Background' });
   await background.press('Control+End');
@@ -109,8 +109,7 @@ test('a series whose record is damaged says so where its books and its character
   await button('Series').click();
   await dialog('Series').getByText('series.json in "Tides" is not valid JSON').waitFor();
   await dialog('Series').getByRole('button', { name: 'Done' }).click();
-  await actionsOf('Ebb').click();
-  await page.getByRole('menuitem', { name: /^Characters/ }).click();
+  await openCharacters('Ebb');
   await page.getByRole('alert').getByText('series.json in "Tides" is not valid JSON').waitFor();
   writeFileSync(join(program.bookshelf, '_Series/Tides/series.json'), JSON.stringify(JSON.parse(record)));
   await button(/^Oda Lanyon/)

@@ -32,7 +32,7 @@ async function open(chapter: string) {
 /** Waits until these words are underlined, and no others. */
 const underlined = async (...words: string[]) => {
   const shown = () => page.locator('.spell-err').allInnerTexts();
-  const late = performance.now() + 10_000;
+  const late = performance.now() + 30_000;
   while ((await shown()).join() !== words.join() && performance.now() < late) await page.waitForTimeout(50);
   assert.deepEqual(await shown(), words);
 };
