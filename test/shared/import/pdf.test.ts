@@ -262,6 +262,17 @@ test('a number alone over a chapter is told from the numbers of the pages', () =
     }
 });
 
+test('a footnote stands behind the paragraph that goes on over it', () => {
+  const raised = { ...item('1', { indent: 285, h: 6 }), y: 4 };
+  const pages = [
+    page([...prose(30), [item(`She bought salt ${'x'.repeat(41)}`), raised], ['1 From the sea.', { h: 8, gap: 20 }]]),
+    page(['and went home.', ['Then it rained.', { indent: 15 }], ...prose(30)]),
+  ];
+  const [text, note, next] = read(pages);
+  assert.match(text!, /^…? ?She bought salt x+¹ and went home\.$/);
+  assert.deepEqual([note, next], ['1 From the sea.', 'Then it rained.']);
+});
+
 test('an opening in small capitals is read as ordinary text', () => {
   const opening = (text: string) =>
     read([filled(['One', { h: 18 }], text, ['He sailed to London, and saw Ann and the Thames.', { gap: 20 }])])[1];

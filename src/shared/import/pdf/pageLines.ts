@@ -67,7 +67,7 @@ function rowsOf(pieces: readonly Piece[]): Row[] {
 }
 
 /** The sign as it is written small and high. */
-const RAISED: Record<string, string> = Object.fromEntries([...'⁰¹²³⁴⁵⁶⁷⁸⁹'].map((sign, digit) => [digit, sign]));
+export const RAISED: Record<string, string> = Object.fromEntries([...'⁰¹²³⁴⁵⁶⁷⁸⁹'].map((sign, digit) => [digit, sign]));
 
 const touches = (a: Piece, b: Piece, distance: number): boolean =>
   endOf(a) > b.x - distance && a.x < endOf(b) + distance;
@@ -94,7 +94,7 @@ function withRaisedSigns(rows: readonly Row[]): Row[] {
   const kept = lines.filter((row) => !raised.has(row));
   for (const row of kept)
     row.pieces = row.pieces.map((piece) => {
-      const isSign = piece.h < 0.7 * row.size && piece.y - row.y > 0.2 * row.size && /^\s*\d+\s*$/.test(piece.s);
+      const isSign = piece.h < 0.75 * row.size && piece.y - row.y > 0.2 * row.size && /^\s*\d+\s*$/.test(piece.s);
       return isSign ? { ...piece, s: piece.s.replace(/\d/g, (digit) => RAISED[digit]!) } : piece;
     });
   return kept;

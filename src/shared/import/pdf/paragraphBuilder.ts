@@ -1,6 +1,7 @@
 import type { TextRun } from '../../book/types.ts';
 import { addScene, addText, type ImportParagraph, isAll, paragraphOf, sceneParagraph } from '../paragraphs.ts';
 import type { BookMeasures } from './bookMeasures.ts';
+import { notesStart } from './footnotes.ts';
 import { type PdfLine, trimRuns } from './pageLines.ts';
 
 const SCENE_TEXT_RE = /^\s*(?:[*∗⁂#~•·◆◇❖✦✧❦❧☙§]\s*){1,5}$/;
@@ -67,13 +68,19 @@ export class ParagraphBuilder {
   readonly #paras: ImportParagraph[] = [];
   readonly #book: BookMeasures;
   #open: OpenParagraph | undefined;
+  /** The text of the page before, and its last line, which can be a note's. */
   #pageBefore: Page | undefined;
+  #lastBefore: PdfLine | undefined;
+  /** Footnotes wait for the end of the paragraph that goes on over them. */
+  #notes: ImportParagraph[] = [];
 
   constructor(book: BookMeasures) {
     this.#book = book;
   }
 
-  addPage(page: Page): void {
+  addPage(whole: Page): void {
+    const end = notesStart(whole.lines, this.#book.body);
+    const page = { ...whole, lines: whole.lines.slice(0, end) };
     const isContents = page.lines.filter(({ tocLike }) => tocLike).length >= 3;
     const opensPage = this.#opensPage(page);
     for (const [at, line] of page.lines.entries()) {
@@ -82,7 +89,15 @@ export class ParagraphBuilder {
         this.#paras.push(paragraphOf(line.runs, { tocEntry: true }));
       } else this.#addLine(page, this.#measure(page, at, opensPage));
     }
+    if (end < whole.lines.length) this.#notes.push(...this.#notesOf({ ...whole, lines: whole.lines.slice(end) }));
     this.#pageBefore = page;
+    this.#lastBefore = whole.lines.at(-1);
+  }
+
+  #notesOf(page: Page): ImportParagraph[] {
+    const builder = new ParagraphBuilder(this.#book);
+    builder.addPage(page);
+    return builder.end().map((note) => ({ ...note, pageBreakBefore: false }));
   }
 
   end(): ImportParagraph[] {
@@ -95,7 +110,7 @@ export class ParagraphBuilder {
     const { spacing, top, bottom } = this.#book;
     const [first] = lines;
     const before = this.#pageBefore;
-    const lastBefore = before?.lines.at(-1);
+    const lastBefore = this.#lastBefore;
     if (!before || (!lastBefore && !before.hasPictures)) return true;
     return Boolean(first && first.y < top - 4 * spacing) || Boolean(lastBefore && lastBefore.y > bottom + 6 * spacing);
   }
@@ -244,9 +259,13 @@ export class ParagraphBuilder {
   }
 
   #flush(): void {
-    const open = this.#open;
+    if (this.#open) this.#paras.push(this.#finished(this.#open));
     this.#open = undefined;
-    if (!open) return;
+    this.#paras.push(...this.#notes);
+    this.#notes = [];
+  }
+
+  #finished(open: OpenParagraph): ImportParagraph {
     const { level, center, prefix, size, inset, pageBreakBefore, styleName } = open;
     const { body } = this.#book;
     const isQuotation = level === null && !center && !prefix && size < body * 0.92 && inset > body * 0.3;
@@ -255,7 +274,7 @@ export class ParagraphBuilder {
     for (const run of open.runs) addText(runs, run.text, run);
     const para = paragraphOf(runs, { level, center, pageBreakBefore, styleName, ...(mark && { prefix: mark }) });
     const isTooLong = para.text.length > LONGEST_BOLD.characters || para.text.split(/\s+/).length > LONGEST_BOLD.words;
-    this.#paras.push(open.isBold && isTooLong ? { ...para, level: null } : para);
+    return open.isBold && isTooLong ? { ...para, level: null } : para;
   }
 }
 
