@@ -12,7 +12,8 @@ import { savedVersions } from './dataCopies.ts';
 import { idInFileName, titleFromFileName } from './names.ts';
 import { chapterFile } from './paths.ts';
 import type { QueueToken } from './queue.ts';
-import { asFirst, lastManifest, normalizeManifest, readManifest, writeManifest } from './record/manifest.ts';
+import { asFirst, lastManifest, readManifest, writeManifest } from './record/manifest.ts';
+import { normalizeManifest } from './record/normalizeManifest.ts';
 import { OLDEST } from './record/standIn.ts';
 import { undisturbed } from './trackedWrites.ts';
 

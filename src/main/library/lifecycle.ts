@@ -16,14 +16,8 @@ import { nameStatus } from './nameStatus.ts';
 import { folderNameFor, isSameName, uniqueTarget } from './names.ts';
 import type { QueueToken } from './queue.ts';
 import { forgetRecord } from './record/knownRecords.ts';
-import {
-  asFirst,
-  normalizeManifest,
-  readManifest,
-  restoreManifest,
-  storedBytes,
-  writeManifest,
-} from './record/manifest.ts';
+import { asFirst, readManifest, restoreManifest, storedBytes, writeManifest } from './record/manifest.ts';
+import { normalizeManifest } from './record/normalizeManifest.ts';
 import { undisturbed, writeFileTracked } from './trackedWrites.ts';
 import { recycle } from './trash.ts';
 

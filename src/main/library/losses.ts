@@ -6,7 +6,7 @@ import type { Manifest } from '../../shared/book/types.ts';
 import { isRecord } from '../../shared/book/values.ts';
 import { SIDE_FILES } from './paths.ts';
 import { contains } from './record/contains.ts';
-import { normalizeManifest } from './record/manifest.ts';
+import { normalizeManifest } from './record/normalizeManifest.ts';
 
 type Data = Record<string, unknown>;
 

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { contentHash } from '../../../src/main/library/contentHash.ts';
-import { normalizeManifest } from '../../../src/main/library/record/manifest.ts';
+import { normalizeManifest } from '../../../src/main/library/record/normalizeManifest.ts';
 import type { SourcesData } from '../../../src/shared/book/types.ts';
 
 const c1 = { type: 'chapter', id: 'c1', title: 'One', file: 'one.md' };

@@ -1,7 +1,7 @@
 import { tmpdir } from 'node:os';
 import { resolve } from 'node:path';
 import PDFDocument from 'pdfkit';
-import { normalizeManifest } from '../../../src/main/library/record/manifest.ts';
+import { normalizeManifest } from '../../../src/main/library/record/normalizeManifest.ts';
 import { openFace, registerFace } from '../../../src/main/pdf/fonts/faces.ts';
 import { Layout, type LayoutOptions } from '../../../src/main/pdf/layout/index.ts';
 import type { PageGeometry } from '../../../src/main/pdf/pages.ts';

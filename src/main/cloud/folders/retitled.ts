@@ -3,7 +3,7 @@ import { isRecord, listOf, textOf } from '../../../shared/book/values.ts';
 import { readWhole } from '../../disk.ts';
 import { idTakenIn } from '../../library/chapters/takenIds.ts';
 import { isMadeFor } from '../../library/names.ts';
-import { normalizeManifest } from '../../library/record/manifest.ts';
+import { normalizeManifest } from '../../library/record/normalizeManifest.ts';
 import type { Engine } from '../engine.ts';
 import { isChapterFile } from '../files/paths.ts';
 import type { Files } from '../files/scan.ts';

@@ -24,7 +24,7 @@ import { decodeOptions, readLastManifest } from '../record/manifest.ts';
 import { _mendRecord, chapterFilesOf, readMended } from '../record/mendRecord.ts';
 import { undisturbed, writeFileTracked } from '../trackedWrites.ts';
 import { DELETED } from '../trash.ts';
-import { keepChapterVersion, ownPlace } from './editorCopies.ts';
+import { keepChapterVersion, ownPlace } from './chapterVersion.ts';
 import { dropsFormatting, keepOriginalBytes, keepVersion, originalLabel, SAVED, type TextOnDisk } from './versions.ts';
 
 /** Chapter files that are read at once when a whole book is asked for. */

@@ -1,41 +1,15 @@
 import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { idForFileName } from '../../../shared/book/record.ts';
-import { findItem } from '../../../shared/book/structure/index.ts';
 import type { KeptTextInfo } from '../../../shared/library/types.ts';
 import { extendedName } from '../../fittingName.ts';
 import { messageOf } from '../../libraryError.ts';
-import { sha1 } from '../../sha1.ts';
 import { within } from '../../within.ts';
 import type { Library } from '../index.ts';
-import { addToBook, locate } from '../locate.ts';
+import { locate } from '../locate.ts';
 import { folderNameFor } from '../names.ts';
-import { readLastManifest } from '../record/manifest.ts';
+import { keepChapterVersion, ownPlace } from './chapterVersion.ts';
 import { noteKeptEdits } from './keptEdits.ts';
-import { addFile, keepVersion, SAVED } from './versions.ts';
-
-/** Where a chapter's text belongs, whatever its file is called. */
-export const ownPlace = (id: string, chapterId: string): string => `${id}/${chapterId}`;
-
-/** Keeps a text among a chapter's versions for the editor; gives the empty text when the book takes no copy. */
-export const keepChapterVersion = (
-  library: Library,
-  id: string,
-  chapterId: string,
-  text: string,
-  reason: string,
-  from?: string,
-): Promise<string> =>
-  addToBook(library, id, async ({ dir }) => {
-    const entry = await readLastManifest(dir, id).then(
-      (manifest) => findItem(manifest, chapterId)?.item,
-      () => null,
-    );
-    // A chapter that has left the book keeps its texts under its id.
-    const file = (entry?.type === 'chapter' && entry.file) || `chapters/${idForFileName(chapterId, sha1)}.md`;
-    const isOwnReason = /^(?!original)[a-z-]{1,24}$/.test(reason);
-    return keepVersion(dir, file, text, isOwnReason ? reason : 'copy', from);
-  });
+import { addFile, SAVED } from './versions.ts';
 
 /** A drive that does not answer for so long takes no copy. */
 const BOOK_LIMIT = 5000;
@@ -46,8 +20,9 @@ const answered = <Answer>(asked: Promise<Answer>): Promise<Answer | undefined> =
   );
 
 /**
- * The same, but unsaved edits that the book takes no copy of go to the program's own folder, so that closing the editor
- * loses nothing. Only that path is absolute. A copy that the writer could not be told of later does not count.
+ * Keeps a text of the editor among its chapter's versions. Unsaved edits that the book takes no copy of go to the program's
+ * own folder, so that closing the editor loses nothing. Only that path is absolute. A copy that the writer could not be told
+ * of later does not count.
  */
 export async function keepEditorText(
   library: Library,

@@ -1,12 +1,11 @@
 import { basename, join } from 'node:path';
 import { readJson } from '../../../shared/book/json.ts';
 import { bookLanguage } from '../../../shared/book/languages.ts';
-import { MANIFEST, manifestText, normalizeRecord } from '../../../shared/book/record.ts';
+import { MANIFEST, manifestText } from '../../../shared/book/record.ts';
 import { IDS_MADE_UP, type Manifest, OTHER_FORMAT } from '../../../shared/book/types.ts';
 import { isRecord, recordOf } from '../../../shared/book/values.ts';
 import { isMissing, readIfThere, readRecord, retry } from '../../disk.ts';
 import { codeOf, LibraryError, messageOf } from '../../libraryError.ts';
-import { sha1 } from '../../sha1.ts';
 import { type DecodedText, decodeText, isPlainUtf8, legacyEncodingFor } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { keepOriginalBytes, originalLabel } from '../chapters/versions.ts';
@@ -16,6 +15,7 @@ import { contains } from './contains.ts';
 import { writeContents } from './contents.ts';
 import { describeDamage, NO_BOOK, OVERGROWN } from './damage.ts';
 import { knownRecord, noteRecord, withKnownIds } from './knownRecords.ts';
+import { normalizeManifest } from './normalizeManifest.ts';
 import { isOldest, keepTime, makeOldest, timeOf } from './standIn.ts';
 
 /**
@@ -42,15 +42,6 @@ export function asFirst(m: Manifest): Manifest {
 
 /** How a book's text files that are not UTF-8 are read. */
 export const decodeOptions = (m?: Pick<Manifest, 'language'>) => legacyEncodingFor(bookLanguage(m ?? {}));
-
-/** A book's record from parsed JSON or from one built in memory. */
-export const normalizeManifest = (raw: unknown, dir: string, id?: string): Manifest =>
-  normalizeRecord(raw, {
-    folder: basename(dir),
-    now: new Date().toISOString(),
-    sha1,
-    id,
-  });
 
 /** The record in a book's folder, whatever program stored it. `id` is for one that has none. */
 export async function readManifest(dir: string, id?: string): Promise<Manifest> {
