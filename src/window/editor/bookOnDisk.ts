@@ -19,6 +19,9 @@ import { BookCitations } from './references/bookCitations.ts';
 import { chapterLeft, noteLastSave } from './saving/lastSaves.ts';
 import { BookSpelling } from './spelling/bookSpelling.ts';
 
+/** The copies by sync services that the writer was told of. That notice stays, so it comes once and not with each opening. */
+const toldSyncCopies = new Set<string>();
+
 export interface DiskTools {
   bookId: string;
   request: typeof ipcInvoke;
@@ -48,7 +51,6 @@ export class BookOnDisk extends BookState {
   /** How many times the text of a chapter has changed since the book opened. */
   readonly #textChanges = new Map<string, number>();
   readonly #pictureLines = new Map<string, string>();
-  readonly #syncCopies = new Set<string>();
 
   constructor({ bookId, request, toast }: DiskTools) {
     super();
@@ -91,11 +93,11 @@ export class BookOnDisk extends BookState {
     });
   }
 
-  /** Tells of each copy once while the book is open. */
   protected tellOfSyncCopies(files: string[]): void {
-    const news = files.filter((file) => !this.#syncCopies.has(file));
+    const pathOf = (file: string) => `${this.bookId}/${file}`;
+    const news = files.filter((file) => !toldSyncCopies.has(pathOf(file)));
     if (news.length) this.notify(syncCopiesNotice(news, () => this.#showInFolder(news[0]!)));
-    for (const file of news) this.#syncCopies.add(file);
+    for (const file of news) toldSyncCopies.add(pathOf(file));
   }
 
   /** Tells what other programs wrote over of the writer's own; answers whether there was anything. */

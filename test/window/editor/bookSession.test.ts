@@ -398,6 +398,16 @@ test('other programs’ old text formats are told of once for each kind', async 
   );
 });
 
+test('a copy that a sync service made is told of once, however often its book opens', async (t) => {
+  const told: number[] = [];
+  for (const files of [['chapters/a (1).md'], ['chapters/a (1).md'], ['chapters/a (1).md', 'chapters/a (2).md']]) {
+    const book = await openBook(t, '| a |');
+    await book.session.takeChange({ bookId: 'tide', type: 'sync-copies', files });
+    told.push(book.told.length);
+  }
+  assert.deepEqual(told, [1, 0, 1]);
+});
+
 test('a wish for a chapter that comes twice before it is open makes one chapter', async (t) => {
   const { session } = await openBook(t, '| a |');
   await Promise.all([session.addChapter('body'), session.addChapter('body')]);
