@@ -10,7 +10,7 @@ import { http } from '../../../src/main/cloud/http.ts';
 import { settingsPath } from '../../../src/main/settings/paths.ts';
 import { allChapters } from '../../../src/shared/book/structure/index.ts';
 import { startGoogle } from '../../cloud/google.ts';
-import { type Computer, computer, ONE, settle, TIDE, together, using } from './computers.ts';
+import { type Computer, computer, ONE, PASSWORD, settle, TIDE, together, using } from './computers.ts';
 
 // Disks are restored from backups, computers are set up as copies of others, and books come back from the recycle bin.
 
@@ -122,6 +122,20 @@ test('a bookshelf restored with new times, as it never synced, takes no newer te
   await settle(desk, lap);
   assert.deepEqual(await chaptersOf(lap), before);
   assert.deepEqual(await asked(desk, lap), [['A sea.\n', 'The wide sea.\n']]);
+});
+
+test('a bookshelf restored with new times, as it was before sync was off and on, takes no newer text away', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const restore = await backUp(desk, 'books', { hasTimes: false });
+  await desk.put({ [ONE]: 'The wide sea.\n' });
+  await settle(desk, lap);
+  await desk.cloud.turnOff();
+  await desk.cloud.signIn();
+  await desk.cloud.join({ password: PASSWORD, remember: true });
+  await restore(desk);
+  await settle(desk, lap);
+  assert.equal((await lap.shelf())[ONE], 'The wide sea.\n');
+  assert.deepEqual(await asked(desk, lap), [['The sea.\n', 'The wide sea.\n']]);
 });
 
 test('a restored book is no edit either when the writer goes on in it before it can sync', async (t) => {

@@ -21,7 +21,7 @@ import { bookMoved, fileMoved, showTitle } from '../pass/gauge.ts';
 import { saveBase } from '../state/mergeBases.ts';
 import type { FolderState, KnownHash } from '../state/syncState.ts';
 import { tellSeriesChanges } from './events.ts';
-import { pastOf } from './past.ts';
+import { notePast } from './past.ts';
 import { requireRoom } from './room.ts';
 import type { Outcome } from './syncFiles.ts';
 import { seriesKey } from './target.ts';
@@ -125,7 +125,7 @@ async function arrive(engine: Engine, record: ListedRecord, arrival: Arrival): P
       recordId: record.id,
       recordVersion: record.version,
       writes: writesOf(record),
-      ...(await pastOf(dir, base, new Map())),
+      times: await notePast(engine.state, { key, dir }, base, new Map()),
       folder: basename(dir),
     });
     bookMoved(engine, plan);

@@ -6,31 +6,38 @@ import { isJsonPath, isMarkdown, isText, placeOf } from '../files/paths.ts';
 import { type Files, hashesOf, scanFolder } from '../files/scan.ts';
 import { mapToEnd } from '../mapToEnd.ts';
 import { readBase } from '../state/mergeBases.ts';
-import type { FolderState, Hashes } from '../state/syncState.ts';
+import type { Hashes, SyncState, Times } from '../state/syncState.ts';
 import { recordIn, timeOf } from './mergeFile.ts';
 import { pathIn, type SyncTarget } from './target.ts';
 
-type Past = Pick<FolderState, 'times' | 'earlier' | 'pastUntil'>;
-
-/** So many hashes of earlier texts are remembered: weeks of writing. */
+/** So many hashes of earlier texts are remembered beside those of now: weeks of writing. */
 const EARLIER = 2000;
 /** Enough of a hash to know a text by. */
 const shortOf = (hash: string): string => hash.slice(0, 12);
 
+const textsIn = (hashes: Hashes) => Object.entries(hashes).filter(([rel]) => isText(rel));
+
 /**
- * What tells later that a folder was restored from a backup. `files` are those that were not written since, and `before` is
- * what was known so far.
+ * Notes what tells later that a folder was restored from a backup, and gives the times of its texts. `files` are those that
+ * were not written since, and `before` is what was in common so far.
  */
-export async function pastOf(dir: string, base: Hashes, files: Files, before?: FolderState): Promise<Past> {
-  const texts = Object.entries(base).filter(([rel]) => isText(rel) && placeOf(dir, rel));
+export async function notePast(
+  { seen }: SyncState,
+  { key, dir }: Pick<SyncTarget, 'key' | 'dir'>,
+  base: Hashes,
+  files: Files,
+  before: Hashes = {},
+): Promise<Times> {
+  const [now, last] = [base, before].map((hashes) => new Set(textsIn(hashes).map(([, hash]) => shortOf(hash))));
+  const earlier = [...new Set([...(seen.get(key) ?? []), ...last!])].filter((hash) => !now!.has(hash));
+  seen.set(key, [...earlier.slice(-EARLIER), ...now!]);
+  const texts = textsIn(base).filter(([rel]) => placeOf(dir, rel));
   const times = await mapToEnd(texts, 8, async ([rel, hash]) => {
     const known = files.get(rel);
     const time = known?.h === hash ? known.t : (await stat(placeOf(dir, rel)!).catch(() => null))?.mtimeMs;
     return [rel, time ?? 0] as const;
   });
-  const replaced = Object.entries(before?.base ?? {}).filter(([rel, hash]) => isText(rel) && base[rel] !== hash);
-  const earlier = new Set([...(before?.earlier ?? []), ...replaced.map(([, hash]) => shortOf(hash))]);
-  return { times: Object.fromEntries(times), earlier: [...earlier].slice(-EARLIER) };
+  return Object.fromEntries(times);
 }
 
 /**
@@ -42,8 +49,8 @@ export async function pastOf(dir: string, base: Hashes, files: Files, before?: F
 export async function commonStill(engine: Engine, target: SyncTarget, base: Hashes, files: Files): Promise<Hashes> {
   const past = target.known.get(target.key);
   if (!past) return base;
-  const { pastUntil = 0 } = past;
-  if (await isRestored(engine, target, base, past, files))
+  const { pastUntil = 0, times = {} } = past;
+  if (await isRestored(engine, target, base, times, files))
     return Object.fromEntries(Object.entries(base).filter(([rel, hash]) => files.get(rel)?.h === hash));
   if (!pastUntil) return base;
   const here = new Set([...files.values()].map(({ h }) => h)); // also under the name of another title
@@ -61,7 +68,7 @@ async function isRestored(
   engine: Engine,
   target: SyncTarget,
   base: Hashes,
-  { times = {}, earlier = [] }: Past,
+  times: Times,
   files: Files,
 ): Promise<boolean> {
   const known = new Set(Object.values(base)); // a text that only got another name is as old as before
@@ -71,7 +78,8 @@ async function isRestored(
   if (changed.some(([rel, { t }]) => isOlder(t, times[rel]))) return true;
   const isNew = ([rel, time]: [string, number]) => !files.has(rel) || Math.abs(files.get(rel)!.t - time) > 1;
   if (!changed.length || !Object.entries(times).every(isNew)) return false;
-  const isEarlier = ([, { h }]: (typeof changed)[number]) => earlier.includes(shortOf(h));
+  const seen = new Set(engine.state.seen.get(target.key));
+  const isEarlier = ([, { h }]: (typeof changed)[number]) => seen.has(shortOf(h));
   // Who takes back what they wrote makes an earlier text of it, too; but no earlier record of the book.
   const hasEarlier = changed.some(isEarlier);
   if (hasEarlier && changed.filter(([rel]) => isJsonPath(rel)).every(isEarlier)) return true;

@@ -14,7 +14,7 @@ import { settleConflicts } from './conflicts.ts';
 import { fetchFiles, type Incoming } from './incoming.ts';
 import { lastWriteOf, undoOf } from './lineage.ts';
 import { type Applied, applyLocally } from './localWrites.ts';
-import { pastOf } from './past.ts';
+import { notePast } from './past.ts';
 import { type FolderNow, folderState, payloadOf } from './payload.ts';
 import { cannotRead, nameInLog, pathIn, type SyncTarget } from './target.ts';
 
@@ -242,7 +242,7 @@ async function remember(
     if (bytes && sha256(bytes) === hash) await saveBase(engine.stateDir, key, rel, bytes);
   }
   const lastWrite = lastWriteOf(state.deviceId, known.get(key));
-  const past = await pastOf(target.dir, next.base, scan.files, before);
-  known.set(key, { ...folderState(target, record, next, Object.fromEntries(arrived)), ...past, lastWrite, undo });
+  const times = await notePast(state, target, next.base, scan.files, before?.base);
+  known.set(key, { ...folderState(target, record, next, Object.fromEntries(arrived)), times, lastWrite, undo });
   state.conflicts = state.conflicts.filter((conflict) => conflict[owner] !== key || isOpen(conflict.rel));
 }

@@ -7,7 +7,7 @@ import { hasBlob, sendFiles } from '../library/blobs.ts';
 import { type ListedRecord, writeRecord } from '../library/records.ts';
 import { bookMoved, fileMoved, showTitle } from '../pass/gauge.ts';
 import { saveBase } from '../state/mergeBases.ts';
-import { pastOf } from './past.ts';
+import { notePast } from './past.ts';
 import { folderState, payloadOf } from './payload.ts';
 import type { Outcome } from './syncFiles.ts';
 import { cannotRead, pathIn, type SyncTarget } from './target.ts';
@@ -55,8 +55,8 @@ export async function uploadAll(
     const bytes = files.has(rel) && (await readIfThere(pathIn(target, rel)).catch(() => null));
     if (bytes && sha256(bytes) === files.get(rel)!.h) await saveBase(engine.stateDir, key, rel, bytes);
   }
-  const past = await pastOf(target.dir, next.base, files, known.get(key));
-  known.set(key, { ...folderState(target, record, next, {}), ...past });
+  const times = await notePast(engine.state, target, next.base, files, known.get(key)?.base);
+  known.set(key, { ...folderState(target, record, next, {}), times });
   bookMoved(engine, plan);
   const isWaiting = (rel: string) => now.files.has(rel) || now.unread.has(rel);
   const waiting = new Set([...scan.unread, ...[...unsent].filter(isWaiting)]);

@@ -30,8 +30,6 @@ export interface FolderState {
   arrived: Hashes;
   /** Of the texts in `base`. A state that an older version has saved lacks them. */
   times?: Times;
-  /** The beginnings of the hashes of texts that were in `base` before, the latest last. */
-  earlier?: string[];
   /** What changed here before this time may come from the past: the record bore a write of this computer that it forgot. */
   pastUntil?: number;
   /** The folder's own name. */
@@ -94,6 +92,11 @@ export interface SyncState {
   /** By id. */
   books: Map<string, FolderState>;
   series: Map<string, FolderState>;
+  /**
+   * By a folder's id, the beginnings of the hashes of texts that were ever in its `base`, the latest last. They outlive a
+   * library: a backup may be older than the last time that sync was turned off.
+   */
+  seen: Map<string, string[]>;
   /** By cloud name. */
   records: Map<string, CachedRecord>;
   /** The fonts that this bookshelf and the cloud last had in common. */
@@ -106,13 +109,14 @@ export interface SyncState {
   lastGc: number;
 }
 
-const freshState = (deviceId: string = randomUUID(), hashes = new Map<string, KnownHash>()): SyncState => ({
-  deviceId,
+const freshState = (): SyncState => ({
+  deviceId: randomUUID(),
   libraryId: '',
   root: '',
-  hashes,
+  hashes: new Map(),
   books: new Map(),
   series: new Map(),
+  seen: new Map(),
   records: new Map(),
   fonts: { base: [], recordId: '', writes: {} },
   deleted: [],
@@ -143,6 +147,7 @@ function stateFrom(stored: Record<string, unknown>): SyncState {
     hashes: mapFrom(stored.hashes),
     books: mapFrom(stored.books),
     series: mapFrom(stored.series),
+    seen: mapFrom(stored.seen),
     records: mapFrom(stored.records),
     fonts: { ...freshState().fonts, ...recordOf(stored.fonts) },
     deleted: textsOf(stored.deleted),
@@ -200,11 +205,11 @@ export async function saveState(dir: string, state: SyncState): Promise<void> {
 /** A state that knows nothing of any library but the one given. The merge bases go with the old one. */
 export async function resetState(
   dir: string,
-  { deviceId, hashes }: SyncState,
+  { deviceId, hashes, seen }: SyncState,
   { libraryId, root }: { libraryId: string; root: string },
 ): Promise<SyncState> {
   await dropBases(dir);
-  const state = { ...freshState(deviceId, hashes), libraryId, root };
+  const state = { ...freshState(), deviceId, hashes, seen, libraryId, root };
   await saveState(dir, state);
   return state;
 }
