@@ -203,12 +203,13 @@ test('a computer that is set up as a copy of another one is another computer', a
   await areEqual(desk, lap);
 });
 
-for (const [what, file, answer] of [
+for (const [what, file, answer, isDeleted = false] of [
   ['another chapter', TWO, 'The sea.\n'],
   ['the same chapter', ONE, 'From the copy.\n'],
+  ['a chapter of a book that was deleted elsewhere', ONE, 'From the copy.\n', true],
 ] as const)
   test(`a copy that writes over what the first computer sends at the same moment takes no words from it: ${what}`, async (t) => {
-    const { desk } = await twoComputers(t);
+    const { desk, lap } = await twoComputers(t);
     // The copy's number is the higher one, though it was given first.
     t.mock.method(crypto, 'randomInt', (least: number, most: number) => (least + most) / ++count);
     let count = 1;
@@ -229,6 +230,11 @@ for (const [what, file, answer] of [
     });
     await desk.put({ [ONE]: 'The sea of the desk.\n' });
     await copy.put({ [file]: 'From the copy.\n' });
+    if (isDeleted) {
+      await lap.library.deleteBook(BOOK);
+      await lap.cloud.noteDeleted(BOOK);
+      await lap.cloud.sync();
+    }
     await copy.restart();
     await copy.cloud.sync();
     await settle(desk, copy);

@@ -5,6 +5,7 @@ import { after, type TestContext, test } from 'node:test';
 import { fileThreads } from '../../../src/main/cloud/files/threads.ts';
 import { type HttpRequest, http } from '../../../src/main/cloud/http.ts';
 import { allChapters } from '../../../src/shared/book/structure/index.ts';
+import type { StructureOp } from '../../../src/shared/library/types.ts';
 import { startGoogle } from '../../cloud/google.ts';
 import { copiesIn, type Files } from '../library/shelf.ts';
 import { type Computer, computer, PASSWORD, settle, together, using } from './computers.ts';
@@ -253,6 +254,30 @@ test('a restored book is known as one, though another computer came first when i
   await desk.put(old);
   await settle(desk, lap);
   assert.equal((await lap.shelf())['Tide/chapters/one.md'], 'The wide sea.\n');
+});
+
+test('a restored book takes no chapter away that came while another computer wrote first', async (t) => {
+  const { desk, lap, hooks } = await twoComputers(t);
+  const change = ({ library }: Computer, op: StructureOp) => library.structureOp('b000000001', op);
+  await change(desk, { type: 'update', id: 'two', title: 'Shore' });
+  const old = await desk.shelf();
+  await change(desk, { type: 'update', id: 'two', title: 'Sand' });
+  await settle(desk, lap);
+  await change(lap, { type: 'add', kind: 'chapter', anchorId: 'two', where: 'after', title: 'Sky', md: 'The sky.\n' });
+  await lap.cloud.sync();
+  await change(desk, { type: 'update', id: 'one', title: 'Sea' });
+  hooks.onRequest = async (_address, { method }) => {
+    if (method !== 'POST') return;
+    hooks.onRequest = undefined;
+    await lap.put({ 'Tide/images/map.png': 'A wide map' });
+    await lap.cloud.sync();
+  };
+  await desk.cloud.sync();
+  await rm(desk.at('Tide/chapters'), { recursive: true });
+  await desk.put(old);
+  await settle(desk, lap);
+  assert.ok(Object.values(await lap.shelf()).includes('The sky.\n'));
+  await areEqual(desk, lap);
 });
 
 test('a removed chapter stays away, though this computer has lost what both last agreed on', async (t) => {

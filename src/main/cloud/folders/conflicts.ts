@@ -49,7 +49,8 @@ export async function settleConflicts(
       noteConflict(engine, target, record, rel, mine.h, theirs.h);
     } else if (MERGED.includes(rel)) {
       const local = recordIn(await readWhole(pathIn(target, rel)).catch(() => undefined));
-      const remote = recordIn(await getBlob(engine, theirs.h, target.blob));
+      const inCloud = await getBlob(engine, theirs.h, target.blob);
+      const remote = recordIn(inCloud);
       if (!local) {
         // Merged as an empty one, it would empty that data on every computer.
         settled.skipped.add(rel);
@@ -67,7 +68,7 @@ export async function settleConflicts(
         const bytes = mergeFile(rel, before, ...versions, stays);
         if (rel === MANIFEST) keepListed(recordIn(bytes)!, plan, scan.files, there);
         const hash = sha256(bytes);
-        settled.merged.set(rel, { hash, size: bytes.length, bytes: async () => bytes });
+        settled.merged.set(rel, { hash, size: bytes.length, bytes: async () => bytes, theirs: inCloud });
         plan.merged[rel] = hash;
       }
     } else if (theirs.t > mine.t) {

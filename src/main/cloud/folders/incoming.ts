@@ -15,6 +15,8 @@ export interface Incoming {
   hash: string;
   size: number;
   bytes(): Promise<Uint8Array>;
+  /** Of a merged file, what the cloud has. */
+  theirs?: Uint8Array;
 }
 
 const folderOf = ({ stateDir }: Engine) => join(stateDir, 'incoming');

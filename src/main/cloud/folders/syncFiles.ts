@@ -114,7 +114,8 @@ async function noteArrived(
   });
   for (const [rel, hash] of common) {
     const file = MERGED.includes(rel) ? incoming.get(rel) : undefined;
-    if (file?.hash === hash) await saveBase(stateDir, key, rel, await file.bytes());
+    const bytes = file?.theirs ?? (await file?.bytes());
+    if (bytes && sha256(bytes) === hash) await saveBase(stateDir, key, rel, bytes);
   }
   const before = known.get(key);
   const texts = common.filter(([rel]) => isMarkdown(rel) && incoming.has(rel) && isTaken(rel));

@@ -7,6 +7,7 @@ import { hasBlob, sendFiles } from '../library/blobs.ts';
 import { type ListedRecord, writeRecord } from '../library/records.ts';
 import { bookMoved, fileMoved, showTitle } from '../pass/gauge.ts';
 import { saveBase } from '../state/mergeBases.ts';
+import { undoOf } from './lineage.ts';
 import { notePast } from './past.ts';
 import { folderState, payloadOf } from './payload.ts';
 import type { Outcome } from './syncFiles.ts';
@@ -56,7 +57,8 @@ export async function uploadAll(
     if (bytes && sha256(bytes) === files.get(rel)!.h) await saveBase(engine.stateDir, key, rel, bytes);
   }
   const times = await notePast(engine.state, target, next.base, files, known.get(key)?.base);
-  known.set(key, { ...folderState(target, record, next, {}), times });
+  const undo = tombstone && undoOf(engine.state.deviceId, next, tombstone);
+  known.set(key, { ...folderState(target, record, next, {}), times, undo });
   bookMoved(engine, plan);
   const isWaiting = (rel: string) => now.files.has(rel) || now.unread.has(rel);
   const waiting = new Set([...scan.unread, ...[...unsent].filter(isWaiting)]);
