@@ -76,6 +76,8 @@ export class Engine {
   presenceId: string | undefined;
   /** By conflict, the hash of this computer's text as the writer was shown it; empty for none. Their choice is about that. */
   readonly shownTexts = new Map<string, string>();
+  /** By folder, the files that were not as last synced when it was first looked at. What goes after that, the writer removes. */
+  readonly changedAtStart = new Map<string, ReadonlySet<string>>();
   /** Second records of one name that other computers wrote. */
   readonly foreignSpares = new Set<string>();
 

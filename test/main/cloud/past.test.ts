@@ -271,6 +271,20 @@ test('what was changed before a backup, and taken back since, is no change when 
   assert.deepEqual(await asked(desk, lap), [['A sea.\n', 'The sea.\n']]);
 });
 
+test('a chapter that is removed once the disk is restored stays removed', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const restore = await backUp(desk, 'all');
+  await writeOnce(desk);
+  await restore(desk);
+  await desk.library.structureOp(BOOK, { type: 'remove', id: 'two' });
+  await settle(desk, lap);
+  const chapters = [
+    ['one', 'Part one', 'The wide sea.\n'],
+    ['three', 'Part three', 'The sky.\n'],
+  ];
+  for (const each of [desk, lap]) assert.deepEqual(await chaptersOf(each), chapters);
+});
+
 test('fonts that restored settings lack were not removed', async (t) => {
   const { desk, lap } = await twoComputers(t);
   const file = settingsPath(desk.root);

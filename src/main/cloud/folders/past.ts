@@ -54,8 +54,9 @@ export async function commonStill(engine: Engine, target: SyncTarget, base: Hash
     return Object.fromEntries(Object.entries(base).filter(([rel, hash]) => files.get(rel)?.h === hash));
   if (!pastUntil) return base;
   const here = new Set([...files.values()].map(({ h }) => h)); // also under the name of another title
-  const isStill = ([rel, hash]: [string, string]) =>
-    !isMarkdown(rel) || here.has(hash) || (files.get(rel)?.t ?? 0) >= pastUntil;
+  const changedAtStart = engine.changedAtStart.get(target.key);
+  const isNew = (rel: string) => (files.has(rel) ? files.get(rel)!.t >= pastUntil : changedAtStart?.has(rel) === false);
+  const isStill = ([rel, hash]: [string, string]) => !isMarkdown(rel) || here.has(hash) || isNew(rel);
   return Object.fromEntries(Object.entries(base).filter(isStill));
 }
 
@@ -101,6 +102,10 @@ export async function hasChanged(engine: Engine, target: SyncTarget): Promise<bo
   if (!before) return true;
   const scan = await scanFolder(engine.scanner, target);
   if (!scan) return false;
+  if (!engine.changedAtStart.has(key)) {
+    const changed = Object.keys(before.base).filter((rel) => scan.files.get(rel)?.h !== before.base[rel]);
+    engine.changedAtStart.set(key, new Set(changed));
+  }
   const base = await commonStill(engine, target, before.base, scan.files);
   if (known.get(key) !== before) return known.has(key); // a sync has changed the folder since it was listed
   if (base !== before.base) {
