@@ -56,11 +56,14 @@ async function remoteText(engine: Engine, { remoteHash, seriesId }: SyncConflict
 export async function conflicts(engine: Engine): Promise<SyncConflictDetails[]> {
   await engine.load();
   await compareMissing(engine);
+  const { deleted, deletedSeries } = engine.state;
   const found: SyncConflictDetails[] = [];
   for (const conflict of engine.state.conflicts) {
     const details = await detailsOf(engine, conflict).catch((error) => {
-      // What cannot be read now stays. What is gone is found again, should it come back.
-      if (codeOf(error) === 'NOT_FOUND') drop(engine, conflict);
+      // What cannot be read now stays. What is gone is found again, should it come back. But a deletion that the cloud does
+      // not know yet would take the other version with it.
+      const isDeleted = deleted.includes(conflict.bookId!) || deletedSeries.includes(conflict.seriesId!);
+      if (codeOf(error) === 'NOT_FOUND' && !isDeleted) drop(engine, conflict);
       return null;
     });
     if (details) found.push(details);

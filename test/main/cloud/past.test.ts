@@ -331,8 +331,11 @@ test('a book that is deleted while another version of a text waits there comes b
   for (const each of [desk, lap]) await each.put({ [ONE]: `The sea of the ${each.name}.\n` });
   await settle(desk, lap);
   assert.equal(lap.cloud.status().conflicts, 1);
+  lap.settings.offlineMode = 'nocloud';
   await lap.library.deleteBook(BOOK);
   await lap.cloud.noteDeleted(BOOK);
+  assert.deepEqual(await asked(lap), []);
+  lap.settings.offlineMode = 'normal';
   await settle(lap, desk);
   await areEqual(desk, lap);
   assert.equal((await desk.shelf())[ONE], 'The sea of the desk.\n');
