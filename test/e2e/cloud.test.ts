@@ -5,7 +5,7 @@ import { test } from 'node:test';
 import { startGoogle } from '../cloud/google.ts';
 import { computer } from '../main/cloud/computers.ts';
 import { checkAccess } from './axe.ts';
-import { focused, press, tabTo } from './keyboard.ts';
+import { focused, keysAreHeard, press, tabTo } from './keyboard.ts';
 import { startProgram } from './program.ts';
 
 const PASSWORD = 'the heron stands';
@@ -108,7 +108,7 @@ test('two computers, one bookshelf', async (t) => {
     await conflict.getByText('The sea was loud, and grey.').waitFor();
     await conflict.getByText('It came.').waitFor();
     await checkAccess(page, '.modal');
-    await page.waitForTimeout(700); // a window that opens by itself hears no key at first
+    await keysAreHeard(page);
     await press(page, 'Keep both');
     await conflict.waitFor({ state: 'detached' });
     assert.match(await here(), /until the evening came\n\nIt came\.\n$/);

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import type { StickyNote } from '../../src/shared/book/types.ts';
 import { checkAccess, showScheme } from './axe.ts';
+import { pageWaits } from './keyboard.ts';
 import { type Program, startProgram } from './program.ts';
 
 const TEXT = 'To the harbour.\n\nBy the harbour.\n\nThe harbour.\n\nNo harbour.\n\nHer harbour.\n';
@@ -32,7 +33,7 @@ async function press(...keys: string[]) {
 /** From the keyboard alone: selects the last word of a paragraph and writes a comment on it. */
 async function comment(paragraph: number, text: string) {
   await program.page.getByLabel('Chapter text').focus();
-  await program.page.evaluate(() => new Promise((passed) => setTimeout(passed, 50))); // the editor shows its selection a moment after it got the focus
+  await pageWaits(program.page, 50); // the editor shows its selection a moment after it got the focus
   await press('Control+Home', ...Array(paragraph - 1).fill('ArrowDown'), 'End', 'ArrowLeft', 'Control+Shift+ArrowLeft');
   await press('Control+Alt+m');
   await program.page.keyboard.type(text);

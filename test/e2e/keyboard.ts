@@ -8,6 +8,13 @@ export const focused = (page: Page) =>
     return element.ariaLabel || element.labels?.[0]?.textContent?.trim() || element.textContent;
   });
 
+/** Waits by the clock of the page: on a busy machine, what it does after a moment is late, too. */
+export const pageWaits = (page: Page, milliseconds: number) =>
+  page.evaluate((wait) => new Promise((passed) => setTimeout(passed, wait)), milliseconds);
+
+/** A window that opens by itself, or late, hears no key at first. */
+export const keysAreHeard = (page: Page) => pageWaits(page, 700);
+
 /** Presses Tab until the focus is on what has that name. */
 export async function tabTo(page: Page, name: string): Promise<void> {
   for (let stops = 0; (await focused(page)) !== name; stops++) {

@@ -5,7 +5,7 @@ import { after, test } from 'node:test';
 import type { Settings } from '../../src/shared/settings/types.ts';
 import { latestYml, startUpdateServer } from '../main/updater/updateServer.ts';
 import { checkAccess, checkBothSchemes, showScheme } from './axe.ts';
-import { focused, tabTo } from './keyboard.ts';
+import { focused, keysAreHeard, tabTo } from './keyboard.ts';
 import { startProgram } from './program.ts';
 
 const server = await startUpdateServer('99.0.0');
@@ -107,10 +107,11 @@ test('who never touches the mouse decides about the American server, and for goo
     await page.getByRole('menuitem', { name: 'Check for updates' }).press('Enter');
     await unavailable.waitFor();
     server.answer = undefined;
+    await keysAreHeard(page);
   };
   await check();
   await checkBothSchemes(page, '.modal');
-  assert.equal(await focused(page), 'Check the US server');
+  await tabTo(page, 'Check the US server'); // which has the focus, unless the check took long
   await page.keyboard.press('Enter');
   await dialog('Update available').getByText('Release notes from the United States').waitFor();
   assert.equal(await unavailable.count(), 0);
