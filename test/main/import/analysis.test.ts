@@ -71,7 +71,7 @@ test('the review says how many notes are left out, whatever the format', async (
   const manuscripts = {
     'a.md': 'The sea.[^1] The sand.[^b]\n\n[^1]: Salt.\n\n[^b]: Dry.',
     'b.docx': await docx(
-      '<w:p><w:r><w:t>The sea.</w:t><w:footnoteReference w:id="2"/></w:r><w:r><w:endnoteReference w:id="2"/></w:r></w:p>',
+      '<w:p><w:r><w:t>The sea.</w:t><w:footnoteReference w:id="2"/></w:r><w:r><w:endnoteReference w:id="2"/></w:r><w:del><w:r><w:footnoteReference w:id="3"/></w:r></w:del></w:p>',
     ),
     'c.odt': await packed({
       'content.xml':
