@@ -77,11 +77,19 @@ function MockBody({ o, book, kind, place }: MockBodyProps) {
   const lineHeight = place.pitch / place.proportion;
   switch (kind) {
     case 'title': {
-      const down = (part: number) => place.top + part * (1 - place.top - place.bottom);
+      const textHeight = 1 - place.top - place.bottom;
+      const down = (part: number) => place.top + part * textHeight;
       return (
         <>
-          {at(down(0.22), book.title || 'Book Title', 'title')}
-          {at(down(0.55), (book.authorLine || 'Author').toLocaleUpperCase())}
+          {at(
+            down(0.22),
+            <>
+              <b className="title" style={{ minHeight: `${33 * textHeight * place.proportion}cqw` }}>
+                {book.title || 'Book Title'}
+              </b>
+              {(book.authorLine || 'Author').toLocaleUpperCase()}
+            </>,
+          )}
           {o.draft.marks &&
             at(
               down(0.78),

@@ -61,6 +61,7 @@ const TOPS = { classic: '22%', top: '6%', centered: '30%' };
 
 function Title({ o, book, banner, bannerFont }: TitlePagePreviewProps & { bannerFont: string }) {
   const t = o.titleOpts;
+  const { w, h } = trimInches(o);
   const seriesLine = textOf(t.seriesLine).trim();
   const publisher = t.showPublisher ? textOf(t.publisherText).trim() || book.publisher : '';
   const isClassic = t.layout === 'classic';
@@ -75,22 +76,23 @@ function Title({ o, book, banner, bannerFont }: TitlePagePreviewProps & { banner
   return (
     <>
       <div style={{ top: TOPS[t.layout] ?? TOPS.centered }}>
-        <p
-          style={{
-            ...lettersOf(t.titleCase, (numberOr(t.titleTracking, 0) / 10) * (1 / positiveOr(t.titleScale, 2.7))),
-            fontSize: em(t.titleScale, 2.7),
-            lineHeight: 1.15,
-          }}
-        >
-          {book.title || 'Book Title'}
-        </p>
-        {t.showSubtitle && book.subtitle && <p className="subtitle">{book.subtitle}</p>}
-        {seriesLine && <p className="series-line">{seriesLine}</p>}
-        {t.ornament === 'rule' && <hr />}
-        {t.ornament === 'dinkus' && <p className="dinkus">⁂</p>}
-        {!isClassic && author}
+        <div style={isClassic ? { minHeight: `${(35 * h) / w}cqw`, paddingBottom: '1em' } : undefined}>
+          <p
+            style={{
+              ...lettersOf(t.titleCase, (numberOr(t.titleTracking, 0) / 10) * (1 / positiveOr(t.titleScale, 2.7))),
+              fontSize: em(t.titleScale, 2.7),
+              lineHeight: 1.15,
+            }}
+          >
+            {book.title || 'Book Title'}
+          </p>
+          {t.showSubtitle && book.subtitle && <p className="subtitle">{book.subtitle}</p>}
+          {seriesLine && <p className="series-line">{seriesLine}</p>}
+          {t.ornament === 'rule' && <hr />}
+          {t.ornament === 'dinkus' && <p className="dinkus">⁂</p>}
+        </div>
+        {author}
       </div>
-      {isClassic && author && <div style={{ top: '57%' }}>{author}</div>}
       {banner && (
         <div className="built-with" style={{ bottom: publisher ? '14%' : '9%', fontFamily: bannerFont }}>
           <AppLogo size={9} />
