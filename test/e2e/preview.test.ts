@@ -15,7 +15,7 @@ const previews = async () => (await readdir(join(program.documents, '.userdata/p
 
 async function preview(): Promise<Page> {
   const { page } = program;
-  const opened = page.context().waitForEvent('page');
+  const opened = page.context().waitForEvent('page', { timeout: 120_000 }); // the first print loads fonts and threads
   await page.getByRole('button', { name: 'Preview', exact: true }).click();
   const window = await opened;
   await window.locator('canvas').first().waitFor();
