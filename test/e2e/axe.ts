@@ -15,11 +15,12 @@ export const ONE_COLOUR_OFF = [
 export async function showScheme(page: Page, id: string, custom?: Partial<CustomColors>): Promise<void> {
   await page.emulateMedia({ reducedMotion: 'reduce' }); // colours change at once
   const theme = themeFor(id, custom);
+  // The scheme's own sheet is there from the start; an open chapter may add others.
   await page.evaluate(`(() => {
     const { style, dataset } = document.documentElement;
     dataset.dark = '${theme.dark}';
     for (const [name, value] of ${JSON.stringify(Object.entries(themeVars(theme)))}) style.setProperty(name, value);
-    document.adoptedStyleSheets.at(-1).replaceSync(${JSON.stringify(backgroundInks(theme))});
+    document.adoptedStyleSheets[0].replaceSync(${JSON.stringify(backgroundInks(theme))});
   })()`);
 }
 
