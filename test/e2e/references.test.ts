@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import type { Source } from '../../src/shared/book/types.ts';
 import { checkAccess, showScheme } from './axe.ts';
+import { pageWaits } from './keyboard.ts';
 import { type Program, startProgram } from './program.ts';
 
 const SMITH = {
@@ -59,6 +60,7 @@ const labels = () =>
 /** The cursor at the end of the second paragraph's words. */
 async function goToEnd() {
   await program.page.getByLabel('Chapter text').focus();
+  await pageWaits(program.page, 50); // the editor shows its selection a moment after it got the focus
   await press('Control+End', 'ArrowLeft');
 }
 

@@ -129,6 +129,7 @@ test('a menu or a question that the mouse opened leaves the cursor where it was'
   await page.getByRole('button', { name: 'Bold' }).click();
   await keyboard.type('so ');
   assert.deepEqual((await lines()).slice(0, 2), ['Now it is so. And then', 'so It was late. She came home.']);
+  await rail.getByTitle(/^Chapter 2: Ebb/).waitFor(); // or the row would leave the pointer later
   assert.equal(await titles(), 'Flood,Ebb,Tower,');
 
   // The menu can open under the pointer, where the second half of a double click would choose something.
@@ -157,6 +158,7 @@ test('what is typed beside the text is in the text, and presses nothing', async 
 
   await rail.locator('.rail-add').click();
   await text.locator('.blank:only-child').waitFor();
+  await rail.locator('.current').hover();
   await rail.locator('.current').getByTitle('Chapter actions').click();
   await page.getByRole('menuitem', { name: 'Delete chapter…' }).click();
   await page.getByRole('button', { name: 'Delete chapter' }).click();
