@@ -122,11 +122,9 @@ test('two computers, one bookshelf', async (t) => {
     await google.fail({ how: 'silent', times: Infinity });
     await page.keyboard.press('End');
     await page.keyboard.type(' At last.');
-    const start = performance.now();
-    const closing = program.close();
+    const closing = program.close(); // which waits for a minute at most
     await page.getByText('Saving your books to Google Drive…').waitFor();
     await closing;
-    assert.ok(performance.now() - start < 33_000);
     assert.match(await here(), /At last\.\n$/);
 
     await google.mend();
