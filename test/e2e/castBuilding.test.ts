@@ -24,9 +24,7 @@ after(async () => {
 const folder = join(program.bookshelf, 'Two');
 /** The book's files without the copies that are kept of them, and the prompts that come once its cast is open. */
 const bookFiles = async () =>
-  Object.fromEntries(
-    Object.entries(await snapshot(folder)).filter(([path]) => !/^(?:\.versions|prompts)\//.test(path)),
-  );
+  Object.fromEntries(Object.entries(await snapshot(folder)).filter(([path]) => !/^prompts\/|\.versions\//.test(path)));
 const button = (name: string | RegExp) => program.page.getByRole('button', { name, exact: true });
 const dialog = (name: string | RegExp) => program.page.getByRole('dialog', { name });
 const notice = (words: string | RegExp) => program.page.getByText(words).first().waitFor();
