@@ -256,29 +256,48 @@ test('a restored book is known as one, though another computer came first when i
   assert.equal((await lap.shelf())['Tide/chapters/one.md'], 'The wide sea.\n');
 });
 
-test('a restored book takes no chapter away that came while another computer wrote first', async (t) => {
-  const { desk, lap, hooks } = await twoComputers(t);
-  const change = ({ library }: Computer, op: StructureOp) => library.structureOp('b000000001', op);
-  await change(desk, { type: 'update', id: 'two', title: 'Shore' });
-  const old = await desk.shelf();
-  await change(desk, { type: 'update', id: 'two', title: 'Sand' });
-  await settle(desk, lap);
-  await change(lap, { type: 'add', kind: 'chapter', anchorId: 'two', where: 'after', title: 'Sky', md: 'The sky.\n' });
-  await lap.cloud.sync();
-  await change(desk, { type: 'update', id: 'one', title: 'Sea' });
-  hooks.onRequest = async (_address, { method }) => {
-    if (method !== 'POST') return;
-    hooks.onRequest = undefined;
-    await lap.put({ 'Tide/images/map.png': 'A wide map' });
+for (const [what, backedUp, comesFirst] of [
+  ['the backup was in step with the cloud, and another computer wrote first', 'Sand', true],
+  ['the backup holds what had not been sent', 'Quay', false],
+  ['the backup holds what had not been sent, and another computer wrote first', 'Quay', true],
+  ['so does the backup, and more was written, and another computer wrote first', 'Beach', true],
+] as const)
+  test(`a restored book takes no chapter away that came since: ${what}`, async (t) => {
+    const { desk, lap, hooks } = await twoComputers(t);
+    const change = ({ library }: Computer, op: StructureOp) => library.structureOp('b000000001', op);
+    let old: Files = {};
+    const retitle = async (title: string) => {
+      await change(desk, { type: 'update', id: 'two', title });
+      if (title === backedUp) old = await desk.shelf();
+    };
+    await retitle('Sand');
+    await retitle('Shore');
+    await settle(desk, lap);
+    await change(lap, {
+      type: 'add',
+      kind: 'chapter',
+      anchorId: 'two',
+      where: 'after',
+      title: 'Sky',
+      md: 'The sky.\n',
+    });
     await lap.cloud.sync();
-  };
-  await desk.cloud.sync();
-  await rm(desk.at('Tide/chapters'), { recursive: true });
-  await desk.put(old);
-  await settle(desk, lap);
-  assert.ok(Object.values(await lap.shelf()).includes('The sky.\n'));
-  await areEqual(desk, lap);
-});
+    await retitle('Beach');
+    await retitle('Quay');
+    hooks.onRequest = async (_address, { method }) => {
+      if (method !== 'POST' || !comesFirst) return;
+      hooks.onRequest = undefined;
+      await lap.put({ 'Tide/images/map.png': 'A wide map' });
+      await lap.cloud.sync();
+    };
+    await desk.cloud.sync();
+    hooks.onRequest = undefined;
+    await rm(desk.at('Tide/chapters'), { recursive: true });
+    await desk.put(old);
+    await settle(desk, lap);
+    assert.ok(Object.values(await lap.shelf()).includes('The sky.\n'));
+    await areEqual(desk, lap);
+  });
 
 test('a removed chapter stays away, though this computer has lost what both last agreed on', async (t) => {
   const { desk, lap } = await twoComputers(t);

@@ -6,8 +6,8 @@ import { isJsonPath, isMarkdown, isText, placeOf } from '../files/paths.ts';
 import { type Files, hashesOf, scanFolder } from '../files/scan.ts';
 import { mapToEnd } from '../mapToEnd.ts';
 import { readBase } from '../state/mergeBases.ts';
-import type { Hashes, SyncState, Times } from '../state/syncState.ts';
-import { recordIn, timeOf } from './mergeFile.ts';
+import type { FolderState, Hashes, SyncState, Times } from '../state/syncState.ts';
+import { type Json, recordIn, timeOf } from './mergeFile.ts';
 import { pathIn, type SyncTarget } from './target.ts';
 
 /** So many hashes of earlier texts are remembered beside those of now: weeks of writing. */
@@ -17,20 +17,26 @@ const shortOf = (hash: string): string => hash.slice(0, 12);
 
 const textsIn = (hashes: Hashes) => Object.entries(hashes).filter(([rel]) => isText(rel));
 
+/** Notes that a folder had these texts. */
+export function noteSeen({ seen }: SyncState, key: string, now: Hashes, ...before: Hashes[]): void {
+  const last = new Set(textsIn(now).map(([, hash]) => shortOf(hash)));
+  const texts = before.flatMap(textsIn).map(([, hash]) => shortOf(hash));
+  const earlier = [...new Set([...(seen.get(key) ?? []), ...texts])].filter((hash) => !last.has(hash));
+  seen.set(key, [...earlier.slice(-EARLIER), ...last]);
+}
+
 /**
  * Notes what tells later that a folder was restored from a backup, and gives the times of its texts. `files` are those that
- * were not written since, and `before` is what was in common so far.
+ * were not written since, and `before` is what was here or in common so far.
  */
 export async function notePast(
-  { seen }: SyncState,
+  state: SyncState,
   { key, dir }: Pick<SyncTarget, 'key' | 'dir'>,
   base: Hashes,
   files: Files,
-  before: Hashes = {},
+  ...before: Hashes[]
 ): Promise<Times> {
-  const [now, last] = [base, before].map((hashes) => new Set(textsIn(hashes).map(([, hash]) => shortOf(hash))));
-  const earlier = [...new Set([...(seen.get(key) ?? []), ...last!])].filter((hash) => !now!.has(hash));
-  seen.set(key, [...earlier.slice(-EARLIER), ...now!]);
+  noteSeen(state, key, base, ...before);
   const texts = textsIn(base).filter(([rel]) => placeOf(dir, rel));
   const times = await mapToEnd(texts, 8, async ([rel, hash]) => {
     const known = files.get(rel);
@@ -49,8 +55,8 @@ export async function notePast(
 export async function commonStill(engine: Engine, target: SyncTarget, base: Hashes, files: Files): Promise<Hashes> {
   const past = target.known.get(target.key);
   if (!past) return base;
-  const { pastUntil = 0, times = {} } = past;
-  if (await isRestored(engine, target, base, times, files))
+  const { pastUntil = 0 } = past;
+  if (await isRestored(engine, target, base, past, files))
     return Object.fromEntries(Object.entries(base).filter(([rel, hash]) => files.get(rel)?.h === hash));
   if (!pastUntil) return base;
   const here = new Set([...files.values()].map(({ h }) => h)); // also under the name of another title
@@ -59,6 +65,10 @@ export async function commonStill(engine: Engine, target: SyncTarget, base: Hash
   const isStill = ([rel, hash]: [string, string]) => !isMarkdown(rel) || here.has(hash) || isNew(rel);
   return Object.fromEntries(Object.entries(base).filter(isStill));
 }
+
+/** The lead as it is here now; undefined when it cannot be read. */
+export const leadIn = async (target: SyncTarget): Promise<Json | undefined> =>
+  recordIn(await readWhole(pathIn(target, target.lead)).catch(() => undefined));
 
 /**
  * A text that is older than the one that was here at the last sync is no edit. Some programs give all that they restore a
@@ -69,7 +79,7 @@ async function isRestored(
   engine: Engine,
   target: SyncTarget,
   base: Hashes,
-  times: Times,
+  { times = {}, leadTime = 0 }: FolderState,
   files: Files,
 ): Promise<boolean> {
   const known = new Set(Object.values(base)); // a text that only got another name is as old as before
@@ -85,11 +95,11 @@ async function isRestored(
   const hasEarlier = changed.some(isEarlier);
   if (hasEarlier && changed.filter(([rel]) => isJsonPath(rel)).every(isEarlier)) return true;
   const { key, lead } = target;
-  const record = recordIn(await readWhole(pathIn(target, lead)).catch(() => undefined));
+  const record = await leadIn(target);
   const before = timeOf(recordIn(await readBase(engine.stateDir, key, lead, base[lead])));
   const time = timeOf(record);
-  // A merged record has the time of the later one, which may be the one that was restored.
-  return record !== undefined && (isOlder(time, before) || (hasEarlier && time > 0 && time === before));
+  if (record && isOlder(time, Math.max(before, leadTime))) return true;
+  return hasEarlier && time > 0 && time === before; // a merged record has the time of the later one, which may be this
 }
 
 /**

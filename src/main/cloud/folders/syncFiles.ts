@@ -14,7 +14,8 @@ import { settleConflicts } from './conflicts.ts';
 import { fetchFiles, type Incoming } from './incoming.ts';
 import { lastWriteOf, undoOf } from './lineage.ts';
 import { type Applied, applyLocally } from './localWrites.ts';
-import { notePast } from './past.ts';
+import { timeOf } from './mergeFile.ts';
+import { leadIn, notePast, noteSeen } from './past.ts';
 import { type FolderNow, folderState, payloadOf } from './payload.ts';
 import { cannotRead, nameInLog, pathIn, type SyncTarget } from './target.ts';
 
@@ -53,7 +54,7 @@ export async function syncFiles(
   for (const rel of applied.skipped) skipped.add(rel);
   const before = target.known.get(target.key);
   if (applied.changed.length && !skipped.has(target.lead))
-    await noteArrived(engine, target, record, compared, { incoming, kept: new Set([...skipped, ...open]) });
+    await noteArrived(engine, target, record, scan, compared, { incoming, kept: new Set([...skipped, ...open]) });
   for (const rel of await sendChanges(engine, target, scan, compared, { merged, skipped, full })) skipped.add(rel);
 
   const finish = (isDone: boolean): Outcome => (isDone && !skipped.size && !scan.unread.size ? undefined : 'deferred');
@@ -91,6 +92,10 @@ const applyHere = (
   return applyLocally(engine, target, scan, { renames, retitled, writes, deletions: plan.deleteLocal });
 };
 
+/** What was here before the files that came took its place. */
+const replacedBy = (incoming: Map<string, Incoming>, files: Files): Hashes =>
+  Object.fromEntries(Object.entries(hashesOf(files)).filter(([rel]) => incoming.has(rel)));
+
 /**
  * What has come here is common to both sides from now on, even when this computer's own changes do not get through. Else a
  * text that is deleted elsewhere before they do would count as new here, and come back. Of the files that are `kept`,
@@ -98,11 +103,13 @@ const applyHere = (
  */
 async function noteArrived(
   { state, stateDir }: Engine,
-  { known, key, dir }: SyncTarget,
+  target: SyncTarget,
   record: ListedRecord,
+  { files }: Scan,
   { plan, base, there, takesPart, retitled }: Comparison,
   { incoming, kept }: { incoming: Map<string, Incoming>; kept: ReadonlySet<string> },
 ): Promise<void> {
+  const { known, key, dir } = target;
   const own = new Set([...plan.upload, ...plan.deleteRemote]);
   const isTaken = (rel: string) => takesPart(rel) && !own.has(rel) && !kept.has(rel);
   const rels = [...new Set([...Object.keys(base), ...there.keys()])];
@@ -118,6 +125,7 @@ async function noteArrived(
     if (bytes && sha256(bytes) === hash) await saveBase(stateDir, key, rel, bytes);
   }
   const before = known.get(key);
+  noteSeen(state, key, Object.fromEntries(common), replacedBy(incoming, files));
   const texts = common.filter(([rel]) => isMarkdown(rel) && incoming.has(rel) && isTaken(rel));
   known.set(key, {
     ...before,
@@ -130,6 +138,7 @@ async function noteArrived(
     lastWrite: lastWriteOf(state.deviceId, before),
     undo: undefined,
     pastUntil: undefined,
+    leadTime: timeOf(await leadIn(target)),
   });
 }
 
@@ -243,7 +252,8 @@ async function remember(
     if (bytes && sha256(bytes) === hash) await saveBase(engine.stateDir, key, rel, bytes);
   }
   const lastWrite = lastWriteOf(state.deviceId, known.get(key));
-  const times = await notePast(state, target, next.base, scan.files, before?.base);
+  const earlier = [before?.base ?? {}, replacedBy(incoming, scan.files)];
+  const times = await notePast(state, target, next.base, scan.files, ...earlier);
   known.set(key, { ...folderState(target, record, next, Object.fromEntries(arrived)), times, lastWrite, undo });
   state.conflicts = state.conflicts.filter((conflict) => conflict[owner] !== key || isOpen(conflict.rel));
 }

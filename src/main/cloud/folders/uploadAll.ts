@@ -56,7 +56,7 @@ export async function uploadAll(
     const bytes = files.has(rel) && (await readIfThere(pathIn(target, rel)).catch(() => null));
     if (bytes && sha256(bytes) === files.get(rel)!.h) await saveBase(engine.stateDir, key, rel, bytes);
   }
-  const times = await notePast(engine.state, target, next.base, files, known.get(key)?.base);
+  const times = await notePast(engine.state, target, next.base, files, known.get(key)?.base ?? {});
   const undo = tombstone && undoOf(engine.state.deviceId, next, tombstone);
   known.set(key, { ...folderState(target, record, next, {}), times, undo });
   bookMoved(engine, plan);

@@ -32,6 +32,8 @@ export interface FolderState {
   times?: Times;
   /** What changed here before this time may come from the past: the record bore a write of this computer that it forgot. */
   pastUntil?: number;
+  /** When the lead here was changed last, as it says itself, if changes from here have not got through since. */
+  leadTime?: number;
   /** The folder's own name. */
   folder: string;
   recordId: string;
@@ -93,7 +95,7 @@ export interface SyncState {
   books: Map<string, FolderState>;
   series: Map<string, FolderState>;
   /**
-   * By a folder's id, the beginnings of the hashes of texts that were ever in its `base`, the latest last. They outlive a
+   * By a folder's id, the beginnings of the hashes of texts that syncs have found in it, the latest last. They outlive a
    * library: a backup may be older than the last time that sync was turned off.
    */
   seen: Map<string, string[]>;
