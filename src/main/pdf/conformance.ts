@@ -71,8 +71,7 @@ interface Internals {
   _info: PdfObject;
   page: { dictionary: PdfObject; xobjects: Record<string, PdfObject> };
   ref(data: Record<string, unknown>): PdfObject;
-  openImage(source: string | Uint8Array): Picture;
-  _imageRegistry: Record<string, Picture>;
+  openImage(bytes: Uint8Array): Picture;
 }
 
 const internals = (doc: PDFKit.PDFDocument): Internals => doc as unknown as Internals;
@@ -86,13 +85,9 @@ export const addPictureToPage = (doc: PDFKit.PDFDocument, name: string, picture:
   internals(doc).page.xobjects[name] = picture;
 };
 
-/**
- * A picture, by its path or its bytes, as the writer's own `image` takes it. It is drawn upright by its EXIF orientation,
- * or by the one given.
- */
-export function openPicture(doc: PDFKit.PDFDocument, source: string | Uint8Array, orientation?: number): Buffer {
-  const { _imageRegistry: opened } = internals(doc);
-  const picture = internals(doc).openImage(source);
+/** A picture as the writer's own `image` takes it. It is drawn upright by its EXIF orientation, or by the one given. */
+export function openPicture(doc: PDFKit.PDFDocument, bytes: Uint8Array, orientation?: number): Buffer {
+  const picture = internals(doc).openImage(bytes);
   if (orientation) picture.orientation = orientation;
   try {
     // The writer would copy them unread, and damaged ones spoil the file.
@@ -101,7 +96,6 @@ export function openPicture(doc: PDFKit.PDFDocument, source: string | Uint8Array
   } catch (error) {
     // A document with an object left open never ends.
     picture.obj?.end();
-    if (typeof source === 'string') delete opened[source];
     throw error;
   }
   return picture as unknown as Buffer;

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { chmod, lstat, mkdir, readdir, readFile, rm, symlink, utimes, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { test } from 'node:test';
+import sharp from 'sharp';
 import type { Manifest } from '../../../src/shared/book/types.ts';
 import type { ExportFormat, ExportPictures, ExportRequest, ExportResult } from '../../../src/shared/export/types.ts';
 import type { DialogRequest } from '../../../src/shell/dialogs.ts';
@@ -236,4 +237,38 @@ test('the pictures of a book are listed once, with what is known of them', async
       ['phone.jpg', 'By telephone', 400],
     ],
   );
+});
+
+test('no export tells where a photo was taken, and all else of it goes along', async (t) => {
+  const { program, folder, answers, run } = await exporting(t, { cover: 'images/home.jpg' });
+  const photo = (exif: object, background: string) =>
+    sharp({ create: { width: 600, height: 400, channels: 3, background } })
+      .withExif(exif)
+      .jpeg()
+      .toBuffer();
+  const IFD0 = { Make: 'Phone' };
+  const [home, garden] = await Promise.all([
+    photo({ IFD0, IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '51/1 30/1 12345/1013' } }, '#468'),
+    photo({ IFD0, IFD3: { GPSVersionID: '2 3 0 0' } }, '#684'),
+  ]);
+  const seconds = Buffer.from(Uint32Array.of(12345, 1013).buffer);
+  assert.ok(home.includes(seconds));
+  await putFiles(join(program.settings.libraryPath, PROOF_TITLE), {
+    'images/home.jpg': home,
+    'images/garden.jpg': garden,
+    [`chapters/${CHAPTERS.lists}.md`]: '![](images/home.jpg)\n\n![](images/garden.jpg)\n',
+  });
+  for (const format of ['docx', 'odt', 'md', 'epub', 'pdf'] as const) {
+    answers.push(`${format}/Proof.${format}`);
+    await mkdir(join(folder, format));
+    const reply = await run(format);
+    assert.ok(reply.ok, JSON.stringify(reply));
+    const written = await readdir(join(folder, format), { recursive: true, withFileTypes: true });
+    const files = written.filter((entry) => entry.isFile()).map(({ parentPath, name }) => join(parentPath, name));
+    const contents = await Promise.all(files.map((file) => readFile(file)));
+    const isPacked = format !== 'md' && format !== 'pdf';
+    const parts = isPacked ? [...(await unzipped(contents)).values()] : contents;
+    const has = (bytes: Buffer | string) => parts.some((part) => part.includes(bytes));
+    assert.deepEqual([has(seconds), has('Phone'), has(garden)], [false, true, true], format);
+  }
 });

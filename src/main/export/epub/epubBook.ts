@@ -3,6 +3,7 @@ import { imageSize } from '../../../shared/book/images/index.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
 import { readWhole } from '../../disk.ts';
 import { mapParallel } from '../../library/parallel.ts';
+import { withoutPlace } from '../../pdf/pictures/withoutPlace.ts';
 import { bookSections } from '../bookSections.ts';
 import { copyrightLines, type ExportOptions, type PictureData } from '../exportOptions.ts';
 import { type LoadedPicture, loadPictures, type Pictures } from '../loadPictures.ts';
@@ -84,7 +85,7 @@ export async function buildEpubBook(
 /** A cover that cannot be read is none. */
 async function readCover(path: string): Promise<PictureData | null> {
   try {
-    const buf = await readWhole(path);
+    const buf = withoutPlace(await readWhole(path));
     const { type, width: w, height: h } = imageSize(buf);
     return type === 'png' || type === 'jpeg' ? { buf, type, w, h } : null;
   } catch {

@@ -44,7 +44,7 @@ export interface PicturePainter {
 
 type PrintedPicture = Pick<ImageOp, 'file' | 'src' | 'w' | 'h'>;
 
-/** A picture of the document; one without an object is drawn from its file by the PDF writer. */
+/** A picture of the document; one without an object is drawn by the PDF writer. */
 interface PreparedPicture {
   readonly name: string;
   readonly object: PdfObject | undefined;
@@ -70,6 +70,8 @@ export function picturePainter(
   const reduced = new Set<string>();
   const raised = new Set<string>();
   const prepared = new Map<string, Promise<PreparedPicture>>();
+  /** Pictures that the document has as they are, by their file. */
+  const opened = new Map<string, Buffer>();
   let tagged: ColorSpace | undefined;
   const colorSpace = (): ColorSpace => {
     if (output !== 'x3') return 'DeviceRGB';
@@ -150,7 +152,11 @@ export function picturePainter(
       const { file, w, h } = op;
       const { name, object, orientation } = await preparedOnce(op);
       if (object) drawImageObject(doc, object, name, x, y, w, h, orientation);
-      else doc.image(openPicture(doc, file), x, y, { width: w, height: h });
+      else {
+        const picture = opened.get(file) ?? openPicture(doc, await readPicture(file));
+        opened.set(file, picture);
+        doc.image(picture, x, y, { width: w, height: h });
+      }
     },
   };
 }

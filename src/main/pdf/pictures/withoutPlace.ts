@@ -1,0 +1,66 @@
+/** Begins a JPEG, and the further picture that some phones put behind the first. */
+const START = Buffer.of(0xff, 0xd8, 0xff);
+const EXIF = Buffer.from('Exif\0\0');
+const PLACE_TAG = 0x8825;
+const VERSION_TAG = 0;
+/** The bytes of a value by the number of its type. */
+const VALUE_SIZES = [1, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8];
+
+/**
+ * A photo without the place where it was taken: what says so in its EXIF blocks becomes zeros, so that no byte moves. All
+ * others come back byte for byte.
+ */
+export function withoutPlace(picture: Buffer): Buffer {
+  const copy = Buffer.from(picture);
+  for (const block of exifBlocks(copy)) emptyPlace(block);
+  return copy;
+}
+
+/** The EXIF blocks of a JPEG, from where their numbers count. */
+function* exifBlocks(jpeg: Buffer): Generator<Buffer> {
+  if (jpeg.indexOf(START) !== 0) return;
+  let at = 2;
+  while (at >= 2 && at + 4 <= jpeg.length) {
+    const marker = jpeg[at + 1];
+    if (jpeg[at] !== 0xff || marker === 0xda || marker === 0xd9) at = jpeg.indexOf(START, at) + 2;
+    else if (marker === 0xff) at++;
+    else {
+      const end = at + 2 + jpeg.readUInt16BE(at + 2);
+      if (marker === 0xe1 && jpeg.subarray(at + 4, at + 10).equals(EXIF)) yield jpeg.subarray(at + 10, end);
+      at = end;
+    }
+  }
+}
+
+/** Its offsets and counts may be damaged, or made up: nothing outside the block is read or written. */
+function emptyPlace(block: Buffer): void {
+  const before = Buffer.from(block);
+  const isLittleEndian = before[0] === 0x49;
+  const number = (at: number, size: 2 | 4): number => {
+    if (at + size > before.length) return 0;
+    return isLittleEndian ? before.readUIntLE(at, size) : before.readUIntBE(at, size);
+  };
+  const entriesOf = (directory: number): number[] => {
+    const room = Math.floor((before.length - directory - 2) / 12);
+    const length = Math.max(0, Math.min(number(directory, 2), room));
+    return Array.from({ length }, (_, n) => directory + 2 + n * 12);
+  };
+  const clear = (from: number, length: number) => block.subarray(from, from + length).fill(0);
+
+  const main = number(4, 4);
+  const entries = entriesOf(main);
+  for (const entry of entries) {
+    if (number(entry, 2) !== PLACE_TAG) continue;
+    const place = number(entry + 8, 4);
+    const facts = entriesOf(place);
+    if (facts.every((fact) => number(fact, 2) === VERSION_TAG)) continue; // many cameras without a receiver write that
+    for (const fact of facts) {
+      const length = number(fact + 4, 4) * (VALUE_SIZES[number(fact + 2, 2)] ?? 1);
+      if (length > 4) clear(number(fact + 8, 4), length);
+    }
+    clear(place, 2 + facts.length * 12);
+  }
+  // How the picture is turned stays, also where a place claims to lie there.
+  if (entries.length) before.copy(block, main, main, main + 2 + entries.length * 12);
+  before.copy(block, 0, 0, 8);
+}
