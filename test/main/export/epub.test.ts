@@ -63,6 +63,16 @@ test('notes that begin anew on each printed page count through the chapter where
   assert.deepEqual(markers, ['a', 'b', 'a']);
 });
 
+test('the icons of a symbol font stand in the text, also where a chapter opens with large letters', async () => {
+  const book = record({ body: [{ type: 'chapter', id: 'a', title: 'Bells', file: '' }] });
+  const options = { opening: 'dropcap-smallcaps', includeTitlePage: false } as const;
+  const text = '“\u{f0001} Ring *the bell* \u{f0000}\u{f0003} & go.';
+  const { data } = await buildEpubBook(book, { a: text }, options, new Map());
+  await checkEpub(data);
+  const pages = [...(await unzipped(data)).values()].join();
+  assert.match(pages, /\u{f0001} Ring.* <i>the bell<\/i> \u{f0000}\u{f0003} &amp; go\./u);
+});
+
 test('readers accept a book that has yet to be written', async () => {
   const blank = { title: ' ', author: ' ', publisher: ' ', series: ' ', marrowleafStatement: false };
   const book = record({ ...blank, copyrightShowTitle: false });
