@@ -1,4 +1,5 @@
 import { citationKeys } from '../book/citations.ts';
+import { bookLanguage } from '../book/languages.ts';
 import { type ChapterRef, chapterRefs } from '../book/markdown/index.ts';
 import { referencePlan } from '../book/references/settings.ts';
 import { allChapters, computeLabels } from '../book/structure/index.ts';
@@ -12,6 +13,7 @@ import { htmlRuns } from './html.ts';
 import { backNotes, Numbering, seriesOf } from './numbering.ts';
 import { citationNote, type Formatted, missingRun, noteParagraphs, writtenRun } from './printedNotes.ts';
 import { printedRefs } from './printedRefs.ts';
+import { sourcesIn } from './sourceLanguage.ts';
 import type { FormattedCitation } from './types.ts';
 
 /** The punctuation that moves before the marker of a citation's note, and before a superscript number. */
@@ -25,12 +27,13 @@ const BEFORE_NUMBER = '.,';
 export function prepareReferences(
   m: Manifest,
   texts: Readonly<Record<string, string>>,
-  { sources = [], engine }: { sources?: readonly Source[]; engine?: CitationEngine | null } = {},
+  { sources: given = [], engine }: { sources?: readonly Source[]; engine?: CitationEngine | null } = {},
 ): BookReferences | null {
   const plan = referencePlan(m.references);
   const { citations, notes, shared } = plan;
   if (!citations.on && !notes.on) return null;
 
+  const sources = sourcesIn(bookLanguage(m), given);
   const labels = computeLabels(m, m);
   const places = allChapters(m);
   const chapters = places.map((place) => ({ place, refs: printedRefs(chapterRefs(texts[place.chapter.id]), plan) }));

@@ -1,6 +1,7 @@
 import type { ChapterRef } from '../../shared/book/markdown/index.ts';
 import { cslLocale, formatOf } from '../../shared/book/references/formats.ts';
 import type { CitationItem, Source } from '../../shared/book/types.ts';
+import { sourcesIn } from '../../shared/references/sourceLanguage.ts';
 import type {
   ChapterCitations,
   CitationContext,
@@ -18,16 +19,18 @@ const engines = new Map<string, Promise<CitationEngine>>();
 
 /** The engine of a reference format and a book's language. It is made once; after a failure the next use tries again. */
 export function citationEngine(format: string, lang: string): Promise<CitationEngine> {
-  const name = `${formatOf(format).id}|${cslLocale(lang)}`;
-  const known = engines.get(name);
+  const key = `${formatOf(format).id}|${lang}`;
+  const known = engines.get(key);
   if (known) return known;
   const made = ipcInvoke('references:style', format, lang).then(async (style) => {
-    const engine = { name, note: formatOf(format).group === 'note', style };
+    // Books of several languages share a processor.
+    const name = `${formatOf(format).id}|${cslLocale(lang)}`;
+    const engine = { name, lang, note: formatOf(format).group === 'note', style };
     await make(engine);
     return engine;
   });
-  engines.set(name, made);
-  made.catch(() => engines.delete(name));
+  engines.set(key, made);
+  made.catch(() => engines.delete(key));
   return made;
 }
 
@@ -111,5 +114,5 @@ export function formatOneCitation(
   signal?: AbortSignal,
 ): Promise<OneCitation> {
   const cited = sources.filter(({ id }) => items.some(({ key }) => key === id));
-  return onThread(engine, (jobs) => jobs.ask('one', engine.name, items, cited), { signal });
+  return onThread(engine, (jobs) => jobs.ask('one', engine.name, items, sourcesIn(engine.lang, cited)), { signal });
 }

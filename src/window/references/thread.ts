@@ -1,5 +1,6 @@
 import type { Source } from '../../shared/book/types.ts';
 import { takingTurns } from '../../shared/inTurn.ts';
+import { sourcesIn } from '../../shared/references/sourceLanguage.ts';
 import type { CslStyle } from '../../shared/references/types.ts';
 import { JobThread } from '../kit/jobThread.ts';
 import type { Jobs } from './jobs.ts';
@@ -9,6 +10,8 @@ interface Thread {
   jobs: JobThread<Jobs>;
   engines: Set<string>;
   sources?: readonly Source[];
+  /** The language of their book. */
+  lang?: string;
 }
 
 let thread: Thread | undefined;
@@ -24,7 +27,10 @@ function newThread(): Thread {
 
 /** An engine as the window knows it: the processor itself is on the thread. */
 export interface CitationEngine {
+  /** What the thread knows the processor by. */
   name: string;
+  /** The language of the book. */
+  lang: string;
   /** Its citations are notes. */
   note: boolean;
   style: CslStyle;
@@ -37,16 +43,16 @@ const inTurn = takingTurns();
  * begun. `sources` are the book's.
  */
 export function onThread<Answer>(
-  { name, style }: CitationEngine,
+  { name, lang, style }: CitationEngine,
   work: (jobs: JobThread<Jobs>) => Promise<Answer>,
   { sources, signal }: { sources?: readonly Source[]; signal?: AbortSignal | undefined } = {},
 ): Promise<Answer> {
   return inTurn(async () => {
     signal?.throwIfAborted();
     const here = await withEngine(name, style);
-    if (sources && here.sources !== sources) {
-      await here.jobs.ask('sources', sources);
-      here.sources = sources;
+    if (sources && (here.sources !== sources || here.lang !== lang)) {
+      await here.jobs.ask('sources', sourcesIn(lang, sources));
+      Object.assign(here, { sources, lang });
     }
     return work(here.jobs);
   });

@@ -179,3 +179,18 @@ test('a citation in a note for the reader becomes part of its sentence', () => {
     assert.deepEqual(notes, [expected]);
   }
 });
+
+test('in a book that is not English, titles stand as typed and names as ever', () => {
+  const titles = [{ title: 'vom Recht auf das Wasser' }, { title: 'the right to water', language: 'en' }];
+  const typed = titles.map((fields, at) => ({ ...sources[at]!, ...fields }));
+  const noteIn = (language: string) => {
+    const manifest = { ...book({ citations: true, format: 'chicago-notes' }), language } as Manifest;
+    const texts = { a: 'One [@sea; @salt].' };
+    const made = prepareReferences(manifest, texts, { sources: typed, engine: engineOf('chicago-notes') })!;
+    return Array.from(made.notes.values(), ({ paras }) => paras.map(textOf).join())[0];
+  };
+  const english = 'Anna Smith, The Right to Water, 1999.';
+  for (const language of ['de', 'hu', 'ja'])
+    assert.equal(noteIn(language), `Anna Smith, vom Recht auf das Wasser, 1999; ${english}`, language);
+  assert.equal(noteIn('en-GB'), `Anna Smith, Vom Recht Auf Das Wasser, 1999; ${english}`);
+});
