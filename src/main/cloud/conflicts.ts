@@ -9,6 +9,7 @@ import type { SetScope } from '../../shared/characters/types.ts';
 import type { CloudStatus, ConflictVersion, SyncConflictDetails } from '../../shared/cloud/types.ts';
 import { isThere, readIfThere } from '../disk.ts';
 import { refusalOf } from '../fileRefusal.ts';
+import { keepVersion, SAVED } from '../library/chapters/versions.ts';
 import { listedName } from '../library/paths.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
 import { type DecodeOptions, decodeText } from '../textFile/index.ts';
@@ -17,7 +18,7 @@ import { sha256 } from './crypto/index.ts';
 import type { Engine } from './engine.ts';
 import { placeOf } from './files/paths.ts';
 import { tellBookChanges, tellSeriesChanges } from './folders/events.ts';
-import { writeText } from './folders/localWrites.ts';
+import { copyPlace, writeText } from './folders/localWrites.ts';
 import { seriesKey } from './folders/target.ts';
 import { getBlob } from './library/blobs.ts';
 import { listLibrary, namesOf } from './library/records.ts';
@@ -49,6 +50,7 @@ async function remoteText(engine: Engine, { remoteHash, seriesId }: SyncConflict
     ids: new Map([...namesOf(await listLibrary(engine))].map(([name, { id }]) => [name, id])),
     damaged: new Set(),
   };
+  engine.listing.isOld = true; // what is not in it may have come since
   return getBlob(engine, remoteHash, seriesId === undefined ? 'o' : 'c');
 }
 
@@ -186,6 +188,7 @@ async function settle(engine: Engine, id: string, choice: Choice): Promise<strin
   }
   if (!current || hashOf(current) !== (engine.shownTexts.get(id) ?? hashOf(current)))
     throw new SyncError('CHANGED', 'This text has changed on this computer meanwhile, so nothing was done yet.');
+  if (choice === 'local') await keepRemote(engine, conflict, place);
   if (choice === 'remote') await takeRemote(engine, conflict, place);
   if (choice === 'both') await keepBoth(engine, conflict, place);
 
@@ -202,6 +205,20 @@ async function settle(engine: Engine, id: string, choice: Choice): Promise<strin
   drop(engine, conflict);
   await engine.save().catch(() => {}); // it is done; the next pass saves that
   return planOf(conflict);
+}
+
+/** Keeps the other version on this disk: once this one has taken its place, nobody else may have it any more. */
+async function keepRemote(engine: Engine, conflict: SyncConflict, { dir, decode }: Place): Promise<void> {
+  const bytes = await remoteText(engine, conflict).catch((error) => {
+    if (error.code === 'MISSING_FILE' || error.code === 'BAD_FILE') return Buffer.alloc(0); // the cloud has lost it
+    throw error;
+  });
+  const { text } = decodeText(bytes, decode);
+  if (!(await keepVersion(...copyPlace(dir, conflict.rel), text, SAVED)) && normalizeMd(text))
+    throw new SyncError(
+      'IO',
+      `A copy of ${conflict.device}’s version could not be kept in the .versions folder, so nothing was done yet.`,
+    );
 }
 
 async function takeRemote(engine: Engine, conflict: SyncConflict, { dir }: Place): Promise<void> {

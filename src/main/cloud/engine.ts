@@ -21,13 +21,13 @@ const PASS_PATIENCE = 4000;
 /** An access token with less time left is replaced before it is used. */
 const TOKEN_MARGIN = 60_000;
 
-export type Phase = Exclude<CloudState, 'paused' | 'unavailable'>;
+export type Phase = Exclude<CloudState, 'paused'>;
 
 /** What the cloud library held when it was last listed, and what was added since. */
 export interface Listing {
   /** Drive's ids by cloud name. */
   ids: Map<string, string>;
-  /** Only records have been listed since: other computers may have added contents. */
+  /** Other computers may have added contents since they were listed. */
   isOld?: boolean;
   /** Records that came, but could not be opened. */
   damaged: Set<string>;

@@ -8,8 +8,7 @@ export function cloudHandlers(program: Program): Handlers<keyof typeof cloudRequ
   const cloud = () => cloudReady(program);
   const { clientId } = cloudSetup();
   return {
-    'cloud:status': () =>
-      program.cloud?.status() ?? { configured: clientId !== '', available: true, enabled: false, state: 'off' },
+    'cloud:status': () => program.cloud?.status() ?? { configured: clientId !== '', enabled: false, state: 'off' },
     'cloud:signIn': () => cloud().signIn(),
     'cloud:cancelSignIn'() {
       program.cloud?.cancelSignIn();

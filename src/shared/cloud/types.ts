@@ -1,7 +1,6 @@
 /** Cloud sync as the window sees it. */
 
-export type CloudState =
-  'off' | 'signedOut' | 'locked' | 'syncing' | 'ok' | 'offline' | 'error' | 'missing' | 'unavailable' | 'paused';
+export type CloudState = 'off' | 'signedOut' | 'locked' | 'syncing' | 'ok' | 'offline' | 'error' | 'missing' | 'paused';
 
 export type KeyMode = 'remember' | 'ask';
 
@@ -50,7 +49,6 @@ export interface CloudStatus {
 /** The status before cloud sync has been made: at the start, and while another bookshelf opens. */
 export interface CloudNotThere {
   configured: boolean;
-  available: true;
   enabled: false;
   state: 'off';
 }

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { after, test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { startGoogle } from '../../cloud/google.ts';
-import { type Computer, computer, PASSWORD, settle, together, using } from './computers.ts';
+import { type Computer, computer, driveOf, PASSWORD, settle, together, using } from './computers.ts';
 
 const google = await startGoogle();
 after(() => google[Symbol.asyncDispose]());
@@ -84,28 +84,18 @@ test('the writer’s own fonts are on every computer, and a lost list of them ta
   await assert.rejects(readFile(fontFile(lap, 'bask-1/regular.ttf')));
 
   const list = (await google.files()).find(({ name }) => name.startsWith('f_'))!;
-  await removeFromDrive(desk, list.id);
+  await (await driveOf(google, desk)).remove(list.id);
   await settle(lap, desk);
   assert.deepEqual([fonts(desk), fonts(lap)], [['caslon-2'], ['caslon-2']]);
   await desk.cloud.deleteCloudCopy();
 });
-
-/** Removes a file of the Drive as another program of the writer's might. */
-async function removeFromDrive({ settings }: Computer, id: string): Promise<void> {
-  const refresh = Buffer.from(settings.cloud.token, 'base64').toString();
-  const form = { client_id: 'client', grant_type: 'refresh_token', refresh_token: refresh };
-  const answer = await fetch(`${google.url}/token`, { method: 'POST', body: new URLSearchParams(form) });
-  const { access_token } = (await answer.json()) as { access_token: string };
-  const headers = { authorization: `Bearer ${access_token}` };
-  assert.equal((await fetch(`${google.url}/drive/v3/files/${id}`, { method: 'DELETE', headers })).status, 204);
-}
 
 test('contents that got lost in the cloud are sent again; those that nothing refers to go a week later', async (t) => {
   const desk = await computer(t, 'desk', using(google), book('b000000001', 'Tide'));
   await together(desk);
   const contents = async () => (await google.files()).filter(({ name }) => name.startsWith('o_'));
   const [lost] = await contents();
-  await removeFromDrive(desk, lost!.id);
+  await (await driveOf(google, desk)).remove(lost!.id);
   await desk.cloud.sync();
   assert.ok((await contents()).some(({ name }) => name === lost!.name));
 

@@ -6,6 +6,8 @@ import type { TestContext } from 'node:test';
 import type { CloudSync } from '../../../src/main/cloud/cloudSync.ts';
 import { createCloudSync } from '../../../src/main/cloud/createCloudSync.ts';
 import type { CloudSyncDeps } from '../../../src/main/cloud/deps.ts';
+import { createDrive, type DriveClient } from '../../../src/main/cloud/drive.ts';
+import { http } from '../../../src/main/cloud/http.ts';
 import { Library } from '../../../src/main/library/index.ts';
 import { knownRecords } from '../../../src/main/library/record/knownRecords.ts';
 import { defaultSettings } from '../../../src/main/settings/record.ts';
@@ -140,6 +142,15 @@ export const using = ({ url }: Pick<Google, 'url'>): Partial<CloudSyncDeps> => (
   },
   wait: async () => {},
 });
+
+/** The Drive of a computer's writer, as another program of theirs has it. */
+export async function driveOf({ url }: Pick<Google, 'url'>, { settings }: Computer): Promise<DriveClient> {
+  const refresh = Buffer.from(settings.cloud.token, 'base64').toString();
+  const form = { client_id: 'client', grant_type: 'refresh_token', refresh_token: refresh };
+  const answer = await fetch(`${url}/token`, { method: 'POST', body: new URLSearchParams(form) });
+  const { access_token } = (await answer.json()) as { access_token: string };
+  return createDrive({ getToken: async () => access_token, endpoints: using({ url }).endpoints!.drive, http });
+}
 
 export const PASSWORD = 'a long password';
 

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import fs from 'node:fs';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { syncBuiltinESMExports } from 'node:module';
 import { dirname, join } from 'node:path';
 import { after, type TestContext, test } from 'node:test';
@@ -50,13 +50,20 @@ test('a full disk is told as such, costs no text, and is caught up with once it 
   const [conflict] = await asking.cloud.conflicts();
   const before = await asking.shelf();
   await whileFull(t, asking, async () => {
-    for (const choice of ['both', 'remote'] as const) await assert.rejects(asking.cloud.resolve(conflict!.id, choice));
+    for (const choice of ['both', 'remote', 'local'] as const)
+      await assert.rejects(asking.cloud.resolve(conflict!.id, choice));
     assert.deepEqual(await asking.shelf(), before);
-    assert.equal((await asking.cloud.resolve(conflict!.id, 'local')).conflicts, 0);
+    assert.equal(asking.cloud.status().conflicts, 1);
   });
+  await asking.cloud.resolve(conflict!.id, 'local');
   await settle(desk, lap);
   for (const each of [desk, lap]) assert.equal((await each.shelf())[ONE], `The sea of the ${asking.name}.\n`);
-  assert.ok((await copiesIn((asking === lap ? desk : lap).at('Tide'))).length);
+  const other = asking === lap ? desk : lap;
+  for (const each of [desk, lap]) {
+    const copies = await copiesIn(each.at('Tide'));
+    const texts = await Promise.all(copies.map((name) => readFile(each.at(`Tide/.versions/${name}`), 'utf8')));
+    assert.ok(texts.includes(`The sea of the ${other.name}.\n`), `${each.name} has the text that was not kept`);
+  }
   await desk.cloud.deleteCloudCopy();
 });
 

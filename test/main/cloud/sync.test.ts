@@ -8,7 +8,7 @@ import { allChapters } from '../../../src/shared/book/structure/index.ts';
 import type { StructureOp } from '../../../src/shared/library/types.ts';
 import { startGoogle } from '../../cloud/google.ts';
 import { copiesIn, type Files } from '../library/shelf.ts';
-import { type Computer, computer, PASSWORD, settle, together, using } from './computers.ts';
+import { type Computer, computer, driveOf, PASSWORD, settle, together, using } from './computers.ts';
 
 const google = await startGoogle();
 after(() => google[Symbol.asyncDispose]());
@@ -647,7 +647,7 @@ test('a new key or password counts though Drive’s answer is lost, and the writ
   await assert.rejects(desk.cloud.newRecoveryKey({ password: 'another password' }), { code: 'OFFLINE' });
 });
 
-test('a version that cannot be had is not shown as an empty text', async (t) => {
+test('a version that cannot be had is not shown as an empty text, and the choice waits while it may still come', async (t) => {
   const { desk, lap } = await twoComputers(t);
   await desk.put({ 'Tide/chapters/one.md': 'The sea of the desk.\n' });
   await lap.put({ 'Tide/chapters/one.md': 'The sea of the lap.\n' });
@@ -655,7 +655,12 @@ test('a version that cannot be had is not shown as an empty text', async (t) => 
   const asking = lap.cloud.status().conflicts ? lap : desk;
   await google.fail({ how: 'forbidden', on: 'download', times: Infinity });
   const [conflict] = await asking.cloud.conflicts();
+  await assert.rejects(asking.cloud.resolve(conflict!.id, 'local'), /Google Drive refused/);
   await google.mend();
   assert.match(conflict!.remote.missing!, /Google Drive refused/);
   assert.equal((await asking.cloud.conflicts()).length, 1);
+
+  const drive = await driveOf(google, asking);
+  for (const { id, name } of await drive.list()) if (name.startsWith('o_')) await drive.remove(id);
+  assert.equal((await asking.cloud.resolve(conflict!.id, 'local')).conflicts, 0);
 });

@@ -18,16 +18,9 @@ export const goesOnFrom = (known: Known, record: ListedRecord): boolean =>
 
 /** The computers of which a record lacks a write that this one knows of. */
 function overlookedBy(record: ListedRecord, { writes: known }: Known): string[] {
-  const writes = writesOf(record);
+  const writes = writesOf(record, known);
   return Object.keys(known).filter((device) => !(writes[device]! >= known[device]!));
 }
-
-/**
- * Writes are counted in random steps, so that a number is the mark of one write. One below this step comes from an older
- * version of the program, which counts one by one, and is no mark.
- */
-const LEAST_STEP = 2 ** 20;
-const isMark = (number: number): boolean => number >= LEAST_STEP;
 
 /**
  * Whether a record bears a write under this computer's id that this computer did not make: its disk was restored from a
@@ -39,7 +32,7 @@ export function hasStrangeWrite(
   record: ListedRecord,
 ): boolean {
   const number = writesOf(record)[deviceId] ?? 0;
-  return isMark(number) && number > lastWriteOf(deviceId, known) && !sent.has(record.name, number);
+  return number > lastWriteOf(deviceId, known) && !sent.has(record.name, number);
 }
 
 /** Whether this computer has written a record last, and never had the answer. */
@@ -63,7 +56,7 @@ export const lastWriteOf = (deviceId: string, known: Known | undefined): number 
 export function commonBase(folder: FolderState | undefined, record: ListedRecord, deviceId: string): Hashes {
   if (folder?.recordId !== record.id) return {};
   const overlooked = overlookedBy(record, folder);
-  const count = writesOf(record)[deviceId] ?? 0;
+  const count = writesOf(record, folder.writes)[deviceId] ?? 0;
   if (overlooked.length) {
     // Without this computer's last write, both sides come from what that write replaced.
     const isLast = count === folder.undo?.writes;
@@ -72,7 +65,7 @@ export function commonBase(folder: FolderState | undefined, record: ListedRecord
   const last = lastWriteOf(deviceId, folder);
   if (count <= last) return { ...folder.base };
   // The answer to the last write got lost, or the program ended before it was noted; but the write came through.
-  const isAsLeft = record.payload.deviceId === deviceId && (isMark(count) || count === last + 1);
+  const isAsLeft = record.payload.deviceId === deviceId;
   return exceptApart(isAsLeft ? hashesOf(filesOf(record)) : folder.base, record, deviceId);
 }
 
@@ -133,16 +126,24 @@ export function nextApart(
 const withoutBlanks = (hashes: Hashes): Hashes => Object.fromEntries(Object.entries(hashes).filter(([, hash]) => hash));
 
 /** What takes the files that both sides have in common back to the record that this computer has replaced. */
-export function undoOf(deviceId: string, { base, files }: FolderNow, replaced: ListedRecord): Replaced {
+export function undoOf(
+  deviceId: string,
+  known: Known | undefined,
+  { base, files }: FolderNow,
+  replaced: ListedRecord,
+): Replaced {
   const before = hashesOf(filesOf(replaced));
   const undo = Object.entries(base)
     .filter(([rel, hash]) => files.get(rel)?.h === hash && before[rel] !== hash)
     .map(([rel]) => [rel, before[rel] ?? '']);
   const removed = Object.entries(before).filter(([rel]) => !files.has(rel));
-  return { writes: writesOf(replaced)[deviceId] ?? 0, files: Object.fromEntries([...undo, ...removed]) };
+  return { writes: writesOf(replaced, known?.writes)[deviceId] ?? 0, files: Object.fromEntries([...undo, ...removed]) };
 }
 
-/** The counts for a record that this computer writes, knowing what it had `known` and what it `replaces`. */
+/**
+ * The counts for a record that this computer writes, knowing what it had `known` and what it `replaces`. Writes are counted
+ * in random steps, so that a number is the mark of one write.
+ */
 export function nextWrites(
   deviceId: string,
   known: Known | undefined,
@@ -151,6 +152,6 @@ export function nextWrites(
   const [here, there] = [known?.writes ?? {}, replaces ? writesOf(replaces) : {}];
   const devices = new Set([...Object.keys(here), ...Object.keys(there), deviceId]);
   const seen = [...devices].map((device) => [device, Math.max(here[device] ?? 0, there[device] ?? 0)]);
-  const next = Math.max(lastWriteOf(deviceId, known), there[deviceId] ?? 0) + randomInt(LEAST_STEP, 2 ** 32);
+  const next = Math.max(lastWriteOf(deviceId, known), there[deviceId] ?? 0) + randomInt(1, 2 ** 32);
   return { ...Object.fromEntries(seen), [deviceId]: next };
 }

@@ -149,6 +149,12 @@ function isAsScanned({ state }: Engine, path: string, current: Buffer | null, sc
   return false;
 }
 
+/** Where the copies of a text lie, as `keepVersion` takes it. A set's texts have theirs beside them. */
+export function copyPlace(dir: string, rel: string): [folder: string, file: string] {
+  const path = placeOf(dir, rel)!;
+  return isChapterFile(rel) ? [dir, rel] : [dirname(path), basename(path)];
+}
+
 /**
  * Writes a text from another computer in the place of the one here, of which a copy is kept first: without one there is no
  * write. `arrived` is the hash of a text that came from elsewhere itself; any other was saved here, and its copy stays
@@ -166,8 +172,7 @@ export async function writeText(
   if (current) {
     const options = await readManifest(dir).then(decodeOptions, () => undefined);
     const disk = { ...decodeText(current, options), bytes: current };
-    // A set's texts have their copies beside them.
-    const [folder, file] = isChapterFile(rel) ? [dir, rel] : [dirname(path), basename(path)];
+    const [folder, file] = copyPlace(dir, rel);
     const original = await keepUnkeptOriginal(folder, file, disk, decodeText(incoming, options).text);
     const isBlank = !normalizeMd(disk.text).trim();
     const copy = await keepVersion(folder, file, disk.text, sha256(current) === arrived ? 'replaced' : SAVED);

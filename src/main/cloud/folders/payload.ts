@@ -39,7 +39,7 @@ export function payloadOf(
 }
 
 export const folderState = (
-  { dir }: SyncTarget,
+  { dir, known, key }: SyncTarget,
   record: CachedRecord,
   { base, fields }: FolderNow,
   arrived: Hashes,
@@ -49,6 +49,6 @@ export const folderState = (
   ...fields,
   recordId: record.id,
   recordVersion: record.version,
-  writes: writesOf(record),
+  writes: writesOf(record, known.get(key)?.writes),
   folder: basename(dir),
 });

@@ -57,7 +57,7 @@ export async function uploadAll(
     if (bytes && sha256(bytes) === files.get(rel)!.h) await saveBase(engine.stateDir, key, rel, bytes);
   }
   const times = await notePast(engine.state, target, next.base, files, known.get(key)?.base ?? {});
-  const undo = tombstone && undoOf(engine.state.deviceId, next, tombstone);
+  const undo = tombstone && undoOf(engine.state.deviceId, known.get(key), next, tombstone);
   known.set(key, { ...folderState(target, record, next, {}), times, undo });
   bookMoved(engine, plan);
   const isWaiting = (rel: string) => now.files.has(rel) || now.unread.has(rel);

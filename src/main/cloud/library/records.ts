@@ -117,10 +117,18 @@ export function filesOf({ payload }: Pick<ListedRecord, 'payload'>): Files {
 
 export const isTombstone = ({ payload }: Pick<ListedRecord, 'payload'>): boolean => payload.deleted === true;
 
-/** How often each computer had written a record when it was written last. It tells whether a write was overlooked. */
-export const writesOf = ({ payload }: Pick<ListedRecord, 'payload'>): Record<string, number> =>
+/**
+ * How often each computer had written a record when it was written last. It tells whether a write was overlooked. An older
+ * version does not count: then what is `known` still holds.
+ */
+export const writesOf = (
+  { payload }: Pick<ListedRecord, 'payload'>,
+  known: Record<string, number> = {},
+): Record<string, number> =>
   Object.fromEntries(
-    Object.entries(recordOf(payload.writes)).filter((entry): entry is [string, number] => typeof entry[1] === 'number'),
+    Object.entries(recordOf(payload.writes ?? known)).filter(
+      (entry): entry is [string, number] => typeof entry[1] === 'number',
+    ),
   );
 
 export const bookIdsOf = ({ payload }: Pick<ListedRecord, 'payload'>): string[] =>

@@ -119,7 +119,8 @@ export async function syncFonts(engine: Engine, files: Map<string, DriveFile>): 
     if (!written) return; // else a font added here would count as removed in the cloud
     state.fonts = { base: sent, recordId: written.id, writes, savedAt: await savedAt(engine) };
   } else {
-    state.fonts = { base: sent, recordId: record.id, writes: writesOf(record), savedAt: await savedAt(engine) };
+    const writes = writesOf(record, state.fonts.writes);
+    state.fonts = { base: sent, recordId: record.id, writes, savedAt: await savedAt(engine) };
   }
 }
 
