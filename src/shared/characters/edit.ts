@@ -10,7 +10,7 @@ import {
   sameHeading,
   titleKey,
 } from './entry.ts';
-import { changedLines, headerEnd, ITEM_LINE, linesOf, listText } from './header.ts';
+import { changedLines, headerEnd, ITEM_LINE, linesOf, listText, withWholeLists } from './header.ts';
 import type { CharacterEntry, EntrySection } from './types.ts';
 
 type WithHeading = { heading: string };
@@ -153,9 +153,11 @@ export function addToHeaderList(text: string, key: string, value: string): strin
   const end = headerEnd(lines);
   const line = `${key}: ${listText([...current, value])}`;
   const lineOf = (name: string) => lines.findIndex((row, at) => at > 0 && at < end && row.startsWith(`${name}:`));
+  const whole = withWholeLists(lines.slice(0, end));
+  const isOfList = (line: number) => ITEM_LINE.test(lines[line]!) || (!whole[line] && lines[line]!.trim());
   const afterItems = (at: number) => {
     let next = at + 1;
-    while (next < end && ITEM_LINE.test(lines[next]!)) next++;
+    while (next < end && isOfList(next)) next++;
     return next;
   };
   const own = lineOf(key);

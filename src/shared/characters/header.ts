@@ -32,27 +32,61 @@ function unquote(value: string): string {
   return value;
 }
 
-/** The items of `[a, "b, c"]`, or nothing when a quote is never closed. */
-function inlineList(value: string): string[] | undefined {
-  const text = value.slice(1, -1);
+/** Cuts a list that opens with `[` at its commas, up to the `]` that ends a line; nothing when there is none outside quotes. */
+function cutList(text: string): { items: string[]; end: number } | undefined {
   const items: string[] = [];
-  let start = 0;
+  let start = 1;
   let quote = '';
-  for (let at = 0; at < text.length; at++) {
+  for (let at = 1; at < text.length; at++) {
     const char = text[at]!;
     if (!quote) {
-      if (char === ',') {
+      const isEnd = char === ']' && (at + 1 === text.length || text[at + 1] === '\n');
+      if (isEnd || char === ',') {
         items.push(text.slice(start, at));
         start = at + 1;
       } else if ((char === '"' || char === "'") && !text.slice(start, at).trim()) quote = char;
+      if (isEnd) return { items, end: start };
     } else if (quote === '"' && char === '\\') at++;
     else if (char === quote) {
       if (quote === "'" && text[at + 1] === "'") at++;
       else quote = '';
     }
   }
-  if (quote) return undefined;
-  return [...items, text.slice(start)].map((item) => unquote(item.trim())).filter(Boolean);
+  return undefined;
+}
+
+/** The items of `[a, "b, c"]`, or nothing when a quote is never closed. */
+const inlineList = (value: string): string[] | undefined =>
+  cutList(value)
+    ?.items.map((item) => unquote(item.trim()))
+    .filter(Boolean);
+
+const isNote = (line: string): boolean => !line.trim() || line.trim().startsWith('#');
+
+/**
+ * Header lines with each list in the line of its key: other programs spread long ones over several lines. Those that a list
+ * has left are empty.
+ */
+export function withWholeLists(lines: readonly string[]): string[] {
+  const whole = [...lines];
+  const keyLines = lines.flatMap((line, at) => {
+    const found = KEY_LINE.exec(line.trimEnd());
+    return found ? [{ at, key: found[1]!, value: (found[2] ?? '').trim() }] : [];
+  });
+  keyLines.forEach(({ at, key, value }, place) => {
+    const below = lines
+      .slice(at + 1, keyLines[place + 1]?.at)
+      .flatMap((line, row) => (isNote(line) ? [] : [at + 1 + row]));
+    const rows = value ? [at, ...below] : below;
+    const text = rows.map((row) => (row === at ? value : lines[row]!.trim())).join('\n');
+    if (!text.startsWith('[') || (!value && !/^\s/.test(lines[rows[0]!]!))) return;
+    const end = cutList(text)?.end;
+    if (end === undefined) return;
+    const list = text.slice(0, end).split('\n');
+    for (const row of rows.slice(0, list.length)) whole[row] = '';
+    whole[at] = `${key}: ${list.join(' ')}`;
+  });
+  return whole;
 }
 
 /** Reads header lines; `firstLine` is the number of the first one in its file. */
@@ -63,9 +97,9 @@ export function parseHeader(
   const header = new Map<string, HeaderValue>();
   const problems: string[] = [];
   let openList: string[] | undefined;
-  lines.forEach((line, at) => {
+  withWholeLists(lines).forEach((line, at) => {
+    if (isNote(line)) return;
     const text = line.trim();
-    if (!text || text.startsWith('#')) return;
     const item = ITEM_LINE.exec(line);
     if (item && openList) {
       const value = unquote(item[1]!.trim());
@@ -122,12 +156,15 @@ export function changedLines(
   const isSame = (key: string) =>
     String(before.get(key)) === String(after.get(key)) && before.has(key) === after.has(key);
   const lineFor = (key: string) => headerLines(new Map([[key, after.get(key)!]]));
+  const whole = withWholeLists(lines);
   let owner = '';
-  const rows = lines.map((line) => {
-    const isItem = ITEM_LINE.test(line);
+  const rows = lines.map((line, at) => {
+    const isItem = ITEM_LINE.test(line) || !whole[at];
     if (!isItem) owner = KEY_LINE.exec(line.trimEnd())?.[1] ?? owner;
-    const isNote = !line.trim() || line.trim().startsWith('#');
-    return { owner, lines: isNote || isSame(owner) ? [line] : isItem || !after.has(owner) ? [] : lineFor(owner) };
+    return {
+      owner,
+      lines: isNote(line) || isSame(owner) ? [line] : isItem || !after.has(owner) ? [] : lineFor(owner),
+    };
   });
   for (const key of after.keys()) {
     if (before.has(key)) continue;

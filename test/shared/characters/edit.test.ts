@@ -45,6 +45,11 @@ aliases:
   - Nan
 
 group: Mill
+strengths:
+  [
+    Ease,
+    Calm,
+  ]
 ---
 Before.
 ## Quirks ##
@@ -81,6 +86,7 @@ x
     [field('mbti', 'INTJ'), 'Mill\n', 'Mill\nmbti: INTJ\n'],
     [field('importance', 'minor'), '- Nan\n\n', '- Nan\n\nimportance: minor\n'],
     [without('group'), 'group: Mill\n', ''],
+    [field('strengths', ['Ease', 'Wit']), '\n  [\n    Ease,\n    Calm,\n  ]', ' [Ease, Wit]'],
   ];
   for (const [changed, from, to] of cases) {
     for (const end of ['\n', '\r\n'])
@@ -102,6 +108,7 @@ test('a name joins a header list on its own line', () => {
     [entry('group: x'), 'aliases', 'A', entry('aliases: [A]', 'group: x')],
     [entry('aliases:', '  - A', 'group: x'), 'nomatch', 'A', entry('aliases:', '  - A', 'nomatch: [A]', 'group: x')],
     [entry('aliases:', '  - A', '- B'), 'aliases', '$&', entry('aliases: [A, B, $&]')],
+    [entry('aliases:', '  [', '    A,', '  ]', 'group: x'), 'aliases', 'B', entry('aliases: [A, B]', 'group: x')],
     [entry('aliases: Bob'), 'aliases', 'A', undefined],
     [entry('aliases:', '  - A', '', '- B'), 'aliases', 'C', undefined],
     ['no header', 'aliases', 'A', undefined],

@@ -27,6 +27,15 @@ test('header lines are read as values, lists and problems', () => {
     [['name:Ann'], { problems: ['Line 2 of the header is not "key: value": name:Ann'] }],
     [['name: Ann', '- Bob'], { name: 'Ann', problems: ['Line 3 of the header is not "key: value": - Bob'] }],
     [['name: Ann', 'name: Bob'], { name: 'Ann', problems: ['The header has "name" twice.'] }],
+    [
+      ['aliases:', '  [', '    "B, C",', '    # not in book two', "    '[x]',", '  ]', 'group: x'],
+      { aliases: ['B, C', '[x]'], group: 'x' },
+    ],
+    [
+      ['aliases: [Ann,', '', "'the old", "one' ]", '- Nan'],
+      { aliases: ['Ann', 'the old one'], problems: ['Line 6 of the header is not "key: value": - Nan'] },
+    ],
+    [['aliases: [a,', 'group: b]'], { aliases: '[a,', group: 'b]' }],
     [['aliases: ["a, b]'], { problems: ['The list in "aliases" has a quote that is never closed.'] }],
   ];
   for (const [lines, read] of cases) assert.deepEqual(headerOf(...lines), read, lines.join(' / '));
