@@ -2,16 +2,17 @@ import assert from 'node:assert/strict';
 import { execFileSync, spawnSync } from 'node:child_process';
 import { EventEmitter, on, once } from 'node:events';
 import fs from 'node:fs';
-import { rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { readFile, rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { syncBuiltinESMExports } from 'node:module';
 import { type TestContext, test } from 'node:test';
+import { exists } from '../../src/main/disk.ts';
 import { chapterPath } from '../../src/main/library/chapters/chapterText.ts';
 import { Library } from '../../src/main/library/index.ts';
 import { writeFileTracked } from '../../src/main/library/trackedWrites.ts';
 import { mendNamesAtRoots } from '../../src/main/watcher/driveRoots.ts';
 import { LibraryWatcher, type WatcherSink } from '../../src/main/watcher/index.ts';
 import { isIgnored } from '../../src/main/watcher/watched.ts';
-import { bookshelf, type Files } from './library/shelf.ts';
+import { bookshelf, copiesIn, type Files } from './library/shelf.ts';
 
 const ONE = 'Tide/chapters/one.md';
 const TWO = 'Tide/chapters/two.md';
@@ -207,6 +208,26 @@ test('new chapter files are taken in together, once they have been left alone fo
   const [adoption, ...more] = await told();
   assert.deepEqual(adoption?.adopted, ['The Cape', 'A Bay']);
   assert.deepEqual(more, []);
+});
+
+test('what another program writes under a chapter’s old name is a change of that chapter', async (t) => {
+  const { library, at, put, told, heard } = await watched(t);
+  const before = await library.readManifest(at('Tide'));
+  await library.structureOp('b1', { type: 'update', id: 'c1', title: 'Dawn' });
+  await library.structureOp('b1', { type: 'update', id: 'c1', title: 'Day' });
+  await told();
+  for (const [text, others, chapters] of [
+    ['The sea, corrected.\n', { 'Tide/chapters/day--c1-b.md': 'A second half.\n' }, 3],
+    ['The sea, again.\n', { 'Tide/book.json': before }, 2],
+  ] as const) {
+    await put({ ...others, [ONE]: text });
+    for await (const [{ md }] of on(heard, 'book:changed')) if (md === text && !(await exists(at(ONE)))) break;
+    const { manifest, texts } = await library.loadAllChapters('b1');
+    assert.deepEqual([texts.c1, manifest.body.length], [text, chapters]);
+  }
+  const copies = await copiesIn(at('Tide'));
+  const kept = await Promise.all(copies.map((name) => readFile(at(`Tide/.versions/${name}`), 'utf8')));
+  assert.deepEqual(kept, ['The sea.\n', 'The sea, corrected.\n']);
 });
 
 test('watching stops while anyone needs it to', async (t) => {

@@ -17,6 +17,9 @@ export function noteSelfWrite(shelf: Bookshelf, file: string, content: string | 
   shelf.selfWrites.set(resolve(file), { hash: sha1(content), at: Date.now() });
 }
 
+/** A change from outside has come into a file by way of the program, and is to be told like any other. */
+export const forgetSelfWrite = (shelf: Bookshelf, file: string): boolean => shelf.selfWrites.delete(resolve(file));
+
 export interface TrackedWriteOptions {
   /** With a single try, a text never lands on top of what the program that holds the file open is about to write. */
   tries?: number;

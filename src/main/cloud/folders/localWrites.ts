@@ -2,6 +2,7 @@ import { basename, dirname, join } from 'node:path';
 import { normalizeMd } from '../../../shared/book/markdown/index.ts';
 import { isSetFile } from '../../../shared/characters/set.ts';
 import { isThere, move, readIfThere, readWhole } from '../../disk.ts';
+import { noteNewName } from '../../library/chapters/newNames.ts';
 import { keepUnkeptOriginal, keepVersion, SAVED } from '../../library/chapters/versions.ts';
 import { DATA_FILES, noteData } from '../../library/dataCopies.ts';
 import { decodeOptions, type Library } from '../../library/index.ts';
@@ -125,6 +126,7 @@ async function apply(
       noteSelfWrite(library, pathIn(target, from), '');
       noteSelfWrite(library, pathIn(target, to), await readWhole(pathIn(target, from)));
       await move(pathIn(target, from), pathIn(target, to));
+      noteNewName(library, key, from, to);
     }
     for (const rel of texts) await write(rel);
     for (const rel of deletions)

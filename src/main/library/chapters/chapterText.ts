@@ -130,7 +130,7 @@ async function changedOnDisk(dir: string, file: string, md: string, unsaved: str
   return new LibraryError('CHANGED_ON_DISK', message, { details: { md, kept } });
 }
 
-async function keepReplaced(dir: string, file: string, text: string): Promise<void> {
+export async function keepReplaced(dir: string, file: string, text: string): Promise<void> {
   if (!(await keepVersion(dir, file, text, 'replaced')) && text.trim()) throw noCopy();
 }
 

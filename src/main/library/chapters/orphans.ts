@@ -6,6 +6,7 @@ import { allChapters, updateItem } from '../../../shared/book/structure/index.ts
 import type { ChapterEntry, Manifest } from '../../../shared/book/types.ts';
 import { withLineFeeds } from '../../../shared/book/values.ts';
 import type { ForeignText } from '../../../shared/library/types.ts';
+import { readWhole } from '../../disk.ts';
 import { isBeingWritten } from '../../fileCalls.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { savedVersions, textIn } from '../dataCopies.ts';
@@ -13,13 +14,16 @@ import { _locate } from '../locate.ts';
 import { recordIn } from '../losses.ts';
 import { titleFromFileName } from '../names.ts';
 import { listedName } from '../paths.ts';
+import { removeUnchanged } from '../putInPlace.ts';
 import type { QueueToken } from '../queue.ts';
 import { _changeBook } from '../record/changeBook.ts';
 import { isBeingDropped, recordsBeforeDrops } from '../record/knownRecords.ts';
 import { decodeOptions } from '../record/manifest.ts';
 import { _mendRecord, chapterFilesOf } from '../record/mendRecord.ts';
 import { normalizeManifest } from '../record/normalizeManifest.ts';
-import { noCopy, readChapterFile, replaceChapterFile } from './chapterText.ts';
+import { forgetSelfWrite, undisturbed, writeFileTracked } from '../trackedWrites.ts';
+import { keepReplaced, noCopy, readChapterFile, replaceChapterFile } from './chapterText.ts';
+import { newNameOf } from './newNames.ts';
 import { syncCopiesOf } from './syncCopies.ts';
 import { idsFor } from './takenIds.ts';
 import { keepOriginalBytes, originalLabel, type TextOnDisk } from './versions.ts';
@@ -62,7 +66,8 @@ export async function _adoptOrphans(
   const orphans: Orphan[] = [];
   const newIdFor = idsFor(m);
   const isSyncCopy = syncCopiesOf(allChapters(m).map(({ chapter }) => chapter.file));
-  const unlisted = await unlistedFiles(dir, m);
+  const isListed = listedIn(m);
+  const unlisted = (await chapterFilesOf(dir)).filter((file) => !isListed(file));
   const syncCopies = unlisted.filter(isSyncCopy);
   const files = unlisted.filter((file) => !isSyncCopy(file) && (atOnce || !isBeingDropped(dir, file)));
   let isUnfinished = files.length + syncCopies.length < unlisted.length;
@@ -72,7 +77,13 @@ export async function _adoptOrphans(
       isUnfinished = true;
       continue;
     }
-    const orphan = formerOf(file) ?? (await readOrphan(dir, m, file, newIdFor(file)));
+    const former = formerOf(file);
+    const newName = former ? undefined : newNameOf(shelf, id, file);
+    if (newName && isListed(newName)) {
+      await _takeChange(shelf, token, dir, m, file, newName).catch(() => {}); // it stays, and is tried again
+      continue;
+    }
+    const orphan = former ?? (await readOrphan(dir, m, file, newIdFor(file)));
     if (orphan) orphans.push(orphan);
   }
   if (!orphans.length) return { manifest: m, adopted: [], converted: [], isUnfinished, syncCopies };
@@ -135,10 +146,29 @@ function listedIn(m: Manifest): (file: string) => boolean {
   return (file) => listed.has(listedName(file));
 }
 
-async function unlistedFiles(dir: string, m: Manifest): Promise<string[]> {
-  const isListed = listedIn(m);
-  return (await chapterFilesOf(dir)).filter((file) => !isListed(file));
-}
+/**
+ * Takes in what another program wrote under the name that a chapter's file had before its new title: it is a change of that
+ * chapter, and the text before it is kept.
+ */
+const _takeChange = (
+  shelf: Bookshelf,
+  _token: QueueToken,
+  dir: string,
+  m: Manifest,
+  oldName: string,
+  newName: string,
+): Promise<void> =>
+  undisturbed(async () => {
+    const [from, to] = [join(dir, oldName), join(dir, newName)];
+    const bytes = await readWhole(from);
+    const disk = await readChapterFile(dir, to, decodeOptions(m));
+    if (!disk || !bytes.equals(disk.bytes)) {
+      if (disk) await keepReplaced(dir, to, disk.text);
+      await writeFileTracked(shelf, to, bytes, { read: disk?.bytes ?? null });
+      forgetSelfWrite(shelf, to);
+    }
+    await removeUnchanged(from, bytes);
+  });
 
 /** A heading that had to stay in its text would be shown twice, so the title comes from the file's name after all. */
 const titledByFile = (shelf: Bookshelf, token: QueueToken, id: string, chapterIds: Set<string>): Promise<Manifest> =>

@@ -27,6 +27,7 @@ import { _changeBook } from '../record/changeBook.ts';
 import { basedOn, decodeOptions, writeManifest } from '../record/manifest.ts';
 import { noteSelfWrite, undisturbed, writeFileTracked } from '../trackedWrites.ts';
 import { trashChapterFile } from '../trash.ts';
+import { noteNewName } from './newNames.ts';
 
 const sectionOf = (section: unknown): Section => (section === 'front' || section === 'back' ? section : 'body');
 
@@ -161,6 +162,7 @@ const updateEntry = (shelf: Bookshelf, token: QueueToken, id: string, op: Op<'up
       await moved?.undo();
       throw error;
     }
+    if (moved && item.type === 'chapter') noteNewName(shelf, id, item.file, moved.file);
     return { manifest, created: null };
   });
 

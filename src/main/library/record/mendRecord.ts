@@ -3,6 +3,7 @@ import { IDS_MADE_UP, type Manifest } from '../../../shared/book/types.ts';
 import { exists } from '../../disk.ts';
 import { chaptersToTakeIn, naturalOrder } from '../adoptFolder.ts';
 import type { Bookshelf } from '../bookshelf.ts';
+import { newNameOf } from '../chapters/newNames.ts';
 import type { Library } from '../index.ts';
 import { _readBook } from '../locate.ts';
 import { isMadeFor } from '../names.ts';
@@ -20,7 +21,7 @@ export const chapterFilesOf = async (dir: string): Promise<string[]> => naturalO
  */
 export async function _mendRecord(shelf: Bookshelf, token: QueueToken, id: string): Promise<Manifest> {
   const { dir, m } = await _readBook(shelf, token, id);
-  const found = await renamedFiles(dir, m);
+  const found = await renamedFiles(shelf, dir, m);
   if (!found.size && !m[IDS_MADE_UP]) return m;
   return _changeBook(
     shelf,
@@ -34,15 +35,20 @@ export async function _mendRecord(shelf: Bookshelf, token: QueueToken, id: strin
 /**
  * The files of chapters that are not where the record has them, by the chapters' ids. The id in its name tells whose a file
  * is. One that differs from the record only in its letter case is the chapter's, too: the book may come from a computer
- * that finds it under either name.
+ * that finds it under either name. An old name at which another program has put a text again is not the chapter's either.
  */
-async function renamedFiles(dir: string, m: Manifest): Promise<Map<string, string>> {
+async function renamedFiles(shelf: Bookshelf, dir: string, m: Manifest): Promise<Map<string, string>> {
   const found = new Map<string, string>();
   const listed = new Set(allChapters(m).map(({ chapter }) => chapter.file));
   const others = (await chapterFilesOf(dir)).filter((file) => !listed.has(file));
   if (!others.length) return found;
   const byName = new Map(others.map((file) => [listedName(file), file]));
   for (const { chapter } of allChapters(m)) {
+    const newName = newNameOf(shelf, m.id, chapter.file);
+    if (newName && others.includes(newName)) {
+      found.set(chapter.id, newName);
+      continue;
+    }
     const file = byName.get(listedName(chapter.file)) ?? others.find((file) => isMadeFor(file, chapter.id));
     const path = file && chapterFile(dir, m, chapter.file);
     if (path && !(await exists(path))) found.set(chapter.id, file);

@@ -1,0 +1,19 @@
+import type { Bookshelf } from '../bookshelf.ts';
+import { listedName } from '../paths.ts';
+
+/**
+ * The names that chapters' files got along with new titles, by those that they had before. Another program may have read a
+ * chapter under its old name, and writes there what belongs into the new one. Known until the program ends.
+ */
+const placeOf = (id: string, file: string) => `${id}/${listedName(file)}`;
+
+export function noteNewName(shelf: Bookshelf, id: string, from: string, to: string): void {
+  shelf.newNames.delete(placeOf(id, to)); // in use again
+  shelf.newNames.set(placeOf(id, from), to);
+}
+
+/** What a chapter's file is called by now; undefined for a name that no title has taken from one. */
+export function newNameOf(shelf: Bookshelf, id: string, file: string): string | undefined {
+  const next = shelf.newNames.get(placeOf(id, file));
+  return next && (newNameOf(shelf, id, next) ?? next);
+}
