@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { slugFor } from '../../shared/characters/entry.ts';
 import { parsePortrait, portraitName } from '../../shared/characters/portraits.ts';
 import { namesIn, readWhole, reasonOf } from '../disk.ts';
+import { keepPictureCopy } from '../library/pictures/pictureCopies.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { LibraryError } from '../libraryError.ts';
 import { sha1 } from '../sha1.ts';
@@ -9,7 +10,7 @@ import type { SetEntry } from './casts.ts';
 import { charactersDir } from './core/entryFiles.ts';
 import type { Turn } from './core/reach.ts';
 import type { ResolvedSet } from './core/scopes.ts';
-import { keepPortraitCopy, removeOldPortraits, slotFiles } from './portraits.ts';
+import { removeOldPortraits, slotFiles } from './portraits.ts';
 
 /** Copies the portraits of a book's people into the series, each to its place. */
 export class PortraitMover {
@@ -60,11 +61,11 @@ export class PortraitMover {
     const slug = ownBook?.toLowerCase() ?? (main.length ? slugFor(this.#book.name) : null);
     const newName = portraitName(id, slug, ext);
     const place = portraitName(id, slug, '').toLowerCase();
-    if (this.#filled.has(place)) return keepPortraitCopy(dir, from, newName);
+    if (this.#filled.has(place)) return keepPictureCopy(dir, from, newName);
     this.#filled.add(place);
     const slot = slotFiles(there, id, slug);
     if (await anyOf(slot, holdsIt)) return;
-    for (const old of slot) await keepPortraitCopy(dir, join(dir, old), old);
+    for (const old of slot) await keepPictureCopy(dir, join(dir, old));
     await writeFileTracked(this.#turn.shelf, join(dir, newName), picture);
     await removeOldPortraits(dir, slot, newName);
   }

@@ -1,24 +1,18 @@
-import { join, parse } from 'node:path';
+import { join } from 'node:path';
 import { isValidId, slugFor } from '../../shared/characters/entry.ts';
 import { type PortraitFormat, parsePortrait, portraitName } from '../../shared/characters/portraits.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
 import { exists, namesIn, readWhole, reasonOf, removeFile } from '../disk.ts';
-import { addCopy, thinOut, VERSIONS, versionStamp } from '../library/chapters/versions.ts';
 import { isSameName } from '../library/names.ts';
+import { keepReplacedPicture } from '../library/pictures/pictureCopies.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { trashChapterFile } from '../library/trash.ts';
 import { LibraryError } from '../libraryError.ts';
-import { STAMP } from '../textFile/index.ts';
 import { listedNames } from './casts.ts';
 import { characterIds, charactersDir } from './core/entryFiles.ts';
 import type { Reach, Turn } from './core/reach.ts';
 import { type ResolvedSet, resolve } from './core/scopes.ts';
 import { locateSeries } from './core/seriesFiles.ts';
-
-/** Replaced pictures kept of each portrait. */
-const PORTRAIT_COPIES = 3;
-/** The name of a copy behind that of the portrait. */
-const COPY_RE = new RegExp(String.raw`^--${STAMP}--replaced\.(?:png|jpe?g|webp)$`, 'i');
 
 /** The path of a portrait as a picture address names it, or null. */
 export async function portraitFile({ shelf, locate }: Reach, scope: SetScope, name: string): Promise<string | null> {
@@ -104,13 +98,7 @@ export async function doSavePortrait(
   if (!data?.length || !['jpg', 'png', 'webp'].includes(ext))
     throw new LibraryError('BAD_PICTURE', 'That picture can’t be used.');
   const { dir, name, slot } = await portraitSlot(turn, scope, id, book, ext);
-  for (const old of slot)
-    await keepPortraitCopy(dir, join(dir, old), old).catch((error) => {
-      throw new LibraryError(
-        'IO',
-        `A copy of the old portrait could not be kept in the .versions folder, so the new one was not saved (${reasonOf(error)}).`,
-      );
-    });
+  for (const old of slot) await keepReplacedPicture(dir, join(dir, old), 'portrait');
   await writeFileTracked(turn.shelf, join(dir, name), data);
   await removeOldPortraits(dir, slot, name);
   return name;
@@ -123,20 +111,6 @@ export async function removeOldPortraits(dir: string, slot: string[], newName: s
       await removeFile(join(dir, old)).catch((error) =>
         console.error('[characters] could not remove the old portrait', old, reasonOf(error)),
       );
-}
-
-/** Copies a portrait's file to `.versions/` and keeps the newest few of its copies. */
-export async function keepPortraitCopy(dir: string, from: string, name: string): Promise<void> {
-  const { name: stem, ext } = parse(name);
-  // A copy made in the same millisecond has the name already; the next stamp is free.
-  await addCopy(dir, await readWhole(from), () => `${stem}--${versionStamp()}--replaced${ext.toLowerCase()}`);
-  const timeIn = (copy: string) => copy.slice(stem.length);
-  await thinOut(dir, async () =>
-    (await namesIn(join(dir, VERSIONS)))
-      .filter((copy) => isSameName(copy.slice(0, stem.length), stem) && COPY_RE.test(timeIn(copy)))
-      .sort((a, b) => timeIn(a).localeCompare(timeIn(b)))
-      .slice(0, -PORTRAIT_COPIES),
-  );
 }
 
 export async function doRemovePortrait(

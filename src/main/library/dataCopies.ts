@@ -1,11 +1,11 @@
 import { rename, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { MANIFEST } from '../../shared/book/record.ts';
-import { namesIn, readIfThere } from '../disk.ts';
+import { namesIn, readIfThere, reasonOf } from '../disk.ts';
 import { codeOf } from '../libraryError.ts';
 import { decodeText, STAMP } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
-import { addCopy, SAVED, thinOut, VERSIONS, versionStamp } from './chapters/versions.ts';
+import { addCopy, olderThan, SAVED, thinOut, VERSIONS, versionStamp, WRITER_COPY_DAYS } from './chapters/versions.ts';
 import type { Library } from './index.ts';
 import { lossIn, recordIn } from './losses.ts';
 import { SIDE_FILES } from './paths.ts';
@@ -20,6 +20,8 @@ export const DATA_FILES: readonly string[] = [MANIFEST, ...Object.values(SIDE_FI
 
 /** The reason for a copy of what another program wrote over. */
 const OVERWRITTEN = 'overwritten';
+/** The reason for a copy of the record from before the writer deleted chapters: it has their titles and places. */
+const BEFORE_DELETION = 'before-deletion';
 /** So many of each file stay. */
 const COPIES = 20;
 
@@ -92,10 +94,28 @@ export async function savedCopies(dir: string, file: string): Promise<DataCopy[]
 }
 
 /** What the writer's versions of a data file say, newest first; each is read when it is asked for. */
-export async function* savedVersions(dir: string, file: string): AsyncGenerator<Record<string, unknown>> {
-  for (const name of (await copiesOf(dir, file, `${SAVED}|${OVERWRITTEN}`)).reverse()) {
+export const savedVersions = (dir: string, file: string): AsyncGenerator<Record<string, unknown>> =>
+  versionsOf(dir, file, `${SAVED}|${OVERWRITTEN}`);
+
+/** The records that may list a chapter which the book has no more, newest first. */
+export const formerRecords = (dir: string): AsyncGenerator<Record<string, unknown>> =>
+  versionsOf(dir, MANIFEST, `${SAVED}|${OVERWRITTEN}|${BEFORE_DELETION}`);
+
+async function* versionsOf(dir: string, file: string, reasons: string): AsyncGenerator<Record<string, unknown>> {
+  for (const name of (await copiesOf(dir, file, reasons)).reverse()) {
     const said = recordIn((await readCopy(dir, name)).text);
     if (said) yield said;
+  }
+}
+
+/** Keeps the record from before the writer deleted chapters. They are deleted all the same when it cannot be kept. */
+export async function keepBeforeDeletion(dir: string, record: Uint8Array): Promise<void> {
+  try {
+    const { name } = parse(MANIFEST);
+    await addCopy(dir, record, (n) => `${name}--${versionStamp()}--${[BEFORE_DELETION, ...n].join('-')}.json`);
+    await thinOut(dir, async () => olderThan(dir, await copiesOf(dir, MANIFEST, BEFORE_DELETION), WRITER_COPY_DAYS));
+  } catch (error) {
+    console.error('[library] could not keep the record from before a deletion', reasonOf(error));
   }
 }
 

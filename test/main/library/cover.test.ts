@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
 import { test } from 'node:test';
 import sharp from 'sharp';
-import { bookshelf, snapshot } from './shelf.ts';
+import { bookshelf, copiesIn, snapshot } from './shelf.ts';
 
 const blank = (width: number, height: number) => sharp({ create: { width, height, channels: 3, background: '#456' } });
 const record = (more: object = {}) => ({ id: 'b1', title: 'Tide', ...more });
@@ -54,6 +54,13 @@ test('of two covers chosen one right after the other, the second stays, however 
   });
   await Promise.all(['large', 'small'].map((name) => library.chooseCover('b1', at(`../${name}.png`))));
   assert.equal((await sharp(at('Tide/cover.jpg')).metadata()).width, 300);
+});
+
+test('of the covers that others have replaced, the last three stay', async (t) => {
+  const { library, at } = await bookshelf(t, { 'Tide/book.json': record(), 'Tide/cover.jpg': 'by hand' });
+  for (const cover of ['one', 'two', 'three', 'three', 'four']) await library.setCover('b1', Buffer.from(cover));
+  const kept = (await copiesIn(at('Tide'))).map((name) => readFile(at(`Tide/.versions/${name}`), 'utf8'));
+  assert.deepEqual(await Promise.all(kept), ['one', 'two', 'three']);
 });
 
 test('what makes no cover changes nothing', async (t) => {

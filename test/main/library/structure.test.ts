@@ -1,8 +1,12 @@
 import assert from 'node:assert/strict';
-import { open, readdir, utimes } from 'node:fs/promises';
+import { open, readdir, rename, utimes } from 'node:fs/promises';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import { isBeingWritten } from '../../../src/main/fileCalls.ts';
+import { Library } from '../../../src/main/library/index.ts';
 import { trashChapterFile } from '../../../src/main/library/trash.ts';
+import { allChapters } from '../../../src/shared/book/structure/index.ts';
+import type { Manifest } from '../../../src/shared/book/types.ts';
 import { chapter } from '../../shared/book/trees.ts';
 import { bookshelf, copiesIn, type Files } from './shelf.ts';
 
@@ -43,6 +47,33 @@ test('a removed chapter goes to the recycle bin, but not a text that another ent
   for (const id of ['a', 'c', 'd']) await library.structureOp('b1', { type: 'remove', id });
   assert.deepEqual(await files(), ['a.md']);
   assert.deepEqual(await readdir(bin), ['d.md']);
+});
+
+test('a chapter that comes back from the recycle bin has the title and the place that it had', async (t) => {
+  const ids = ['aaaaaaaaa1', 'bbbbbbbbb2', 'ccccccccc3'];
+  const titles = ['Début', 'L’été à Genève', 'Fin'];
+  const fileOf = (id: string) => `chapters/x--${id}.md`;
+  const entries = ids.map((id, at) => ({ id, title: titles[at], file: fileOf(id) }));
+  const day = { type: 'part', id: 'p', title: 'Day', chapters: entries.slice(1) };
+  const shelf = await withBook(t, [entries[0]!, day], Object.fromEntries(ids.map((id) => [`Tide/${fileOf(id)}`, id])));
+  const { library, at, bin } = shelf;
+  for (const id of ids) await library.structureOp('b1', { type: 'remove', id });
+  await library.ownTexts.keepAll();
+
+  const next = new Library({ getRoot: () => shelf.root });
+  await rename(join(bin, `x--${ids[1]}.md`), at(`Tide/chapters/1700000000000-x--${ids[1]}.md`)); // as `.deleted/` has it
+  await rename(join(bin, `x--${ids[0]}.md`), at(`Tide/${fileOf(ids[0]!)}`));
+  await next.openBook('b1');
+  const { manifest } = await next.getBook('b1');
+  const shown = (body: Manifest['body']) => body.map((one) => [one.title, 'chapters' in one && one.chapters.length]);
+  assert.deepEqual(shown(manifest.body), [
+    [titles[0], false],
+    ['Day', 1],
+  ]);
+  assert.deepEqual(
+    allChapters(manifest).map(({ chapter }) => chapter.title),
+    titles.slice(0, 2),
+  );
 });
 
 test('without a recycle bin, removed texts stay in the book’s own folder for them', async (t) => {

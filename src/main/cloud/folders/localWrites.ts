@@ -6,6 +6,7 @@ import { noteNewName } from '../../library/chapters/newNames.ts';
 import { keepUnkeptOriginal, keepVersion, SAVED } from '../../library/chapters/versions.ts';
 import { DATA_FILES, noteData } from '../../library/dataCopies.ts';
 import { decodeOptions, type Library } from '../../library/index.ts';
+import { keepPictureCopy } from '../../library/pictures/pictureCopies.ts';
 import { ChangedMeanwhile, removeUnchanged } from '../../library/putInPlace.ts';
 import { readManifest } from '../../library/record/manifest.ts';
 import { noteSelfWrite, writeFileTracked } from '../../library/trackedWrites.ts';
@@ -87,6 +88,7 @@ async function apply(
       const bytes = await writes.get(rel)!();
       if (isMarkdown(rel)) await writeText(library, dir, rel, current, bytes, known.get(key)?.arrived[rel]);
       else {
+        if (current && !isText(rel)) await keepPictureCopy(rel.startsWith('images/') ? dir : dirname(path), path);
         await writeFileTracked(library, path, bytes, { read: current });
         noteArrival(rel, bytes, current);
       }

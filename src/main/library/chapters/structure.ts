@@ -18,13 +18,14 @@ import { LibraryError } from '../../libraryError.ts';
 import { readTextFile } from '../../textFile/index.ts';
 import { chapterFilesIn } from '../adoptFolder.ts';
 import type { Bookshelf } from '../bookshelf.ts';
+import { keepBeforeDeletion } from '../dataCopies.ts';
 import { _locate, _readBook } from '../locate.ts';
 import { uniqueFile } from '../names.ts';
 import { chapterFile, listedName } from '../paths.ts';
 import { removeUnchanged } from '../putInPlace.ts';
 import type { QueueToken } from '../queue.ts';
 import { _changeBook } from '../record/changeBook.ts';
-import { basedOn, decodeOptions, writeManifest } from '../record/manifest.ts';
+import { basedOn, decodeOptions, storedBytes, writeManifest } from '../record/manifest.ts';
 import { noteSelfWrite, undisturbed, writeFileTracked } from '../trackedWrites.ts';
 import { trashChapterFile } from '../trash.ts';
 import { noteNewName } from './newNames.ts';
@@ -122,12 +123,15 @@ async function removeEntry(
   { id: entryId, keepChapters, chapters }: Op<'remove'>,
 ): Promise<StructureResult> {
   let removed: ChapterEntry[] = [];
+  let before: Uint8Array | null = null;
   const manifest = await _changeBook(shelf, token, id, (m) => {
     const result = removeItem(m, entryId, keepChapters !== false, Array.isArray(chapters) ? chapters : undefined);
     removed = result.removed;
+    before = storedBytes(m);
     return result.manifest;
   });
   const { dir } = await _locate(shelf, token, id);
+  if (removed.length && before) await keepBeforeDeletion(dir, before);
   for (const { file } of removed)
     if (chapterFile(dir, manifest, file) && !isNamed(dir, manifest, file)) await trashChapterFile(shelf, dir, file);
   return { manifest };

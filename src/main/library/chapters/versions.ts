@@ -25,7 +25,7 @@ const VERSIONS_PER_CHAPTER = 20;
 const ORIGINALS_PER_CHAPTER = 10;
 const CONVERTED_PER_CHAPTER = 20;
 /** The writer's own texts stay for so long. */
-const WRITER_COPY_DAYS = 30;
+export const WRITER_COPY_DAYS = 30;
 
 /** The reason for a copy of what the writer had saved, and then left or lost to another program. */
 export const SAVED = 'saved';
@@ -219,7 +219,7 @@ export async function thinOut(dir: string, surplus: () => Promise<string[]>): Pr
   } catch {}
 }
 
-async function olderThan(dir: string, names: string[], days: number): Promise<string[]> {
+export async function olderThan(dir: string, names: string[], days: number): Promise<string[]> {
   const limit = Date.now() - days * 86_400_000;
   const times = await Promise.all(names.map((name) => stat(join(dir, VERSIONS, name))));
   return names.filter((_, i) => times[i]!.mtimeMs < limit);

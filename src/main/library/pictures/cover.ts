@@ -16,6 +16,7 @@ import { _changeBook } from '../record/changeBook.ts';
 import { readManifest } from '../record/manifest.ts';
 import { writeFileTracked } from '../trackedWrites.ts';
 import { trashChapterFile } from '../trash.ts';
+import { keepReplacedPicture } from './pictureCopies.ts';
 
 const ENDINGS = ['jpg', 'jpeg', 'png', 'webp', 'gif', 'bmp'];
 /** In pixels. */
@@ -30,10 +31,12 @@ export async function coverFile(library: Library, id: string): Promise<string | 
   return file !== null && (await fileSize(file)) !== null ? file : null;
 }
 
-/** Stores a cover. When the record cannot be written, the earlier cover is put back. */
+/** Stores a cover, with a copy of the one before. When the record cannot be written, that is put back. */
 export async function _setCover(shelf: Bookshelf, token: QueueToken, id: string, jpeg: Uint8Array): Promise<Manifest> {
-  const file = join((await _locate(shelf, token, id)).dir, COVER);
+  const { dir } = await _locate(shelf, token, id);
+  const file = join(dir, COVER);
   const earlier = await readIfThere(file);
+  if (earlier && !earlier.equals(jpeg)) await keepReplacedPicture(dir, file, 'cover');
   await writeFileTracked(shelf, file, jpeg);
   try {
     return await _changeBook(shelf, token, id, (m) => ({ ...m, cover: COVER }));
