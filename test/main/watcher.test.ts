@@ -5,6 +5,7 @@ import fs from 'node:fs';
 import { readFile, rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { syncBuiltinESMExports } from 'node:module';
 import { type TestContext, test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { exists } from '../../src/main/disk.ts';
 import { chapterPath } from '../../src/main/library/chapters/chapterText.ts';
 import { Library } from '../../src/main/library/index.ts';
@@ -228,6 +229,16 @@ test('what another program writes under a chapter’s old name is a change of th
   const copies = await copiesIn(at('Tide'));
   const kept = await Promise.all(copies.map((name) => readFile(at(`Tide/.versions/${name}`), 'utf8')));
   assert.deepEqual(kept, ['The sea.\n', 'The sea, corrected.\n']);
+});
+
+test('the list of chapters follows a record that another program has written', async (t) => {
+  const { library, put, read, told } = await watched(t, { 'Tide/_contents.md': 'of last week' });
+  const inOrder = async () => [...(await read('Tide/_contents.md')).matchAll(/Chapter \d+: \w+/g)].join();
+  await library.openBook('b1');
+  assert.equal(await inOrder(), 'Chapter 1: One,Chapter 2: Two');
+  await told();
+  await put({ 'Tide/book.json': { ...record, body: record.body.toReversed() } });
+  while ((await inOrder()) !== 'Chapter 1: Two,Chapter 2: One') await sleep(50);
 });
 
 test('watching stops while anyone needs it to', async (t) => {

@@ -16,6 +16,7 @@ import { listedName } from '../paths.ts';
 import { removeUnchanged } from '../putInPlace.ts';
 import type { QueueToken } from '../queue.ts';
 import { _changeBook } from '../record/changeBook.ts';
+import { writeContents } from '../record/contents.ts';
 import { isBeingDropped, recordsBeforeDrops } from '../record/knownRecords.ts';
 import { decodeOptions } from '../record/manifest.ts';
 import { _mendRecord, chapterFilesOf } from '../record/mendRecord.ts';
@@ -85,7 +86,10 @@ export async function _adoptOrphans(
     const orphan = former ?? (await readOrphan(dir, m, file, newIdFor(file)));
     if (orphan) orphans.push(orphan);
   }
-  if (!orphans.length) return { manifest: m, adopted: [], converted: [], isUnfinished, syncCopies };
+  if (!orphans.length) {
+    await writeContents(shelf, dir, m); // another program may have written the record, and that list goes by it
+    return { manifest: m, adopted: [], converted: [], isUnfinished, syncCopies };
+  }
 
   // The titles are safe in the record before the texts lose them.
   const putIn = (now: Manifest) => {
