@@ -22,7 +22,7 @@ import { nameStatus } from './nameStatus.ts';
 import { overwrittenData } from './overwritten.ts';
 import { OwnTexts } from './ownTexts.ts';
 import { bookForPath } from './paths.ts';
-import { addImage, bookPictures, imageFile, imageInfo } from './pictures/bookPictures.ts';
+import { addImage, bookPictures, imageFile, imageInfo, readImage } from './pictures/bookPictures.ts';
 import { _removeCover, _setCover, chooseCover, coverFile } from './pictures/cover.ts';
 import { type QueueToken, SerialQueue } from './queue.ts';
 import { _recordPcn, _updateMeta } from './record/details.ts';
@@ -161,6 +161,7 @@ export class Library extends Bookshelf {
 
   readonly addImage = this.#direct(addImage);
   readonly imageFile = this.#direct(imageFile);
+  readonly readImage = this.#direct(readImage);
   readonly imageInfo = this.#direct(imageInfo);
   readonly bookPictures = this.#direct(bookPictures);
 

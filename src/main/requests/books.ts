@@ -110,7 +110,10 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
 
     'book:setCover': (id, file) => library.chooseCover(id, file),
     'book:removeCover': (id) => library.removeCover(id),
-    'book:addImage': (id, data, name) => library.addImage(id, data, name ?? ''),
+    async 'book:addImage'(id, picture, name) {
+      const data = picture instanceof Uint8Array ? picture : await library.readImage(picture.bookId, picture.src);
+      return library.addImage(id, data, name ?? '');
+    },
     'book:imageInfo': (id, src) => library.imageInfo(id, src),
     'book:pictures': (id) => library.bookPictures(id),
 

@@ -111,7 +111,10 @@ export const bookRequests = {
   /** Without a file the writer is asked for one. */
   'book:setCover': request<(id: string, file?: string) => Manifest | Canceled>({ writes: 'book' }),
   'book:removeCover': request<(id: string) => Manifest>({ writes: 'book' }),
-  'book:addImage': request<(id: string, data: Uint8Array, name?: string) => StoredPicture>({ writes: 'book' }),
+  /** Its bytes, or where another book has it. */
+  'book:addImage': request<
+    (id: string, picture: Uint8Array | { bookId: string; src: string }, name?: string) => StoredPicture
+  >({ writes: 'book' }),
   'book:imageInfo': request<(id: string, src: string) => PictureInfo | null>(),
   'book:pictures': request<(id: string) => BookPictures>(),
 

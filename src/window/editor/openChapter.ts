@@ -1,5 +1,6 @@
 import { Editor, type JSONContent, type NodeViewRenderer } from '@tiptap/core';
 import { Selection } from '@tiptap/pm/state';
+import { trackSave } from '../app/flush.ts';
 import { WRITING_MS } from '../kit/changes.ts';
 import { endComposition } from '../kit/composition.ts';
 import { Pause } from '../kit/pause.ts';
@@ -10,13 +11,14 @@ import { changedRanges } from './marks/changedRanges.ts';
 import { sightLine } from './marks/sight.ts';
 import { addPictures } from './pictures/addPictures.ts';
 import type { FigureOptions } from './pictures/figure.ts';
-import { tellMissing } from './pictures/missingPictures.ts';
+import { bringPictures } from './pictures/pastedPictures.ts';
 import { pictureIntake } from './pictures/pictureIntake.ts';
 import { ChapterSaving } from './saving/chapterSaving.ts';
 import { leftChapter, releaseLeftChapter } from './saving/leftChapters.ts';
 import type { ChapterSavingOptions, LiveText } from './saving/savingTypes.ts';
 import { ChapterPanel } from './sidePanel/panelState.ts';
 import { blankLines } from './text/blankLines.ts';
+import { noteCopies } from './text/copiedFrom.ts';
 import { editorKeys, typeLetter } from './text/editorKeys.ts';
 import { parseChapter } from './text/fromMarkdown.ts';
 import { noticeCursor } from './text/noticeCursor.ts';
@@ -92,7 +94,8 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       scrollThreshold: AIR,
       scrollMargin: AIR,
       handleTextInput: typeLetter,
-      ...pictureIntake(add, (passage) => void tellMissing(options, passage)),
+      handleDOMEvents: noteCopies(options.bookId),
+      ...pictureIntake(add, (passage) => void trackSave(bringPictures({ ...options, editor }, passage))),
     },
     onBeforeCreate: ({ editor }) => {
       cutPlainly(editor.schema);

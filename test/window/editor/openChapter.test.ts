@@ -245,6 +245,41 @@ test('a picture at the cursor takes the place of an empty paragraph, and never s
   assert.deepEqual(written, [`One.\n\n${pictures}\n\nTwo.\n`, `> One\n\n${pictures}\n\n> two.\n`]);
 });
 
+test('a selected picture, break or note stays when a picture comes, which goes behind it', async () => {
+  const figure = (name: string) => `![](images/${name} "wrap=none width=60")`;
+  const cases: [md: string, type: string, written: string][] = [
+    [`${figure('old')}\n\nOne.\n`, 'figure', `${figure('old')}\n\n${figure('new')}\n\nOne.\n`],
+    ['One.\n\n* * *\n\nTwo.\n', 'horizontalRule', `One.\n\n* * *\n\n${figure('new')}\n\nTwo.\n`],
+    ['[^1] two.\n\n[^1]: A note.\n', 'noteRef', `[^1]\n\n${figure('new')}\n\ntwo.\n\n[^1]: A note.\n`],
+  ];
+  const written = await page.evaluate(async (cases) => {
+    const results: string[][] = [];
+    for (const [md, type] of cases) {
+      const select = () => {
+        const { editor, addPictures } = open(md);
+        editor.state.doc.descendants(
+          (node, pos) => void (node.type.name === type && editor.commands.setNodeSelection(pos)),
+        );
+        return { editor, add: () => addPictures([new File([subject.PNG], 'new', { type: 'image/png' })]) };
+      };
+      const [added, left, pasted] = [select(), select(), select()];
+      await added.add();
+      const adding = left.add();
+      left.editor.commands.focus('end'); // the writer has gone on meanwhile
+      await adding;
+      pasted.editor.view.pasteHTML('<figure data-type="figure" data-src="images/new" data-width="60"></figure>');
+      results.push([added, left, pasted].map(({ editor }) => subject.docToMarkdown(editor.state.doc)));
+    }
+    return results;
+  }, cases);
+  for (const [at, [md, type, wanted]] of cases.entries()) {
+    const [added, left, pasted] = written[at]!;
+    assert.deepEqual([added, pasted], [wanted, wanted], md);
+    const isInLine = type === 'noteRef'; // which is not torn once the writer is elsewhere
+    assert.equal(left, isInLine ? `[^1] two.\n\n${figure('new')}\n\n[^1]: A note.\n` : wanted, md);
+  }
+});
+
 test('a picture in another format becomes a PNG; one that nobody can read is refused in words', async () => {
   const results = await page.evaluate(async () => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 3, height: 2 });

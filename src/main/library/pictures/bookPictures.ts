@@ -53,6 +53,12 @@ export async function imageFile(library: Library, id: string, src: string): Prom
   return file && (await fileSize(file)) !== null ? file : null;
 }
 
+export async function readImage(library: Library, id: string, src: string): Promise<Uint8Array> {
+  const file = await imageFile(library, id, src);
+  if (file === null) throw new LibraryError('NOT_FOUND', 'That picture could not be found.');
+  return readWhole(file);
+}
+
 export async function imageInfo(library: Library, id: string, src: string): Promise<PictureInfo | null> {
   const file = await imageFile(library, id, src);
   return file === null ? null : measure(file);

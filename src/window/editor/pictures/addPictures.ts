@@ -1,11 +1,12 @@
 import type { Editor } from '@tiptap/core';
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model';
-import type { Transaction } from '@tiptap/pm/state';
+import { NodeSelection, type Transaction } from '@tiptap/pm/state';
 import { dropPoint } from '@tiptap/pm/transform';
 import { figureDefaults } from '../../../shared/book/images/index.ts';
 import { type ipcInvoke, messageOf } from '../../app/request.ts';
 import type { Toast } from '../../kit/toast.ts';
 import { goOnBehind } from '../text/goOnBehind.ts';
+import { goBehindSelected } from '../text/writeBehind.ts';
 import { imageFileBytes } from './pictureFiles.ts';
 
 interface Tools {
@@ -28,7 +29,8 @@ export async function addPictures(
 ): Promise<void> {
   let place = position;
   // Who types or selects on is somewhere else by the time a picture comes: it would tear their word, or take it away.
-  let cursor = editor.state.selection.from;
+  const { selection } = editor.state;
+  let cursor = selection instanceof NodeSelection ? selection.to : selection.from;
   let hasGoneOn = false;
   const follow = ({ transaction, appendedTransactions }: { transaction: Transaction } & Appended) => {
     hasGoneOn ||= transaction.docChanged || transaction.selectionSet;
@@ -39,6 +41,7 @@ export async function addPictures(
   };
   editor.on('transaction', follow);
   const chapter = chapterLabel() || 'its chapter';
+  const failures: Failure[] = [];
   for (const [at, file] of files.entries()) {
     try {
       const { bytes, name } = await imageFileBytes(file);
@@ -50,7 +53,7 @@ export async function addPictures(
         toast(`${what} not added, because ${chapter} was closed before ${they} ready. Add ${them} again.`, {
           kind: 'error',
         });
-        return;
+        break;
       }
       const before = editor.state.doc;
       const figure = editor.schema.nodes.figure!.create({ ...figureDefaults(), src });
@@ -58,10 +61,30 @@ export async function addPictures(
       else insertAt(editor, figure, place ?? besideCursor(editor.state.doc, cursor));
       place = behindNewFigure(editor.state.doc, before);
     } catch (error) {
-      toast(`Could not add ${file.name || 'the picture'}: ${messageOf(error)}`, { kind: 'error' });
+      failures.push({ name: file.name || 'the picture', message: messageOf(error) });
     }
   }
   editor.off('transaction', follow);
+  tellFailures(toast, failures);
+}
+
+interface Failure {
+  name: string;
+  message: string;
+}
+
+/** So many have a notice each: the window has room for no more. */
+const MOST_ALONE = 3;
+
+function tellFailures(toast: Toast, failures: readonly Failure[]): void {
+  const tell = (names: string, message: string) => `Could not add ${names}: ${message}`;
+  if (failures.length <= MOST_ALONE) {
+    for (const { name, message } of failures) toast(tell(name, message), { kind: 'error' });
+    return;
+  }
+  const alike = [...Map.groupBy(failures, ({ message }) => message)];
+  const sentences = alike.map(([message, files]) => tell(files.map(({ name }) => name).join(', '), message));
+  toast(sentences.join('\n'), { kind: 'error', timeout: 0 }); // whoever adds a whole album may not be looking
 }
 
 interface Appended {
@@ -69,19 +92,20 @@ interface Appended {
 }
 
 function insertAtCursor(editor: Editor, figure: PmNode): void {
-  const { tr, selection } = editor.state;
-  const { $from, empty } = selection;
-  if (empty && $from.depth === 1 && $from.parent.type.name === 'paragraph' && !$from.parent.childCount) {
-    goOnBehind(tr.replaceWith($from.before(), $from.after(), figure));
-    editor.view.dispatch(tr.scrollIntoView());
-  } else editor.commands.insertFigure(figure.attrs);
+  const tr = goBehindSelected(editor.state) ?? editor.state.tr;
+  const { $from, empty } = tr.selection;
+  const isEmptyLine = empty && $from.depth === 1 && $from.parent.type.name === 'paragraph' && !$from.parent.childCount;
+  goOnBehind(
+    isEmptyLine ? tr.replaceWith($from.before(), $from.after(), figure) : tr.replaceSelectionWith(figure, false),
+  );
+  editor.view.dispatch(tr.scrollIntoView());
 }
 
 /** Behind the paragraph that the writer was in, however much they have written on in it; above it from its very start. */
 function besideCursor(doc: PmNode, cursor: number): number {
   const $cursor = doc.resolve(cursor);
   if (!$cursor.depth) return cursor;
-  return doc.textBetween($cursor.start(1), cursor) ? $cursor.after(1) : $cursor.before(1);
+  return doc.textBetween($cursor.start(1), cursor, '', 'a note') ? $cursor.after(1) : $cursor.before(1);
 }
 
 /** Between two paragraphs, never inside a sentence. */

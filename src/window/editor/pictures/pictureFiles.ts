@@ -41,17 +41,21 @@ const MEGABYTE = 1024 * 1024;
 export const pictureSizeText = (bytes: number): string =>
   bytes >= MEGABYTE ? `${(bytes / MEGABYTE).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / 1024))} KB`;
 
-export const isPicture = ({ type }: { type: string }): boolean => type.startsWith('image/');
+/** No larger picture can be stored. */
+const MOST_BYTES = 60 * MEGABYTE;
+
+function refuse(): never {
+  throw new Error('This image format cannot be read. Use a PNG or JPEG file.');
+}
 
 /** A pasted, dropped or chosen picture in a format that the book can store. Fails with a sentence for the writer. */
 export async function imageFileBytes(file: File): Promise<{ bytes: Uint8Array; name: string }> {
   const name = file.name || 'pasted-image';
-  const bytes = await bytesOf(file);
+  if (!file.type.startsWith('image/') && file.size > MOST_BYTES) refuse(); // a film, not to be read whole
+  const bytes = await bytesOf(file).catch(refuse); // a folder
   // By what it holds: pictures from the web are often WebP under a name that ends in ".jpg".
   if (['png', 'jpeg'].includes(imageSize(bytes).type) || !bytes.length) return { bytes, name };
-  const bitmap = await createImageBitmap(file).catch(() => {
-    throw new Error('This image format cannot be read. Use a PNG or JPEG file.');
-  });
+  const bitmap = await createImageBitmap(file).catch(refuse);
   const png = await toPng(bitmap).catch(() => {
     throw new Error('The image could not be converted.');
   });

@@ -1,20 +1,22 @@
 import type { Slice } from '@tiptap/pm/model';
 import type { EditorProps } from '@tiptap/pm/view';
-import { isPicture } from './pictureFiles.ts';
 
-/** Takes pictures that are pasted or dropped into the text, and has those looked for that come with a passage. */
+/**
+ * Takes pictures that are pasted or dropped into the text, and has those looked for that come with a passage. Whether a file is
+ * a picture only its bytes tell: some systems name no type for a phone's.
+ */
 export const pictureIntake = (
   add: (files: File[], position?: number) => void,
   lookFor: (passage: Slice) => void,
 ): Pick<EditorProps, 'handlePaste' | 'handleDrop'> => ({
   handlePaste(_view, { clipboardData }, passage) {
-    const pictures = [...(clipboardData?.files ?? [])].filter(isPicture);
+    const files = [...(clipboardData?.files ?? [])];
     // Text that brings its own picture along, as from a page on the web, is wanted for its words.
-    if (!pictures.length || clipboardData?.getData('text/plain').trim()) {
+    if (!files.length || clipboardData?.getData('text/plain').trim()) {
       lookFor(passage);
       return false;
     }
-    add(pictures);
+    add(files);
     return true;
   },
 
@@ -26,8 +28,7 @@ export const pictureIntake = (
       return false;
     }
     event.preventDefault();
-    const pictures = files.filter(isPicture);
-    if (pictures.length) add(pictures, view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos);
+    add(files, view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos);
     return true;
   },
 });

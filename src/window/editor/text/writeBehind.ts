@@ -36,7 +36,7 @@ export const writeBehind = Extension.create({
       props: {
         handleTextInput: (view, _from, _to, text) => typeBehind(view, text),
         handlePaste(view, _event, { content }) {
-          if (content.textBetween(0, content.size)) makeRoom(view, goBehindSelected(view.state));
+          if (content.size) makeRoom(view, goBehindSelected(view.state));
           return false;
         },
         handleDOMEvents: {
@@ -70,7 +70,7 @@ const TAKEN = 229;
 const WRITES = /^(?:Key|Digit|Quote|Bracket|Back(?:quote|slash)|Semicolon|Comma|Period|Slash|Minus|Equal|Intl)/;
 
 /** Puts the cursor behind what is selected, into a paragraph of its own if that is a block. */
-function goBehindSelected({ selection, schema, tr }: EditorState): Transaction | undefined {
+export function goBehindSelected({ selection, schema, tr }: EditorState): Transaction | undefined {
   if (!(selection instanceof NodeSelection)) return undefined;
   const { to, node } = selection;
   if (node.isBlock) tr.insert(to, schema.nodes.paragraph!.create());
