@@ -18,6 +18,8 @@ export interface ImportParagraph {
   allBold: boolean;
   /** The paragraph begins a page or a section. */
   pageBreakBefore: boolean;
+  /** How many empty paragraphs stand before it; absent for none. */
+  emptyBefore?: number;
   styleName?: string;
   italic?: true;
   isCaption?: true;

@@ -76,6 +76,70 @@ const CHAPTERS: [what: string, lines: string[], sections: string[], strategy: st
     'high',
   ],
   [
+    'parts that are names alone',
+    ['# Winter', '## Chapter 1', '50w', '## Chapter 2', '50w', '# Spring', '## Chapter 3', '50w', '# Thanks', '50w'],
+    ['part Winter (0)', 'chapter 1 (50)', 'chapter 2 (50)', 'part Spring (0)', 'chapter 3 (50)', 'chapter Thanks (50)'],
+    'chapter-headings',
+    'high',
+  ],
+  [
+    'the title of the book above its parts',
+    ['# Tide', '# Winter', '## Chapter 1', '50w', '# Spring', '## Chapter 2', '50w'],
+    ['skip Title page (1)', 'part Winter (0)', 'chapter 1 (50)', 'part Spring (0)', 'chapter 2 (50)'],
+    'chapter-headings',
+    'high',
+  ],
+  [
+    'the title of the book and its author above the chapters',
+    ['# Tide', '## by Ada Ebb', '### Chapter 1', '50w', '### Chapter 2', '50w'],
+    ['skip Title page (4)', 'chapter 1 (50)', 'chapter 2 (50)'],
+    'chapter-headings',
+    'high',
+  ],
+  [
+    'parts above chapters that look like text',
+    ['# Winter', 'Chapter 1', '50w', '# Spring', 'Chapter 2', '50w'],
+    ['part Winter (0)', 'chapter 1 (50)', 'part Spring (0)', 'chapter 2 (50)'],
+    'chapter-headings',
+    'high',
+  ],
+  [
+    'chapters counted in another language, below their parts',
+    [
+      '# Erster Teil: Ebbe',
+      '## Kapitel 1',
+      '50w',
+      '## Kapitel 2',
+      '50w',
+      '# Zweiter Teil: Flut',
+      '## Kapitel 3',
+      '50w',
+    ],
+    [
+      'part Erster Teil: Ebbe (0)',
+      'chapter Kapitel 1 (50)',
+      'chapter Kapitel 2 (50)',
+      'part Zweiter Teil: Flut (0)',
+      'chapter Kapitel 3 (50)',
+    ],
+    'styled-headings',
+    'medium',
+  ],
+  [
+    'parts and their chapters counted in another language',
+    ['# Partie 1', '## Chapitre I : La mer', '50w', '# Partie 2', '## Chapitre I : Le port', '50w'],
+    ['part Partie 1 (0)', 'chapter Chapitre I : La mer (50)', 'part Partie 2 (0)', 'chapter Chapitre I : Le port (50)'],
+    'styled-headings',
+    'medium',
+  ],
+  [
+    'counted headings inside chapters',
+    ['# Kapitel 1', '50w', '## Bild 1', '50w', '## Bild 2', '50w', '# Kapitel 2', '50w'],
+    ['chapter Kapitel 1 (154)', 'chapter Kapitel 2 (50)'],
+    'styled-headings',
+    'high',
+  ],
+  [
     'headings of several lines',
     ['# The Storm\nat the Weir', '50w', '# 2\nThe Calm', '50w', '## After\nNight', '50w'],
     ['chapter The Storm at the Weir (50)', 'chapter 2 The Calm (102)'],
@@ -224,6 +288,20 @@ test('only pages that the program makes itself are left out, and never the text 
       ['skip Title page (5)', 'front Opening pages (6)', ...found('(50)')],
     ],
     [
+      'a page that this program printed, with a foreword below it',
+      [
+        ...['# Tide', 'Ada Ebb', 'Built with Marrowleaf', 'Copyright © 2024 Ada Ebb', 'Published by Quay Press'],
+        ...[
+          'Created and Typeset with Marrowleaf',
+          'marrowleaf.example/books',
+          'For the printer, who printed it.',
+          '450w',
+        ],
+        ...chapters(),
+      ],
+      ['skip Title page (21)', 'front Opening pages (456)', ...found('(50)')],
+    ],
+    [
       'a text below the title',
       ['# Tide', 'Ada Ebb', 'To the sea, which never answers.', '50w', ...chapters()],
       ['skip Title page (3)', 'front Opening pages (56)', ...found('(50)')],
@@ -295,6 +373,8 @@ test('numbers on a copyright page end with their line', () => {
       'Copyright\n  Second Edition, May\nPublished by Ebb & Co. in Hull',
       { edition: 'Second Edition, May', publisher: 'Ebb & Co' },
     ],
+    ['It was first published by a friend of mine who kept bees.', {}],
+    ['© 2024 Ada Ebb. Published by Quay Press', { publisher: 'Quay Press' }],
   ];
   for (const [text, expected] of cases) {
     const meta: ImportMeta = {};

@@ -2,7 +2,9 @@ import { countWords } from '../../../shared/book/markdown/index.ts';
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import type { ImportAnalysis } from '../../../shared/import/types.ts';
 import { classify, isSetApart, type ParagraphClass } from './classify.ts';
-import { isTitleLike, numberHeading, SKIP_KEYS, sectionDepth } from './headings.ts';
+import { bareNumber, isTitleLike, numberHeading, SKIP_KEYS, sectionDepth } from './headings.ts';
+import { isBelowTitle } from './opening.ts';
+import { isCopyrightPage, printedLength } from './ownPages.ts';
 
 /** A manuscript with what each paragraph is. */
 export interface Manuscript {
@@ -21,6 +23,8 @@ export interface Boundaries {
   frontPages: Set<number>;
   /** Headings that are the title of the chapter or part right above. */
   titles: Set<number>;
+  /** Headings that name a part without saying so. */
+  parts: Set<number>;
   /** The heading level of chapters; deeper headings stand inside them. */
   level: number;
   /** Where the first chapter begins that has text, behind all text when there is none, and the last one. */
@@ -34,12 +38,24 @@ export const classified = (paras: readonly ImportParagraph[]): Manuscript => ({
 
 export function findBoundaries(manuscript: Manuscript): Boundaries {
   const found = chooseStrategy(manuscript);
+  for (const at of linesOnTitlePage(manuscript, found.starts)) found.starts.delete(at);
   const chapters = chapterSpan(manuscript, found);
-  for (const at of linesInChapters(manuscript, found.starts, chapters.first)) found.starts.delete(at);
-  const titles = titlesBelow(manuscript, found.starts);
+  const parts = partHeadings(manuscript, found);
+  for (const at of parts) found.starts.add(at);
+  for (const at of linesInChapters(manuscript, found.starts, chapters)) found.starts.delete(at);
+  const titles = titlesBelow(manuscript, found.starts, parts);
   for (const at of titles) found.starts.delete(at);
   const frontPages = titledFrontPages(manuscript, found.starts);
-  return { ...found, starts: new Set([...found.starts, ...frontPages]), frontPages, titles, chapters };
+  return { ...found, starts: new Set([...found.starts, ...frontPages]), frontPages, titles, parts, chapters };
+}
+
+/** Headings on the title and copyright page of this program's own exports. In a Markdown file, the book's title is one. */
+function linesOnTitlePage({ paras, classes }: Manuscript, starts: ReadonlySet<number>): number[] {
+  const places = [...starts].sort((a, b) => a - b);
+  const printed = printedLength(paras);
+  if (printed) return places.filter((at) => at < printed);
+  const isTitle = places[0] === 0 && classes[0]!.type === 'heading';
+  return isTitle && isCopyrightPage(paras.slice(0, places[1])) ? [0] : [];
 }
 
 function chapterSpan({ paras, classes }: Manuscript, { starts, strategy }: Chosen): Boundaries['chapters'] {
@@ -58,17 +74,28 @@ function chapterSpan({ paras, classes }: Manuscript, { starts, strategy }: Chose
 export const ownPage = (found: ParagraphClass): string | undefined =>
   found.type === 'matter' && SKIP_KEYS.includes(found.key.key) ? found.key.key : undefined;
 
-/** Lines like "Contents" that nothing sets apart from the text of a chapter. */
-const linesInChapters = ({ paras, classes }: Manuscript, starts: ReadonlySet<number>, first: number): number[] =>
-  [...starts].filter((at) => {
+/** Lines like "Contents" that nothing sets apart from the text of a chapter, and "Notes" above those of a chapter. */
+function linesInChapters(
+  { paras, classes }: Manuscript,
+  starts: ReadonlySet<number>,
+  { first, last }: Boundaries['chapters'],
+): number[] {
+  const spaceAbove = (at: number) => paras[at]?.emptyBefore ?? 0;
+  const isOfChapter = (at: number) =>
+    /^notes$/i.test(paras[at]!.text.trim()) &&
+    /^\[\S{1,5}\] /.test(paras[at + 1]?.text ?? '') &&
+    spaceAbove(at) < spaceAbove(last);
+  return [...starts].filter((at) => {
     const para = paras[at]!;
-    return at > first && ownPage(classes[at]!) && !isSetApart(para) && !para.pageBreakBefore;
+    const isPlain = !isSetApart(para) && !para.pageBreakBefore;
+    return at > first && isPlain && (ownPage(classes[at]!) || isOfChapter(at));
   });
+}
 
 const placesOf = <Item>(list: readonly Item[], fits: (item: Item, at: number) => boolean): Set<number> =>
   new Set(list.flatMap((item, at) => (fits(item, at) ? [at] : [])));
 
-type Chosen = Omit<Boundaries, 'frontPages' | 'titles' | 'chapters'>;
+type Chosen = Omit<Boundaries, 'frontPages' | 'titles' | 'parts' | 'chapters'>;
 
 const CHECK = 'Please check the breaks.';
 
@@ -79,7 +106,7 @@ function chooseStrategy(manuscript: Manuscript): Chosen {
     placesOf(classes, (found, at) => ['part', 'matter'].includes(found.type) || opens(found, at));
 
   if (count('chapter') >= 2) return chapterHeadings(manuscript, startsAt);
-  const styled = [1, 2, 3].find((level) => headingsAt(manuscript, level) >= 2);
+  const styled = countedLevel(manuscript) ?? [1, 2, 3].find((level) => headingsAt(manuscript, level) >= 2);
   if (styled)
     return {
       strategy: 'styled-headings',
@@ -116,6 +143,31 @@ function chooseStrategy(manuscript: Manuscript): Chosen {
 
 const headingsAt = ({ paras, classes }: Manuscript, level: number): number =>
   paras.filter((para, at) => para.level === level && ['heading', 'chapter'].includes(classes[at]!.type)).length;
+
+/** One word and a number, with or without a title: "Kapitel 1", "Chapitre II : La mer". */
+const COUNTED_RE = /^(\p{L}+)\s+(\d{1,3}|[IVXLC]{1,7})(?=$|[\s:.\-–—,])/u;
+
+/**
+ * The level of chapters that are counted in another language. Where one such heading stands right above another, "Teil 1"
+ * above "Kapitel 1", it counts the parts. None where a heading says "Chapter".
+ */
+function countedLevel({ paras, classes }: Manuscript): number | undefined {
+  if (classes.some(({ type }) => type === 'chapter')) return undefined;
+  const counts = new Map<string, { last: number; places: number[] }>();
+  for (const [at, { type }] of classes.entries()) {
+    const [, word = '', token = ''] = (type === 'heading' && COUNTED_RE.exec(paras[at]!.text.trim())) || [];
+    const number = bareNumber(token);
+    const { last, places } = counts.get(word) ?? { last: 0, places: [] };
+    // Some books count the chapters of each part.
+    if (number === last + 1 || number === 1) counts.set(word, { last: number, places: [...places, at] });
+  }
+  const series = [...counts.values()].map(({ places }) => places).filter(({ length }) => length >= 2);
+  const counted = new Set(series.flat());
+  const levels = series
+    .filter((places) => !places.some((at) => counted.has(at + 1)))
+    .map(([first]) => paras[first!]!.level!);
+  return levels.length ? Math.min(...levels) : undefined;
+}
 
 /** Numbered chapter headings, and what else has a heading of their level or of a higher one. */
 function chapterHeadings(
@@ -158,6 +210,32 @@ function chapterHeadings(
 }
 
 /**
+ * Headings above the level of the chapters that stand right over the heading of one, such as "Winter". The first heading of
+ * all, and a line below it that belongs to the title page, are parts only where the book has another such heading.
+ */
+function partHeadings({ paras, classes }: Manuscript, { starts, level }: Chosen): Set<number> {
+  const isHigher = (at: number, than: number) => classes[at]!.type === 'heading' && paras[at]!.level! < than;
+  const opensChapter = (at: number): boolean => {
+    const found = classes[at];
+    if (!found || !starts.has(at)) return false;
+    if (found.type !== 'matter') return found.type === 'chapter' || (found.type === 'heading' && found.level === level);
+    // A prologue belongs to the part, unless a heading of another one follows before the first chapter.
+    const next = paras.findIndex((_, place) => place > at && (starts.has(place) || isHigher(place, level)));
+    return found.key.front && !ownPage(found) && opensChapter(next);
+  };
+  const above = new Set<number>();
+  for (let at = paras.length - 2; at >= 0; at--) {
+    const standsOver = isHigher(at, paras[at + 1]!.level ?? Number.POSITIVE_INFINITY);
+    if (standsOver && (opensChapter(at + 1) || above.has(at + 1))) above.add(at);
+  }
+
+  const title = paras.findIndex((para) => para.level !== null);
+  const isAlone = (at: number) => ![...above].some((other) => other !== at && paras[other]!.level === paras[at]!.level);
+  const isOnTitlePage = (at: number) => at === title || (at === title + 1 && isBelowTitle(paras[at]!));
+  return new Set([...above].filter((at) => !isOnTitlePage(at) || !isAlone(at)));
+}
+
+/**
  * The level that most numbered chapter headings have, the higher one of two. When they have no style, that of the titles
  * below them counts; none without such titles.
  */
@@ -194,13 +272,17 @@ function holdsWords(
  * The headings right below a chapter heading that has a number alone: they are its title, whatever their level. Below a
  * part, a heading can as well open a text before the first chapter.
  */
-function titlesBelow({ paras, classes }: Manuscript, starts: ReadonlySet<number>): Set<number> {
+function titlesBelow(
+  { paras, classes }: Manuscript,
+  starts: ReadonlySet<number>,
+  parts: ReadonlySet<number>,
+): Set<number> {
   const isTitle = (type: ParagraphClass['type'], at: number): boolean => {
     const above = classes[at - 1];
     if (!above || !starts.has(at - 1) || classes[at]!.type !== type) return false;
     if (numberHeading(paras[at]!.text) !== null) return false;
     if (above.type === 'part') return type === 'heading' && !above.rest && classes[at + 1]?.type === 'chapter';
-    if (above.type === 'chapter') return !above.rest;
+    if (above.type === 'chapter') return !above.rest && !parts.has(at);
     return above.type === 'number' || (above.type === 'heading' && numberHeading(paras[at - 1]!.text) !== null);
   };
   const titles = placesOf(paras, (_, at) => isTitle('heading', at));

@@ -1,5 +1,6 @@
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import type { ImportAnalysis, ImportMeta, ImportSection } from '../../../shared/import/types.ts';
+import { withoutSpacing } from './blankLines.ts';
 import { type Boundaries, classified, findBoundaries, type Manuscript, ownPage } from './boundaries.ts';
 import { isScene, isSentence, isSetApart } from './classify.ts';
 import { partContents } from './contentsPage.ts';
@@ -32,7 +33,7 @@ const CONTENTS_NOTE = 'The manuscript’s own contents page (the editor builds i
 
 /** Divides a manuscript into the sections of a book, and reads its title page. It marks subheadings in the paragraphs. */
 export function detectChapters(paragraphs: readonly ImportParagraph[], hints: DetectionHints = {}): DetectionResult {
-  const { text, contents } = partContents(paragraphs.flatMap(headingLines));
+  const { text, contents } = partContents(withoutSpacing(paragraphs).flatMap(headingLines));
   const manuscript = classified(text);
   const { paras } = manuscript;
   const found = findBoundaries(manuscript);
@@ -108,7 +109,10 @@ function sectionAt(manuscript: Manuscript, found: Boundaries, start: number, end
   const text = first && !isTitle ? [first, ...rest] : rest;
   const fullTitle = smartCase(withoutLeadingSign(isTitle ? first.text : title));
   const isUnnumbered =
-    found.strategy === 'chapter-headings' && manuscript.classes[start]!.type === 'heading' && number === null;
+    found.strategy === 'chapter-headings' &&
+    manuscript.classes[start]!.type === 'heading' &&
+    kind === 'chapter' &&
+    number === null;
   return {
     ...makeSection(kind, fullTitle, text, isTitle ? [heading, first] : [heading]),
     number,
@@ -123,7 +127,7 @@ const isTitleOnNextLine = (para: ImportParagraph): boolean =>
 
 function headingOf(
   { paras, classes }: Manuscript,
-  { frontPages }: Boundaries,
+  { frontPages, parts }: Boundaries,
   at: number,
 ): Pick<ImportSection, 'kind' | 'title'> & { number: number | null } {
   const found = classes[at]!;
@@ -142,7 +146,7 @@ function headingOf(
       return { kind: 'chapter', title: '', number: found.number };
     default: {
       const number = numberHeading(text);
-      return { kind: 'chapter', title: number === null ? text : '', number };
+      return { kind: parts.has(at) ? 'part' : 'chapter', title: number === null ? text : '', number };
     }
   }
 }

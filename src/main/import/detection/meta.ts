@@ -9,7 +9,8 @@ const PATTERNS: Record<Detail, RegExp> = {
   lccn: /(?:Library of Congress Control Number|LCCN)[:\s]*([0-9]{4,}(?:[- ]?[0-9]+)?)/i,
   pcn: /Publisher Control Number[:\s]*([0-9]{2}[A-L][0-9]{2}[A-Z](?:\.\d+)?)/i,
   edition: /^[^\S\n]*((?:First|Second|Third|Fourth|Fifth|\d+(?:st|nd|rd|th))\s+(?:Edition|Printing)[^\n]*)/im,
-  publisher: /Published by\s+([^\n.]+)/i,
+  // Inside a sentence, a preface may tell who published the first edition.
+  publisher: /(?:^|[.!?]["”’)]?)\s*Published by\s+([^\n.]+)/im,
 };
 
 /** Takes the publishing details that are still missing in `meta` from a text. */

@@ -3,7 +3,7 @@ import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import type { ImportSection } from '../../../shared/import/types.ts';
 import { isAllItalic, isScene } from './classify.ts';
 import { isTitleLike, smartCase } from './headings.ts';
-import { copyrightLength } from './ownPages.ts';
+import { copyrightLength, printedLength } from './ownPages.ts';
 import { makeSection } from './sections.ts';
 
 /** What the title page says. */
@@ -19,6 +19,9 @@ export const OPENING_PAGES = 'Opening pages';
 const GENRE = /\b(?:novel|book|series|saga|chronicles?|trilogy|story|tale)\b/i;
 const NO_NAME = /novel|book|series|saga|edition|copyright/i;
 const BYLINE = /^by\s+(?=\S)/i;
+
+/** Whether a heading below the title is its subtitle or names the author. */
+export const isBelowTitle = ({ text }: ImportParagraph): boolean => GENRE.test(text) || BYLINE.test(text.trim());
 
 /** Reads title, subtitle and author from the paragraphs before the first section. What they don't say stays as given. */
 export function readTitlePage(preamble: readonly ImportParagraph[], known: TitlePage): TitlePage {
@@ -51,7 +54,7 @@ export function readTitlePage(preamble: readonly ImportParagraph[], known: Title
 export function openingSections(preamble: readonly ImportParagraph[]): ImportSection[] {
   const text = preamble.map((para) => para.text).join('\n');
   const words = countWords(text);
-  if (/copyright|all rights reserved|isbn/i.test(text) && words < 400) {
+  if (printedLength(preamble) || (/copyright|all rights reserved|isbn/i.test(text) && words < 400)) {
     const end = copyrightLength(preamble);
     const note = 'Title & copyright page (the app generates its own on export)';
     const after = preamble.slice(end);

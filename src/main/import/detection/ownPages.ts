@@ -1,4 +1,6 @@
+import { MARROWLEAF_STATEMENT } from '../../../shared/book/copyright.ts';
 import { countWords } from '../../../shared/book/markdown/index.ts';
+import { BANNER_TEXT } from '../../../shared/brand.ts';
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import { isTitleLike } from './headings.ts';
 
@@ -9,15 +11,39 @@ const MUCH_TEXT = 400;
 const COPYRIGHT =
   /©|\b(?:copyright|rights reserved|isbn|publish(?:ed|er|ing)|print(?:ed|ing)|edition|library of congress|fiction|permission|cover|www|https?)\b|^[\d\s.]+$/i;
 
+/** A copyright page can have much to say. More words are a book, in which another one follows. */
+const MOST_ON_PAGES = 2000;
+
+const begins = (para: ImportParagraph | undefined, line: string): boolean =>
+  para?.text.trim().startsWith(line) ?? false;
+
+/**
+ * How many of the paragraphs lead up to the end of the title and copyright page that this program's exports print: a line
+ * about the program, its address and, on a book without a title page, the banner are the last of them. 0 for any other.
+ */
+export function printedLength(paras: readonly ImportParagraph[]): number {
+  const line = paras.findIndex((para) => begins(para, MARROWLEAF_STATEMENT));
+  if (line < 0 || countWords(joined(paras.slice(0, line))) > MOST_ON_PAGES) return 0;
+  const next = /^[^\s.]\S*\.\S+$/.test(paras[line + 1]?.text.trim() ?? '') ? line + 2 : line + 1;
+  return begins(paras[next], BANNER_TEXT) ? next + 1 : next;
+}
+
+/** Whether a short text names the owner of its copyright on a line of its own. */
+export const isCopyrightPage = (paras: readonly ImportParagraph[]): boolean =>
+  paras.some(({ text }) => /^Copyright © \d{4}\b/.test(text)) && countWords(joined(paras)) < MUCH_TEXT;
+
+const joined = (paras: readonly ImportParagraph[]): string => paras.map(({ text }) => text).join(' ');
+
 /** Lines on a copyright page that say nothing of rights stand between others that do. */
 const LINES_BETWEEN = 3;
 
 /** How many of the paragraphs lead up to the end of the copyright page among them. What follows it can be an epigraph. */
 export function copyrightLength(paras: readonly ImportParagraph[]): number {
-  let length = 0;
-  for (const [at, { text }] of paras.entries()) {
+  let length = printedLength(paras);
+  if (length) return length;
+  for (const [at, para] of paras.entries()) {
     if (length && at - length > LINES_BETWEEN) break;
-    if (COPYRIGHT.test(text)) length = at + 1;
+    if (COPYRIGHT.test(para.text) || begins(para, BANNER_TEXT)) length = at + 1;
   }
   // The publisher's mark.
   return paras.slice(length).every(({ figure }) => figure) ? paras.length : length;
@@ -46,5 +72,4 @@ function contentsLength(paras: readonly ImportParagraph[]): number {
 
 /** Whether a page is left out unless the writer wants it. */
 export const isLeftOut = (paras: readonly ImportParagraph[]): boolean =>
-  paras.every(({ figure, text }) => figure || isTitleLike(text)) ||
-  countWords(paras.map(({ text }) => text).join(' ')) < MUCH_TEXT;
+  paras.every(({ figure, text }) => figure || isTitleLike(text)) || countWords(joined(paras)) < MUCH_TEXT;

@@ -1,6 +1,12 @@
 import { newId } from '../../../shared/book/ids.ts';
 import { figureToMd } from '../../../shared/book/images/index.ts';
-import { countWords, escapeLineStart, escapeMdText, runsToMd } from '../../../shared/book/markdown/index.ts';
+import {
+  BLANK_LINE_MD,
+  countWords,
+  escapeLineStart,
+  escapeMdText,
+  runsToMd,
+} from '../../../shared/book/markdown/index.ts';
 import { cutText, oneLine } from '../../../shared/book/values.ts';
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import { IMPORT_IMAGE_PREFIX } from '../../../shared/import/pictures.ts';
@@ -8,12 +14,25 @@ import type { ImportSection, SectionKind } from '../../../shared/import/types.ts
 import { isScene } from './classify.ts';
 
 /** The chapter Markdown of paragraphs. With `italicCaptions`, italic lines below pictures become their captions. */
-export const parasToMd = (paragraphs: readonly ImportParagraph[], italicCaptions = true): string =>
-  paragraphs
-    .filter(({ captionFor }) => !(captionFor && italicCaptions))
-    .map((paragraph) => blockOf(paragraph, italicCaptions))
+export function parasToMd(paragraphs: readonly ImportParagraph[], italicCaptions = true): string {
+  const shown = paragraphs.filter(({ captionFor }) => !(captionFor && italicCaptions));
+  return shown
+    .flatMap((paragraph, at) => [...blankLines(shown[at - 1], paragraph), blockOf(paragraph, italicCaptions)])
     .filter(Boolean)
     .join('\n\n');
+}
+
+/** More of them fill two pages, and a damaged file can have millions. */
+const MOST_BLANK_LINES = 100;
+
+/** The blank lines between two paragraphs. Headings, scene breaks and pictures have their own space around them. */
+const blankLines = (above: ImportParagraph | undefined, below: ImportParagraph): string[] =>
+  below.emptyBefore && above && isText(above) && isText(below)
+    ? Array(Math.min(below.emptyBefore, MOST_BLANK_LINES)).fill(BLANK_LINE_MD)
+    : [];
+
+const isText = (paragraph: ImportParagraph): boolean =>
+  paragraph.level === null && !paragraph.figure && !isScene(paragraph);
 
 function blockOf(paragraph: ImportParagraph, italicCaptions: boolean): string {
   const { figure, runs, subheading, prefix = '' } = paragraph;

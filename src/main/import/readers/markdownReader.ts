@@ -42,6 +42,7 @@ export async function markdownToParas(text: string, folder: string): Promise<Mar
   const missed: MissedPictures = { web: 0, gone: 0 };
   let room = MAX_ALL;
   let pageBreakBefore = false;
+  let emptyBefore = 0;
 
   const takePicture = async ({ src, caption, wrap, width, rotate, flipH, flipV }: Figure): Promise<boolean> => {
     const address = addressOf(src);
@@ -64,19 +65,25 @@ export async function markdownToParas(text: string, folder: string): Promise<Mar
   for (const block of mdToBlocks(source, { foreign: true })) {
     if (block.type === 'hr') paras.push(sceneParagraph());
     else if (block.type === 'pagebreak') pageBreakBefore = true;
+    else if (block.type === 'blank') emptyBefore++;
     else if (block.type === 'figure') {
       const { caption } = block.figure;
       const isTaken = await takePicture(block.figure);
       // Of a picture that is not there, the words stay.
       if (!isTaken && caption) paras.push(paragraphOf([{ text: caption, i: true }], { pageBreakBefore }));
       if (isTaken || caption) pageBreakBefore = false;
-    } else if (block.type !== 'blank') {
+    } else {
       const prefix = prefixOf(block);
       const level = block.type === 'h' ? block.level : null;
-      const fields = { level, allBold: false, pageBreakBefore, ...(prefix && { prefix }) };
+      const fields = {
+        ...{ level, allBold: false, pageBreakBefore },
+        ...(emptyBefore && { emptyBefore }),
+        ...(prefix && { prefix }),
+      };
       // Without references, a block has text and line breaks alone.
       paras.push(paragraphOf(block.runs as ImportRun[], fields));
       pageBreakBefore = false;
+      emptyBefore = 0;
     }
   }
   const notes = source.match(NOTE_TEXT)?.length ?? 0;

@@ -6,6 +6,11 @@ import { CHAPTER_RE, isTitleLike, keyMatch, PART_RE } from '../detection/heading
 
 /** From this share of empty lines on, they part the paragraphs, however their lines were broken. */
 const BLANK_LINE_FORM = 0.25;
+/** No lines are broken at such a width, and no poem has so long ones: each is a paragraph. */
+const LONG_LINE = 150;
+
+const BETWEEN_BLOCKS = /(\n(?:[ \t]*\n)+)/;
+const BETWEEN_PARAGRAPHS = new RegExp(`${BETWEEN_BLOCKS.source}|\\n(?<=[^\\n]{${LONG_LINE}}\\n)`);
 
 /** The paragraphs of a plain text: its blocks, whose lines may have been broken at a fixed width, or else its lines. */
 export function textToParas(text: string): ImportParagraph[] {
@@ -13,22 +18,34 @@ export function textToParas(text: string): ImportParagraph[] {
   const lines = source.split('\n');
   const empty = lines.filter((line) => !line.trim()).length;
   const { isWrapped, ends } = lineBreaks(lines);
-  const isInBlocks = empty >= BLANK_LINE_FORM * (lines.length - empty) || (isWrapped && empty > ends);
+  const isInBlocks =
+    (empty >= BLANK_LINE_FORM * (lines.length - empty) && (isWrapped || !areParagraphs(lines))) ||
+    (isWrapped && empty > ends);
   const paras: ImportParagraph[] = [];
   let opensPage = false;
+  let emptyBefore = 0;
   const add = (piece: string) => {
-    opensPage ||= piece.includes('\f');
+    const isPageEnd = piece.includes('\f');
+    opensPage ||= isPageEnd;
     const plain = piece.replaceAll('\f', ' ').trim();
-    if (!plain) return;
+    if (!plain) {
+      if (!isPageEnd) emptyBefore++;
+      return;
+    }
     const runs = plain.split('\n').flatMap((line, at) => [...(at ? [{ br: true } as const] : []), { text: line }]);
-    paras.push(paragraphOf(runs, { pageBreakBefore: opensPage }));
+    paras.push(paragraphOf(runs, { pageBreakBefore: opensPage, ...(emptyBefore && { emptyBefore }) }));
     opensPage = false;
+    emptyBefore = 0;
   };
   if (!isInBlocks) {
     lines.forEach(add);
     return paras;
   }
-  for (const block of source.split(/\n(?:[ \t]*\n)+/)) {
+  for (const [at, block = ''] of source.split(isWrapped ? BETWEEN_BLOCKS : BETWEEN_PARAGRAPHS).entries()) {
+    if (at % 2) {
+      emptyBefore += Math.max(0, block.split('\n').length - 3); // one empty line only parts the two
+      continue;
+    }
     const pieces = block
       .split('\n')
       .map((line) => line.trim())
@@ -43,10 +60,16 @@ export function textToParas(text: string): ImportParagraph[] {
     const rest = pieces.slice(textAt);
     // The lines of a poem begin as the writer wants them to, most often with a capital.
     const isVerse = !isWrapped && rest.slice(1).every((line) => !/^\p{Ll}/u.test(line));
-    add(rest.join(isVerse ? '\n' : ' '));
+    add(rest.join(isVerse ? '\n' : ' ') || block);
     opensPage ||= block.slice(start + core.length).includes('\f');
   }
   return paras;
+}
+
+/** Whether more long lines have text right below them than an empty line. */
+function areParagraphs(lines: readonly string[]): boolean {
+  const below = lines.flatMap((line, at) => (line.length > LONG_LINE ? [lines[at + 1]?.trim()] : []));
+  return below.filter(Boolean).length > below.length / 2;
 }
 
 /**

@@ -3,6 +3,7 @@
  * reader and citations. Read with `mdToBlocks` and `mdToHtml`, written with `chapterToMd`; what is written reads back.
  */
 export { mdToBlocks } from './blocks.ts';
+export { BLANK_LINE_MD } from './bookBlocks.ts';
 export { type ChapterNode, chapterToMd, nodesToMd } from './chapter.ts';
 export { countWords } from './countWords.ts';
 export { escapeLineStart, escapeMdText } from './escape.ts';

@@ -186,7 +186,7 @@ export class ParagraphBuilder {
   /** Some blank lines in the middle of a page. */
   #isSceneBreak({ hasPictures }: Page, { line, above, gap, isCentered, isBody, isCapitals }: Measured): boolean {
     const { spacing, bottom } = this.#book;
-    if (!above || !this.#open || hasPictures || isCentered) return false;
+    if (!above || !this.#open || this.#open.center || hasPictures || isCentered) return false;
     return gap > 2.3 * spacing && line.y > bottom + spacing && (isBody || isCapitals) && this.#isBody(above);
   }
 

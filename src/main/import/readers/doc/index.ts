@@ -50,6 +50,10 @@ class TextReader {
   #fields: boolean[] = [];
   /** A page has ended, and the next text begins a new one. */
   #isBreakWaiting = false;
+  /** Nothing stands in the paragraph under way, not even a page break, and it ends no cell of a table. */
+  #isEmpty = true;
+  /** Empty paragraphs since the last text. */
+  #empty = 0;
 
   constructor(styles: readonly (DocStyle | undefined)[], paragraphs: Looks<ParagraphLook>) {
     this.#styles = styles;
@@ -60,8 +64,10 @@ class TextReader {
     if (character === FIELD_BEGIN) this.#fields.push(false);
     else if (character === FIELD_RESULT) this.#fields.splice(-1, 1, true);
     else if (character === FIELD_END) this.#fields.pop();
-    else if (character === PARAGRAPH_END || character === CELL_END) this.endParagraph(position);
-    else this.#readText(character, position, characters(position));
+    else if (character === PARAGRAPH_END || character === CELL_END) {
+      if (character === CELL_END || characters(position).isGone) this.#isEmpty = false;
+      this.endParagraph(position);
+    } else this.#readText(character, position, characters(position));
   }
 
   #readText(character: string, position: number, look: CharacterLook): void {
@@ -69,10 +75,13 @@ class TextReader {
     if (character === PAGE_BREAK) {
       if (this.#runs.some(({ text }) => text?.trim())) this.endParagraph(position);
       this.#isBreakWaiting = true;
+      this.#isEmpty = false;
     } else if (this.#fields.includes(false)) return;
     else if (character === NOTE) this.notes++;
-    else if (GRAPHICS.includes(character)) this.graphics++;
-    else if (character === LINE_BREAK) this.#runs.push({ br: true });
+    else if (GRAPHICS.includes(character)) {
+      this.graphics++;
+      this.#isEmpty = false;
+    } else if (character === LINE_BREAK) this.#runs.push({ br: true });
     else addText(this.#runs, character < ' ' ? (SIGNS[character] ?? '') : character, look);
   }
 
@@ -85,13 +94,19 @@ class TextReader {
       styleName: name,
       center,
       pageBreakBefore: pageBreakBefore || this.#isBreakWaiting,
+      ...(this.#empty && { emptyBefore: this.#empty }),
       ...(sti >= 19 && sti <= 27 && { tocEntry: true }),
     });
     this.#runs = [];
     if (para.text.trim()) {
       this.paras.push(para);
       this.#isBreakWaiting = false;
-    } else this.#isBreakWaiting ||= pageBreakBefore;
+      this.#empty = 0;
+    } else {
+      this.#isBreakWaiting ||= pageBreakBefore;
+      if (this.#isEmpty) this.#empty++;
+    }
+    this.#isEmpty = true;
   }
 }
 

@@ -58,6 +58,10 @@ function refuseCompoundFile(bytes: Buffer): void {
 /** What is read as if its content stood in its place: tables are read cell by cell. */
 const CONTAINERS = new Set('w:tbl w:tr w:tc w:sdt w:sdtContent w:customXml w:ins w:smartTag'.split(' '));
 
+/** Whether the end of a paragraph was deleted or moved away, while the document still keeps track of it. */
+const isRemoved = (properties: XmlNode | undefined): boolean =>
+  elementsOf(childOf(properties, 'w:rPr')).some(({ name }) => name === 'w:del' || name === 'w:moveFrom');
+
 class BodyReader {
   readonly paras: ImportParagraph[] = [];
   readonly pictures = new PackagePictures();
@@ -68,6 +72,8 @@ class BodyReader {
   readonly #targets: ReadonlyMap<string, string>;
   /** A page has ended, and the next text begins a new one. */
   #isBreakWaiting = false;
+  /** Empty paragraphs since the last text. */
+  #empty = 0;
   /** The large first letter of the next paragraph, which Word keeps in one of its own. */
   #dropCap: readonly ImportRun[] = [];
 
@@ -81,6 +87,7 @@ class BodyReader {
       if (node.name === 'w:p') this.#readParagraph(node);
       else if (CONTAINERS.has(node.name)) this.readBlocks(node);
       else if (node.name === 'mc:AlternateContent') this.readBlocks(versionOf(node));
+      if (node.name === 'w:tc') this.#empty = 0; // each cell without text has one
     }
   }
 
@@ -110,6 +117,7 @@ class BodyReader {
       styleName: style.name,
       center: isCentered(properties) ?? style.center,
       pageBreakBefore: opensPage || this.#isBreakWaiting,
+      ...(this.#empty && { emptyBefore: this.#empty }),
       ...(style.name.toLowerCase() === 'caption' && { isCaption: true }),
       ...(/^toc\s*\d$/i.test(style.name) && { tocEntry: true }),
       ...((style.italic || isAll(runs, 'i')) && { italic: true }),
@@ -117,7 +125,12 @@ class BodyReader {
     if (para.text.trim()) {
       this.paras.push(para);
       this.#isBreakWaiting = endsPage;
-    } else this.#isBreakWaiting ||= opensPage || endsPage;
+      this.#empty = 0;
+    } else {
+      this.#isBreakWaiting ||= opensPage || endsPage;
+      const isEmpty = !content.pictures.length && !content.breakBefore && !endsPage;
+      if (isEmpty && !isRemoved(properties)) this.#empty++;
+    }
     for (const box of content.boxes) this.readBlocks(box);
   }
 

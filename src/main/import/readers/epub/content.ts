@@ -8,7 +8,7 @@ import {
   paragraphOf,
   pictureParagraph,
 } from '../../../../shared/import/paragraphs.ts';
-import { childOf, elementsOf, type XmlNode } from '../xmlTree.ts';
+import { childOf, descendantOf, elementsOf, type XmlNode } from '../xmlTree.ts';
 import type { StyleSheet } from './looks.ts';
 import { textIn } from './markup.ts';
 import { isInBook, lookAt, OUTERMOST, type Place, placeIn, prefixOf } from './place.ts';
@@ -56,6 +56,8 @@ class ContentReader {
   /** Another blank would be one too many. Looking at the end of a text that grows would copy it each time. */
   #isAfterBlank = true;
   #opensPage = true;
+  /** Empty paragraphs since the last text. */
+  #empty = 0;
   #letters = 0;
   #linkedLetters = 0;
   #links = 0;
@@ -100,10 +102,12 @@ class ContentReader {
     else {
       this.#endParagraph();
       this.#opensPage ||= look.breakBefore ?? false;
+      const { length } = this.#paras;
       if (name === 'figure') this.#readFigure(node, place);
       else if (name === 'ol' || name === 'ul') this.#readList(node, place);
       else this.read(node, place);
       this.#endParagraph();
+      if (name === 'p' && !place.item && this.#paras.length === length && showsLine(node)) this.#empty++;
     }
   }
 
@@ -139,10 +143,15 @@ class ContentReader {
       const runs = [...this.#runs.slice(0, end), { ...last, text: last.text.trimEnd() }];
       const prefix = prefixOf(place);
       const { center, level, item } = place;
-      const para = paragraphOf(runs, { center, level, pageBreakBefore: this.#opensPage, ...(prefix && { prefix }) });
+      const para = paragraphOf(runs, {
+        ...{ center, level, pageBreakBefore: this.#opensPage },
+        ...(this.#empty && { emptyBefore: this.#empty }),
+        ...(prefix && { prefix }),
+      });
       this.#paras.push(para);
       if (place.isLink) this.#entries.add(para);
       this.#opensPage = false;
+      this.#empty = 0;
       if (item) item.hasBegun = true;
     }
     this.#runs = [];
@@ -192,6 +201,9 @@ class ContentReader {
     else this.read(link, place);
   }
 }
+
+/** Whether a paragraph without words has the height of a line. One that holds nothing at all is not shown. */
+const showsLine = (node: XmlNode): boolean => textIn(node).includes('\u00a0') || descendantOf(node, 'br') !== undefined;
 
 const isPicture = ({ name }: XmlNode): boolean => name === 'img' || name === 'image';
 

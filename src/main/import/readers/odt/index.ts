@@ -88,6 +88,8 @@ class BodyReader {
   readonly #styles: StyleTable;
   /** A page has ended, and the next text begins a new one. */
   #isBreakWaiting = false;
+  /** Empty paragraphs since the last text. */
+  #empty = 0;
 
   constructor(styles: StyleTable) {
     this.#styles = styles;
@@ -98,12 +100,14 @@ class BodyReader {
       if (node.name === 'text:p' || node.name === 'text:h') this.#readParagraph(node);
       else if (BLOCK_CONTAINERS.has(node.name)) this.readBlocks(node);
       else if (GRAPHICS.has(node.name)) this.graphics++;
+      if (node.name === 'table:table-cell') this.#empty = 0; // each cell without text has one
     }
   }
 
   #readParagraph(node: XmlNode): void {
     const style = this.#styles.resolve('paragraph', node.attributes['text:style-name']);
     const runs: ImportRun[] = [];
+    const { graphics } = this;
     this.#readInline(node, style, runs);
     const [first] = runs;
     if (first?.text) first.text = first.text.trimStart();
@@ -114,13 +118,16 @@ class BodyReader {
         styleName: style.display,
         center: style.center,
         pageBreakBefore: style.breakBefore || this.#isBreakWaiting,
+        ...(this.#empty && { emptyBefore: this.#empty }),
       },
     );
     if (para.text.trim()) {
       this.paras.push(para);
       this.#isBreakWaiting = style.breakAfter;
+      this.#empty = 0;
     } else {
       if (style.display === 'Horizontal Line') addScene(this.paras);
+      else if (this.graphics === graphics) this.#empty++;
       this.#isBreakWaiting ||= style.breakBefore || style.breakAfter;
     }
   }
