@@ -1,5 +1,5 @@
 import { matchPangramReport } from '../src/shared/ai/reportText.ts';
-import { offScreenSchema } from '../src/window/editor/text/schema.ts';
+import { chapterSchema } from '../src/window/editor/text/schema.ts';
 import { quoteFinder } from '../src/window/editor/text/textMap.ts';
 import { novel } from '../test/fixtures/novel.ts';
 import { compare } from './compare.ts';
@@ -8,7 +8,7 @@ const FINDINGS = 120;
 const PARAGRAPHS = 150;
 
 const paragraphs = Object.values(novel(0.3).paragraphs).flat();
-const schema = offScreenSchema();
+const schema = chapterSchema();
 const doc = schema.node(
   'doc',
   null,

@@ -7,6 +7,7 @@ import { Pause } from '../kit/pause.ts';
 import type { BookSession } from './bookSession.ts';
 import { type ChapterTool, ToolsAtWork } from './chapterTools.ts';
 import { type EditorCounts, rangeCounts } from './counts.ts';
+import { keepUndo, takeKeptUndo } from './keptUndo.ts';
 import { changedRanges } from './marks/changedRanges.ts';
 import { sightLine } from './marks/sight.ts';
 import { addPictures } from './pictures/addPictures.ts';
@@ -26,7 +27,7 @@ import { spareOutOfSight } from './text/outOfSight.ts';
 import { chapterHtml } from './text/pastedHtml.ts';
 import { cutPlainly } from './text/plainCut.ts';
 import { sceneBreak } from './text/sceneBreak.ts';
-import { editorExtensions } from './text/schema.ts';
+import { chapterSchema, editorExtensions } from './text/schema.ts';
 import { noteFromDisk, takeIn, type Writer } from './text/takeIn.ts';
 import { docToMarkdown } from './text/toMarkdown.ts';
 
@@ -69,9 +70,12 @@ const EXTERNAL = 'external';
 export function openChapter(options: OpenChapterOptions): OpenChapter {
   const tools = new ToolsAtWork(options.tools);
   const left = leftChapter(options.bookId, options.chapterId);
+  const text = parseChapter(chapterSchema(), left?.md ?? options.initialMd);
+  const before = takeKeptUndo(options.bookId, options.chapterId, text);
   const add = (files: readonly File[], position?: number) => addPictures({ ...options, editor }, files, position);
-  // Built outside the page: there the browser would lay the text out at every step.
   const editor = new Editor({
+    element: null,
+    content: text as unknown as JSONContent, // it takes a document as it is; only its types do not say so
     extensions: [
       ...editorExtensions(options),
       blankLines,
@@ -98,13 +102,15 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       ...pictureIntake(add, (passage) => void trackSave(bringPictures({ ...options, editor }, passage))),
     },
     onBeforeCreate: ({ editor }) => {
+      // What can be undone only fits a text of the same schema, and each editor makes its own.
+      editor.schema = editor.extensionManager.schema = chapterSchema();
       cutPlainly(editor.schema);
-      // The editor takes a document as it is; only its types do not say so.
-      editor.options.content = parseChapter(editor.schema, left?.md ?? options.initialMd) as unknown as JSONContent;
     },
   });
+  if (before) editor.view.updateState(before);
+  editor.mount(document.createElement('div')); // outside the page: there the browser would lay the text out at every step
   settle(editor);
-  noteFromDisk(editor.state.doc);
+  if (!before) noteFromDisk(editor.state.doc);
   options.element.append(editor.view.dom);
   const stopSparing = spareOutOfSight(options.element, editor);
   if (options.autoFocus) {
@@ -138,6 +144,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       stopSparing();
       saving.leave();
       tools.close();
+      keepUndo(options.bookId, options.chapterId, editor.state);
       editor.destroy();
     },
   };

@@ -11,7 +11,7 @@ import { inTextOrder, newComment, savableComments } from '../../../src/window/ed
 import { matchesIn } from '../../../src/window/editor/search/pattern.ts';
 import { replaceMatches } from '../../../src/window/editor/search/replacing.ts';
 import { placeMatch } from '../../../src/window/editor/search/searchLayer.ts';
-import { offScreenSchema } from '../../../src/window/editor/text/schema.ts';
+import { chapterSchema } from '../../../src/window/editor/text/schema.ts';
 import { blockTextOf, placedBlocks } from '../../../src/window/editor/text/textMap.ts';
 import { copiesIn } from '../../main/library/shelf.ts';
 import { openBook } from './openBook.ts';
@@ -143,7 +143,7 @@ test('comments that cannot be saved are kept beside the chapter, and saved as so
 test('comments stay with their passages when words are replaced in a closed chapter', async (t) => {
   const { chapters } = await openComments(t, ['a']);
   const { comments } = chapters[0]!;
-  const schema = offScreenSchema();
+  const schema = chapterSchema();
   const paragraphs = ['Ahab stood alone.', 'Nobody saw Ahab. Ahab saw the sea.'];
   const before = schema.node(
     'doc',

@@ -1,7 +1,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
-import { offScreenSchema } from '../../../src/window/editor/text/schema.ts';
+import { chapterSchema } from '../../../src/window/editor/text/schema.ts';
 
-export const schema = offScreenSchema();
+export const schema = chapterSchema();
 
 export const note = schema.node('noteRef', { text: 'A note.' });
 

@@ -104,6 +104,38 @@ test('undo takes nothing away from a text that came from disk', async () => {
   assert.deepEqual(result, [10, 'One.\n\nThe beginning of theirs.\n']);
 });
 
+test('what was cut comes back when its chapter is open again, unless its file holds another text by then', async () => {
+  const text = 'One.\n\nTwo.\n\n*Three*.\n';
+  const theirs = 'Zero.\n\nOne.\n\n*Three*.\n';
+  const cases = [
+    { disk: 'One.\n\n*Three*.\n', undone: text, redone: 'One.\n\n*Three*.\n' },
+    { disk: 'One.\n\n_Three_.', undone: text, redone: 'One.\n\n*Three*.\n' }, // as another program writes the same
+    { takenIn: theirs, disk: theirs, undone: `Zero.\n\n${text}`, redone: theirs },
+    { disk: theirs, undone: theirs, redone: theirs },
+  ];
+  const results = await page.evaluate(
+    ({ text, cases }) =>
+      cases.map(({ takenIn, disk }, at) => {
+        const chapterId = `cut ${at}`;
+        const first = open(text, { chapterId });
+        first.editor.commands.deleteRange({ from: 6, to: 12 });
+        if (takenIn) subject.liveText(first.editor).replaceWith(takenIn);
+        first.close();
+        open('Another.\n').close();
+        const { editor, saving } = open(disk, { chapterId });
+        const wasDirty = saving.isDirty();
+        const step = (command: 'undo' | 'redo') => {
+          editor.commands[command]();
+          return subject.docToMarkdown(editor.state.doc);
+        };
+        return { wasDirty, undone: step('undo'), redone: step('redo') };
+      }),
+    { text, cases },
+  );
+  for (const [at, { undone, redone }] of cases.entries())
+    assert.deepEqual(results[at], { wasDirty: false, undone, redone });
+});
+
 test('nor does undoing the scene break before it, or the deletion of all that was there', async () => {
   const result = await page.evaluate(() => {
     const behindBreak = open('One.\n').editor;

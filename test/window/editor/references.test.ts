@@ -12,10 +12,10 @@ import {
   referenceNumbers,
   refNumbers,
 } from '../../../src/window/editor/references/referenceNumbers.ts';
-import { offScreenSchema } from '../../../src/window/editor/text/schema.ts';
+import { chapterSchema } from '../../../src/window/editor/text/schema.ts';
 import type { ChooseOptions } from '../../../src/window/kit/dialogService.ts';
 
-const schema = offScreenSchema();
+const schema = chapterSchema();
 const note = (text: string) => schema.node('noteRef', { text });
 const item = (key: string, suffix = ''): CitationItem => ({ key, prefix: '', suffix, suppressAuthor: false });
 const cite = (key: string) => schema.node('citeRef', { items: [item(key)] });

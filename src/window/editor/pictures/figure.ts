@@ -67,7 +67,8 @@ export const figure = Node.create<FigureOptions>({
         (attributes) =>
         ({ tr, dispatch }) => {
           if (!dispatch) return true;
-          goOnBehind(tr.replaceSelectionWith(this.type.create(normalizeFigure(attributes)), false));
+          const { figure } = tr.doc.type.schema.nodes;
+          goOnBehind(tr.replaceSelectionWith(figure!.create(normalizeFigure(attributes)), false));
           tr.scrollIntoView();
           return true;
         },

@@ -2,10 +2,10 @@ import { DOMParser as DocParser, type Node as PmNode, type Schema, Slice } from 
 import { mdToHtml } from '../../../shared/book/markdown/index.ts';
 import { withLineFeeds } from '../../../shared/book/values.ts';
 import { liftHeadings } from './liftHeadings.ts';
-import { offScreenSchema } from './schema.ts';
+import { chapterSchema } from './schema.ts';
 
 /** A document of chapter text that is not shown. */
-export const markdownToDoc = (md: string): PmNode => parseChapter(offScreenSchema(), md);
+export const markdownToDoc = (md: string): PmNode => parseChapter(chapterSchema(), md);
 
 /** A document of chapter text in the schema of an editor. Blanks in a row stay: the writer typed them. */
 export const parseChapter = (schema: Schema, md: string): PmNode =>

@@ -30,7 +30,7 @@ export const pageBreak = Node.create({
       insertPageBreak:
         () =>
         ({ tr, dispatch }) => {
-          if (dispatch) breakPage(tr, this.type.create());
+          if (dispatch) breakPage(tr, tr.doc.type.schema.nodes.pageBreak!.create());
           return true;
         },
     };

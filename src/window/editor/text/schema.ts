@@ -76,8 +76,8 @@ export const editorExtensions = ({
 
 let schema: Schema | undefined;
 
-/** The schema for documents that are not shown, built once. */
-export function offScreenSchema(): Schema {
+/** The schema of all chapters, shown or not, built once. */
+export function chapterSchema(): Schema {
   schema ??= getSchema(editorExtensions({ smartQuotes: false }));
   return schema;
 }
