@@ -17,8 +17,8 @@ export interface PrintedBook {
   manifest: Manifest;
   texts: Record<string, string>;
   options: ExportOptions;
-  /** For the writer, who sees in the text what the book doesn't print. */
-  notices: Pick<ExportResult, 'leftOut'>;
+  /** What its text cites or notes that does not print as the writer expects; only what there is. */
+  notices: Pick<ExportResult, 'leftOut' | 'missingSources'>;
 }
 
 /** A book as it leaves: with the page about its series, its references, and all that its writers are given. */
@@ -36,7 +36,9 @@ export async function printedBook(
     exportReferences(library, id, printed.manifest, printed.texts),
   ]);
   const leftOut = leftOutReferences(printed.manifest, printed.texts);
-  return { ...printed, options: { ...options, refs }, notices: leftOut ? { leftOut } : {} };
+  const missingSources = refs?.missing ?? [];
+  const notices = { ...(leftOut && { leftOut }), ...(missingSources.length > 0 && { missingSources }) };
+  return { ...printed, options: { ...options, refs }, notices };
 }
 
 async function exportOptions(

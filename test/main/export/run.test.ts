@@ -85,6 +85,18 @@ test('an export tells how many notes and citations of the text are left out whil
   assert.equal(await leftOut({ citations: true }), undefined);
 });
 
+test('after each format the writer is told of citations whose sources are missing', async (t) => {
+  const { program, answers, run } = await exporting(t);
+  await putFiles(program.settings.libraryPath, {
+    [`${PROOF_TITLE}/chapters/${CHAPTERS.lists}.md`]: 'A flood [@kerr1960].',
+  });
+  for (const format of ['docx', 'odt', 'md', 'txt', 'pdf', 'epub'] as const) {
+    answers.push(`Proof.${format}`);
+    const reply = (await run(format)) as { data: ExportResult };
+    assert.deepEqual(reply.data.missingSources, ['kerr1960'], format);
+  }
+});
+
 test('a fixed number counts as that of the last export only once there was one', async (t) => {
   const { answers, run } = await exporting(t, { pcnMode: 'fixed', pcnFixed: 'HB-2' });
   answers.push('One.txt', 'Two.txt');
