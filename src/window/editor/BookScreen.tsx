@@ -19,6 +19,7 @@ import { useWritingCast } from './cast/useWritingCast.ts';
 import { DatesHint } from './DatesHint.tsx';
 import { EmptyPage } from './EmptyPage.tsx';
 import { figureInfo } from './pictures/figureInfo.ts';
+import { takePrintedLines } from './printedLines.ts';
 import { quietWhileTyping } from './quietWhileTyping.ts';
 import { ChapterRail } from './rail/ChapterRail.tsx';
 import { keepTryingLeftChapters } from './saving/leftChapters.ts';
@@ -34,7 +35,7 @@ interface BookScreenProps {
 
 /** One open book: its bar, its chapters, and the page of the one that is written on. */
 export function BookScreen({ bookId, requested }: BookScreenProps) {
-  const { goShelf } = useApp();
+  const { goShelf, settings } = useApp();
   const toast = useToast();
   const [session] = useState(() => new BookSession({ bookId, request: ipcInvoke, toast, goShelf, typedAhead, atRest }));
   const view = useSyncExternalStore(session.subscribe, session.getView);
@@ -42,6 +43,7 @@ export function BookScreen({ bookId, requested }: BookScreenProps) {
   useSession(session, requested);
   useKeptEdits(bookId);
   useWritingCast(session, view.isOpen);
+  useEffect(() => takePrintedLines(settings.smartQuotes), [settings.smartQuotes]);
 
   useIpcEvent('book:changed', (change) => void session.takeChange(change, { isEditingDetails: dialog === 'details' }));
   useIpcEvent('menu:command', (command) => {

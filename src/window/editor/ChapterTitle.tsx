@@ -3,6 +3,7 @@ import { useApp } from '../app/context.ts';
 import { registerFlush, settlesInTime, trackSave, type Unsaved } from '../app/flush.ts';
 import { TextArea } from '../kit/TextArea.tsx';
 import type { ChapterEditorProps } from './chapterEditorProps.ts';
+import { PRINTED_LINE } from './printedLines.ts';
 import { autosaveMs } from './saving/chapterSaving.ts';
 import { useTypedText } from './useTypedText.ts';
 
@@ -62,6 +63,7 @@ export function ChapterTitle({ title, titlePlaceholder, canRename, onRename, aut
     <TextArea
       ref={field}
       className="chapter-title"
+      {...PRINTED_LINE}
       rows={1}
       aria-label="Chapter title"
       spellCheck={false}

@@ -17,5 +17,5 @@ export function useTypedText(stored: string, tidy = (text: string) => text.trim(
   useLayoutEffect(() => {
     committed.current = stored;
   }, [stored]);
-  return { text, setText: (typed: string) => setText(typed.replace(/(?<!\s)\s*\n\s*/g, ' ')), committed };
+  return { text, setText, committed };
 }

@@ -1,4 +1,7 @@
 import './import.css';
+import { useEffect } from 'react';
+import { useApp } from '../app/context.ts';
+import { takePrintedLines } from '../editor/printedLines.ts';
 import { Icon } from '../kit/Icon.tsx';
 import { DateEntriesOption } from './DateEntriesOption.tsx';
 import { foundDetailsLine } from './foundDetails.ts';
@@ -23,6 +26,8 @@ const CONFIDENCE = {
 /** What was found in a manuscript, for the writer to put right. */
 export function ImportReview({ reviewing, review, metaNote = true }: ImportReviewProps) {
   const { analysis, rows, labels, found } = review;
+  const { smartQuotes } = useApp().settings;
+  useEffect(() => takePrintedLines(smartQuotes), [smartQuotes]);
   if (!analysis) return null;
   return (
     <>

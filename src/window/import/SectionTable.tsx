@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { formatCount } from '../app/format.ts';
+import { PRINTED_LINE } from '../editor/printedLines.ts';
 import { Icon } from '../kit/Icon.tsx';
 import type { Reviewing } from './reviewing.ts';
 import { IMPORT_KINDS, type ImportKind, kindOf, type ReviewRow } from './reviewRows.ts';
@@ -77,6 +78,7 @@ const SectionRow = memo(({ position, row, label, reviewing }: SectionRowProps) =
       <td>
         <input
           aria-label="Title"
+          {...PRINTED_LINE}
           value={title}
           placeholder={choice === 'chapter' ? '(no title)' : 'Title'}
           disabled={kind === 'skip' || kind === 'merge'}

@@ -13,6 +13,7 @@ export function PromptDialog({
   confirmLabel = 'OK',
   allowEmpty,
   validate,
+  field,
   onAnswer,
 }: PromptOptions & { onAnswer: (text: string | null) => void }) {
   const form = useId();
@@ -68,6 +69,7 @@ export function PromptDialog({
             value={text}
             placeholder={placeholder}
             data-autofocus
+            {...field}
             onChange={(event) => {
               setText(event.target.value);
               setError('');

@@ -22,6 +22,8 @@ export interface PromptOptions extends Question {
   placeholder?: string;
   confirmLabel?: string;
   allowEmpty?: boolean;
+  /** Attributes of the field. */
+  field?: object;
   /** Answers what is wrong with the trimmed text, or nothing. */
   validate?: (text: string) => Promise<string | undefined | null>;
 }

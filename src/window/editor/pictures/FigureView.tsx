@@ -4,6 +4,7 @@ import { captionTurn } from '../../../shared/book/images/index.ts';
 import type { Figure } from '../../../shared/book/types.ts';
 import { oneLine } from '../../../shared/book/values.ts';
 import { TextArea } from '../../kit/TextArea.tsx';
+import { PRINTED_LINE } from '../printedLines.ts';
 import { useTypedText } from '../useTypedText.ts';
 import { FigurePicture, type PictureSize, TurnedCaption } from './FigurePicture.tsx';
 import { FigureTools } from './FigureTools.tsx';
@@ -98,6 +99,7 @@ export function FigureView(props: FigureViewProps) {
         <TextArea
           ref={captionBox}
           className="figure-caption"
+          {...PRINTED_LINE}
           rows={1}
           aria-label="Caption"
           placeholder={isSelected ? 'Add a caption (optional)' : ''}

@@ -3,6 +3,7 @@ import { countOf } from '../../app/format.ts';
 import type { DialogService } from '../../kit/dialogService.ts';
 import type { Toast } from '../../kit/toast.ts';
 import type { BookSession } from '../bookSession.ts';
+import { PRINTED_LINE } from '../printedLines.ts';
 
 const PAGE_EXAMPLES = { front: 'Translator’s Note', back: 'Timeline' };
 
@@ -26,6 +27,7 @@ export class RailActions {
       placeholder: `Such as ${PAGE_EXAMPLES[section]}; empty for a page without a title`,
       allowEmpty: true,
       confirmLabel: 'Add',
+      field: PRINTED_LINE,
     });
     if (title !== null) await this.session.addChapter(section, undefined, 'after', title);
   }
@@ -37,6 +39,7 @@ export class RailActions {
       placeholder: 'Such as The Long Winter',
       allowEmpty: true,
       confirmLabel: 'Add part',
+      field: PRINTED_LINE,
     });
     if (title === null) return;
     const anchor = anchorId && { anchorId };
@@ -62,6 +65,7 @@ export class RailActions {
       value,
       allowEmpty: true,
       confirmLabel: 'Rename',
+      field: PRINTED_LINE,
     });
     if (answer !== null && answer !== value) await this.session.rename(item.id, answer);
   }
