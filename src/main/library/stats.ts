@@ -1,9 +1,12 @@
 import { join } from 'node:path';
 import { readJson } from '../../shared/book/json.ts';
+import type { Manifest } from '../../shared/book/types.ts';
 import { recordOf, textOf, toNumber } from '../../shared/book/values.ts';
 import { dayStamp } from '../../shared/dayStamp.ts';
 import { readRecord } from '../disk.ts';
 import { writeFileAtomic } from '../textFile/index.ts';
+import type { Bookshelf } from './bookshelf.ts';
+import { countChapters, wordsOf } from './chapters/wordCounts.ts';
 import type { Library } from './index.ts';
 import { locate } from './locate.ts';
 
@@ -26,7 +29,7 @@ const writeStats = (dir: string, stats: Record<string, unknown>): Promise<void> 
 
 const today = (): string => dayStamp(new Date());
 
-/** How many words a book has grown by since the first look at it today, on its card or its page, and its chapter last opened. */
+/** How many words a book has grown by since its first save or the first look at it today, and its chapter last opened. */
 export async function dayStats(dir: string, words: number): Promise<{ today: number; lastChapter: string }> {
   let stats = await readStats(dir);
   if (stats.day !== today()) {
@@ -35,6 +38,17 @@ export async function dayStats(dir: string, words: number): Promise<{ today: num
   }
   const start = toNumber(stats.start ?? 0) || 0;
   return { today: Math.max(0, words - start), lastChapter: textOf(stats.lastChapter) };
+}
+
+/**
+ * Begins a book's day with the words that it has before its first save. A book that has no count yet begins with the first
+ * look at it.
+ */
+export async function beginDay(shelf: Bookshelf, dir: string, m: Manifest): Promise<void> {
+  const stats = await readStats(dir);
+  if (stats.start === undefined || stats.day === today()) return;
+  const chapters = await countChapters(shelf, dir, m);
+  await writeStats(dir, { ...stats, day: today(), start: wordsOf(chapters) });
 }
 
 export async function setLastChapter(library: Library, id: string, chapterId: string): Promise<true> {

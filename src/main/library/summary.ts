@@ -7,7 +7,7 @@ import { textOf } from '../../shared/book/values.ts';
 import type { BookSummary, OpenedBook } from '../../shared/library/types.ts';
 import { inTime } from '../inTime.ts';
 import type { BookLocation, Bookshelf } from './bookshelf.ts';
-import { countChapters } from './chapters/wordCounts.ts';
+import { countChapters, wordsOf } from './chapters/wordCounts.ts';
 import type { Library } from './index.ts';
 import { type BookRecord, readBook } from './locate.ts';
 import { pathInside } from './paths.ts';
@@ -32,9 +32,6 @@ async function changedAt(dir: string, m: Manifest, chapterTimes: number[]): Prom
   const latest = Math.max(Date.parse(textOf(m.modified)) || 0, ...chapterTimes);
   return new Date(latest || (await stat(join(dir, MANIFEST))).mtimeMs).toISOString();
 }
-
-const wordsOf = (chapters: readonly { count: { words: number } }[]): number =>
-  chapters.reduce((sum, { count }) => sum + count.words, 0);
 
 /** A book's card on the bookshelf. */
 export async function summary(

@@ -93,3 +93,30 @@ test('pinning is no change of the book', async (t) => {
   assert.deepEqual(await library.setPinned('b1', false), { pinned: '' });
   assert.equal('pinned' in (await json('Tide/book.json')), false);
 });
+
+test('the words of a day are counted from its first save on, or from the first look at it', async (t) => {
+  const { library } = await bookshelf(t, {
+    'Tide/book.json': book('b1', { body: [chapter('a')] }),
+    'Tide/chapters/a.md': 'One two.',
+  });
+  const shown = async () => {
+    const [card] = (await library.listBooks()).active;
+    return card && !card.broken && card.todayWords;
+  };
+  const days: [text: string, words: number][] = [
+    ['One two three.', 0], // nobody has looked at the book yet
+    ['One two three four five.', 2],
+    ['One two.', 0],
+    ['One two three.', 1],
+  ];
+  t.mock.timers.enable({ apis: ['Date'] });
+  for (const [day, [text, words]] of days.entries()) {
+    t.mock.timers.setTime(Date.UTC(2027, 0, 10 + day, 12));
+    await library.writeChapter('b1', 'a', text);
+    assert.equal(await shown(), words, text);
+  }
+  t.mock.timers.setTime(Date.UTC(2027, 0, 20, 12));
+  await library.structureOp('b1', { type: 'add', title: 'Second half', md: 'Two three.' });
+  await library.writeChapter('b1', 'a', 'One, and more.');
+  assert.equal(await shown(), 2, 'a chapter that is divided adds no words');
+});

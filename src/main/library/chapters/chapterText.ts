@@ -22,6 +22,7 @@ import { chapterFile } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { decodeOptions, readLastManifest } from '../record/manifest.ts';
 import { _mendRecord, chapterFilesOf, readMended } from '../record/mendRecord.ts';
+import { beginDay } from '../stats.ts';
 import { undisturbed, writeFileTracked } from '../trackedWrites.ts';
 import { DELETED } from '../trash.ts';
 import { keepChapterVersion, ownPlace } from './chapterVersion.ts';
@@ -71,12 +72,13 @@ export async function _writeChapter(
 ): Promise<ChapterSaveResult> {
   const content = normalizeMd(md);
   const saving = undisturbed(async () => {
-    const { dir, file, disk } = await _findChapter(shelf, token, id, chapterId);
+    const { dir, m, file, disk } = await _findChapter(shelf, token, id, chapterId);
     const isForeign = (text: string) => text !== content && text !== normalizeMd(base ?? '');
     if (disk && base !== undefined && isForeign(normalizeMd(disk.text))) {
       if (!overwrite) throw await changedOnDisk(dir, file, disk.text, content);
       await keepReplaced(dir, file, disk.text);
     }
+    await beginDay(shelf, dir, m);
     return { dir, file, original: await replaceChapterFile(shelf, token, dir, file, content, disk) };
   });
   const saved = await saving.catch(async (error) => {
@@ -116,7 +118,7 @@ async function _findChapter(shelf: Bookshelf, token: QueueToken, id: string, cha
   const find = async () => {
     const { dir, m } = await _readBook(shelf, token, id, readLastManifest);
     const file = chapterPath(dir, m, chapterId);
-    return { dir, file, disk: await readChapterFile(dir, file, decodeOptions(m)) };
+    return { dir, m, file, disk: await readChapterFile(dir, file, decodeOptions(m)) };
   };
   const found = await find();
   if (found.disk) return found;

@@ -26,6 +26,7 @@ import { removeUnchanged } from '../putInPlace.ts';
 import type { QueueToken } from '../queue.ts';
 import { _changeBook } from '../record/changeBook.ts';
 import { basedOn, decodeOptions, storedBytes, writeManifest } from '../record/manifest.ts';
+import { beginDay } from '../stats.ts';
 import { noteSelfWrite, undisturbed, writeFileTracked } from '../trackedWrites.ts';
 import { trashChapterFile } from '../trash.ts';
 import { noteNewName } from './newNames.ts';
@@ -112,6 +113,7 @@ const newChapter = (
     const named = { id: newId(), title: textOf(title).trim() };
     const file = uniqueFile(named, await takenFiles(dir, m));
     const isUnnumbered = unnumbered === true && sectionOf(section) === 'body';
+    if (md) await beginDay(shelf, dir, m); // a chapter that is divided has its words twice for a moment
     await writeFileTracked(shelf, join(dir, file), normalizeMd(md), { read: null });
     return { type: 'chapter', ...named, file, ...(isUnnumbered && { unnumbered: true }) };
   });

@@ -75,3 +75,6 @@ export async function countChapters(
     })),
   );
 }
+
+export const wordsOf = (chapters: readonly { count: { words: number } }[]): number =>
+  chapters.reduce((sum, { count }) => sum + count.words, 0);
