@@ -21,8 +21,8 @@ export const CLAUDE_TEXT = textOf('CLAUDE.md');
  * SHA-1 digests of the texts that earlier versions wrote. Such a file is no one's own work, so it is brought up to date.
  * When a guide changes after a release, the digest of its released text joins the list.
  */
-const OLD_README_HASHES: readonly string[] = [];
-const OLD_AGENTS_HASHES: readonly string[] = [];
+const OLD_README_HASHES: readonly string[] = ['559e3f8493ab04255246961b2e2acb051fee121d'];
+const OLD_AGENTS_HASHES: readonly string[] = ['ec769ee728e36bf6354cfb237da42f994f33db00'];
 const OLD_CLAUDE_HASHES: readonly string[] = [];
 
 /** Makes the folder of a bookshelf that the writer begins. One that was opened before is never made again by itself. */

@@ -88,6 +88,8 @@ test('while a record cannot be read, writing goes on and the record stays as it 
   for (const [damaged, advice] of [
     [merged === whole ? `<<<<<<< HEAD\n${whole}` : merged, /a merge left two versions .* keep one of the two/],
     ['', /it is empty/],
+    ['\0'.repeat(whole.length), /it is empty\. .* or delete it: Marrowleaf then brings back/],
+    [whole.slice(0, 90).padEnd(whole.length, '\0'), /a part of it is empty\. .* or delete it/],
     ['null', /it does not describe a book/],
     ['0', /it does not describe a book/],
     [`${whole.trimEnd().slice(0, -1)},}`, /mistake in line \d+\. Open book\.json/],
@@ -104,7 +106,7 @@ test('while a record cannot be read, writing goes on and the record stays as it 
     assert.equal(await read(RECORD), damaged);
   }
   assert.equal((await files()).length, 2);
-  assert.equal((await library.readChapter('b1', NOON)).md, `The noon.\n${'More.\n'.repeat(5)}`);
+  assert.equal((await library.readChapter('b1', NOON)).md, `The noon.\n${'More.\n'.repeat(7)}`);
 });
 
 const MINUTE = 60_000;
