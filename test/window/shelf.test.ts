@@ -4,6 +4,7 @@ import type { BookList, BookSummary, BrokenBook } from '../../src/shared/library
 import { coverAddress, coverColor } from '../../src/window/shelf/cover.ts';
 import {
   bookSizeText,
+  folderNames,
   greeting,
   greetingForHour,
   heroBook,
@@ -43,6 +44,12 @@ test('the book in hand is the readable one changed last, and the others stand wi
   assert.equal(heroBook({ ...list, active: [broken] }), undefined);
   assert.deepEqual(titles('active'), ['Lamps', 'Planning', 'Salt', 'x']);
   assert.deepEqual(titles('archived'), ['Old', 'Older']);
+});
+
+test('books with one title are told apart by their folders, on each shelf for itself', () => {
+  const books = ['Tide', 'Tide - Copy', 'Salt'].map((folder) => book(folder.slice(0, 4), { folder }));
+  assert.deepEqual(books.map(folderNames(books)), ['Tide', 'Tide - Copy', undefined]);
+  assert.deepEqual(books.slice(1).map(folderNames(books.slice(1))), [undefined, undefined]);
 });
 
 test('the filter finds titles and authors, whatever the letter case', () => {

@@ -7,6 +7,7 @@ import { keepCounts } from './chapters/keptCounts.ts';
 import { findBooks } from './findBooks.ts';
 import type { FoundFolder } from './folders.ts';
 import type { Library } from './index.ts';
+import { folderNameFor, isSameName } from './names.ts';
 import { mapParallel } from './parallel.ts';
 import { summary } from './summary.ts';
 
@@ -20,7 +21,7 @@ export async function listBooks(library: Library): Promise<BookList> {
   const cards = await mapParallel(found, WIDTH, (folder) => cardOf(library, folder));
   await keepCounts(library);
   const listed = (location: BookLocation['location']) =>
-    cards.filter((card) => card.location === location).sort(newestFirst);
+    originalsFirst(cards.filter((card) => card.location === location).sort(newestFirst));
   return { active: listed('active'), archived: listed('archive'), root };
 }
 
@@ -41,6 +42,23 @@ async function cardOf(shelf: Bookshelf, { dir, location, m, error }: FoundFolder
       ...(codeOf(failure) === ARRIVING && { isArriving: true }),
     };
   }
+}
+
+/**
+ * Lets a book stand before a copy that was made of its folder, whichever was touched last: the writer goes on with the first
+ * one. Once they write in either, its words are others, and the time decides.
+ */
+function originalsFirst(cards: (BookSummary | BrokenBook)[]): (BookSummary | BrokenBook)[] {
+  const isNamedByTitle = ({ folder, title }: BookSummary | BrokenBook) => isSameName(folder, folderNameFor(title));
+  const alike = (card: BookSummary | BrokenBook) =>
+    card.broken || !card.words ? card : JSON.stringify([card.title, card.author, card.chapters, card.words]);
+  const groups = Map.groupBy(cards, alike);
+  for (const [key, group] of groups)
+    groups.set(
+      key,
+      group.toSorted((a, b) => Number(isNamedByTitle(b)) - Number(isNamedByTitle(a))),
+    );
+  return cards.map((card) => groups.get(alike(card))!.shift()!);
 }
 
 const newestFirst = (a: BookSummary | BrokenBook, b: BookSummary | BrokenBook): number => {

@@ -2,7 +2,7 @@ import { isAbsolute, join, relative, resolve, sep } from 'node:path';
 import type { ShelfInfo } from '../../shared/settings/types.ts';
 import { type Entry, exists, listFolder } from '../disk.ts';
 import { mayBeBook } from '../library/folders.ts';
-import { hasChapterFiles, MANIFEST } from '../library/index.ts';
+import { ARCHIVE, hasChapterFiles, MANIFEST } from '../library/index.ts';
 import { isShelfThere } from '../library/shelfFolder.ts';
 import { LibraryError } from '../libraryError.ts';
 import { configDirFor, samePath, settingsPath } from '../settings/paths.ts';
@@ -20,23 +20,31 @@ const isBookFolder = async (dir: string) => (await exists(join(dir, MANIFEST))) 
 export const isBook = async (shelf: string, entry: Entry): Promise<boolean> =>
   mayBeBook(entry) && isBookFolder(join(shelf, entry.name));
 
+async function booksIn(shelf: string): Promise<number> {
+  const entries = await listFolder(shelf).catch(() => []);
+  return (await Promise.all(entries.map((entry) => isBook(shelf, entry)))).filter(Boolean).length;
+}
+
+/** Whether an open bookshelf is without books, archived ones included. One that was unpacked into it can take its place. */
+const isEmpty = async (open: string): Promise<boolean> =>
+  !(await booksIn(open)) && !(await booksIn(join(open, ARCHIVE)));
+
 /** What a folder would be as a bookshelf, seen from the open one. Never fails, and writes nothing. */
 export async function inspectShelf(folder: string, open: string): Promise<ShelfInfo> {
   const path = resolve(folder);
-  const entries = await listFolder(path).catch(() => []);
-  const areBooks = await Promise.all(entries.map((entry) => isBook(path, entry)));
+  const books = await booksIn(path);
   const chapters = join(path, 'chapters');
   return {
     path,
     exists: await exists(path),
     hasSettings: await exists(settingsPath(path)),
-    books: areBooks.filter(Boolean).length,
+    books,
     // One that cannot be reached can be opened anew, as when its folder was removed for good.
     current: samePath(path, open) && (await isShelfThere(open)),
     isBook:
       (await exists(join(path, MANIFEST))) ||
       (!(await exists(join(chapters, MANIFEST))) && (await hasChapterFiles(chapters))),
-    inside: isInside(path, open),
+    inside: isInside(path, open) && !(books && (await isEmpty(open))),
     contains: isInside(open, path),
     isConfig:
       samePath(path, configDirFor(open)) ||

@@ -127,7 +127,7 @@ export interface ShelfInfo {
   books: number;
   current: boolean;
   isBook: boolean;
-  /** It lies inside the open bookshelf. */
+  /** It lies inside the open bookshelf, which has books of its own or finds none there. */
   inside: boolean;
   /** It holds the open bookshelf. */
   contains: boolean;

@@ -11,32 +11,38 @@ import { bookSizeText, type ShelfBook } from './shelfList.ts';
 import { useCoverDrop } from './useCoverDrop.ts';
 import type { ShelfActions } from './useShelfActions.ts';
 
-interface CardProps<Book = BookSummary> {
+export interface CardProps<Book = BookSummary> {
   book: Book;
+  /** The name of its folder, where another book has the same title. */
+  folder?: string | undefined;
   actions: ShelfActions;
 }
 
+/** What a card is called when it is read out. */
+export const nameOf = ({ title }: ShelfBook, folder?: string): string =>
+  folder ? `${title}, folder ${folder}` : title;
+
 /** One book on the shelf. What the filter leaves out is only hidden, so that typing builds no card anew. */
-export const BookCard = memo(({ book, actions, hidden }: CardProps<ShelfBook> & { hidden: boolean }) => (
+export const BookCard = memo(({ book, folder, actions, hidden }: CardProps<ShelfBook> & { hidden: boolean }) => (
   <article
     className={`book-card ${isArchived(book) ? 'archived' : ''}`}
-    aria-label={book.title}
+    aria-label={nameOf(book, folder)}
     hidden={hidden}
     data-book={book.id}
   >
-    <Card book={book} actions={actions} />
+    <Card book={book} folder={folder} actions={actions} />
   </article>
 ));
 
 const isArchived = (book: ShelfBook) => !book.broken && book.location === 'archive';
 
-function Card({ book, actions }: CardProps<ShelfBook>) {
+function Card({ book, folder, actions }: CardProps<ShelfBook>) {
   if (book.broken) return <BrokenCard book={book} actions={actions} />;
   const Kind = isArchived(book) ? ArchivedCard : ActiveCard;
-  return <Kind book={book} actions={actions} />;
+  return <Kind book={book} folder={folder} actions={actions} />;
 }
 
-function ActiveCard({ book, actions }: CardProps) {
+function ActiveCard({ book, folder, actions }: CardProps) {
   const drop = useCoverDrop((picture) => actions.dropCover(book, picture));
   const { title, pinned } = book;
   return (
@@ -59,7 +65,7 @@ function ActiveCard({ book, actions }: CardProps) {
       >
         <Icon name="pin" size={14} />
       </button>
-      <About book={book} onOpen={() => actions.open(book)} />
+      <About book={book} folder={folder} onOpen={() => actions.open(book)} />
       <footer>
         <Edited book={book} />
         <button
@@ -77,13 +83,13 @@ function ActiveCard({ book, actions }: CardProps) {
   );
 }
 
-function ArchivedCard({ book, actions }: CardProps) {
+function ArchivedCard({ book, folder, actions }: CardProps) {
   return (
     <>
       <span className="stand" title="Archived — use Restore to put it back on the bookshelf">
         <BookCover book={book} />
       </span>
-      <About book={book} />
+      <About book={book} folder={folder} />
       <footer>
         <Edited book={book} />
         <button type="button" className="btn small quiet" onClick={onSingle(() => actions.restore(book))}>
@@ -118,7 +124,7 @@ function BrokenCard({ book, actions }: CardProps<BrokenBook>) {
 /** A cut line costs a layer of its own, and hundreds of them slow every scroll: only what may not fit is cut. */
 const cutFrom = (length: number, text: string) => (text.length > length ? 'cut' : undefined);
 
-function About({ book, onOpen }: { book: BookSummary; onOpen?: () => void }) {
+function About({ book, folder, onOpen }: Omit<CardProps, 'actions'> & { onOpen?: () => void }) {
   const { title, author, words, chapters } = book;
   return (
     <div className="about">
@@ -126,6 +132,11 @@ function About({ book, onOpen }: { book: BookSummary; onOpen?: () => void }) {
       <h2 className="book-title" title={title} onClick={onOpen}>
         {title}
       </h2>
+      {folder && (
+        <p className={cutFrom(30, folder)} title={folder}>
+          Folder: {folder}
+        </p>
+      )}
       <p className={cutFrom(40, author)} title={author}>
         {author || <i>No author set</i>}
       </p>

@@ -15,7 +15,15 @@ import { HeroCard } from './HeroCard.tsx';
 import { NewBookTile } from './NewBookTile.tsx';
 import { ShelfAway } from './ShelfAway.tsx';
 import { type ShelfDialog, ShelfDialogs } from './ShelfDialogs.tsx';
-import { greeting, heroBook, latestAuthor, passesFilter, type ShelfTab, standingBooks } from './shelfList.ts';
+import {
+  folderNames,
+  greeting,
+  heroBook,
+  latestAuthor,
+  passesFilter,
+  type ShelfTab,
+  standingBooks,
+} from './shelfList.ts';
 import { TopBar } from './TopBar.tsx';
 import { useBookList } from './useBookList.ts';
 import { useDrawnCards } from './useDrawnCards.ts';
@@ -87,7 +95,7 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
       <main>
         <section className="welcome">
           <Greeting list={list} isAway={isAway} onNewBook={() => setDialog({ name: 'newBook' })} />
-          {hero && <HeroCard key={hero.id} book={hero} actions={actions} />}
+          {hero && <HeroCard key={hero.id} book={hero} folder={folderNames(list.active)(hero)} actions={actions} />}
         </section>
         {list ? (
           <>
@@ -184,11 +192,12 @@ interface BooksProps {
 }
 
 function Books({ list, tab, filter, actions }: BooksProps) {
+  const folderOf = folderNames(list[tab]);
   const books = standingBooks(list, tab, filter).map((book) => ({ book, hidden: !passesFilter(book, filter) }));
   return (
     <>
       {books.map(({ book, hidden }) => (
-        <BookCard key={book.id} book={book} actions={actions} hidden={hidden} />
+        <BookCard folder={folderOf(book)} key={book.id} book={book} actions={actions} hidden={hidden} />
       ))}
       {books.every(({ hidden }) => hidden) && <Nothing isEmpty={!books.length} tab={tab} filter={filter} />}
     </>

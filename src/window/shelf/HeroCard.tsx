@@ -1,21 +1,22 @@
-import type { BookSummary } from '../../shared/library/types.ts';
 import { formatCount } from '../app/format.ts';
 import { DropdownMenu } from '../kit/DropdownMenu.tsx';
 import { Icon } from '../kit/Icon.tsx';
 import { timeAgo } from '../kit/timeAgo.ts';
+import { type CardProps, nameOf } from './BookCard.tsx';
 import { BookCover } from './BookCover.tsx';
 import { bookMenu } from './bookMenu.ts';
 import { bookSizeText } from './shelfList.ts';
 import { useCoverDrop } from './useCoverDrop.ts';
-import type { ShelfActions } from './useShelfActions.ts';
 
 /** The book in hand, to go on where the writer left off. */
-export function HeroCard({ book, actions }: { book: BookSummary; actions: ShelfActions }) {
+export function HeroCard({ book, folder, actions }: CardProps) {
   const drop = useCoverDrop((picture) => actions.dropCover(book, picture));
   const { title, author, lastChapter, words, chapters, todayWords = 0, openNotes = 0 } = book;
-  const line = [lastChapter?.heading, `edited ${timeAgo(book.modified)}`, author].filter(Boolean).join(' · ');
+  const line = [folder && `Folder: ${folder}`, lastChapter?.heading, `edited ${timeAgo(book.modified)}`, author]
+    .filter(Boolean)
+    .join(' · ');
   return (
-    <article className={`hero ${drop.isTarget ? 'drop' : ''}`} aria-label={title} data-book={book.id}>
+    <article className={`hero ${drop.isTarget ? 'drop' : ''}`} aria-label={nameOf(book, folder)} data-book={book.id}>
       <button
         type="button"
         className="stand"

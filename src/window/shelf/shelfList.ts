@@ -21,6 +21,15 @@ export function standingBooks(list: BookList, tab: ShelfTab, filter = ''): Shelf
   return [...pinned, ...list.active.filter((book) => !pinnedAt(book))].filter((book) => book !== hero);
 }
 
+/**
+ * The names of folders by which books are told apart that have one title, as after a copy made by hand; undefined for any
+ * other book.
+ */
+export function folderNames(books: readonly ShelfBook[]): (book: ShelfBook) => string | undefined {
+  const byTitle = Map.groupBy(books, ({ title }) => plain(title.trim()));
+  return ({ title, folder }) => (byTitle.get(plain(title.trim()))!.length > 1 ? folder : undefined);
+}
+
 /** Whether a book's title or author holds the filter's text. */
 export function passesFilter(book: ShelfBook, filter: string): boolean {
   const author = book.broken ? '' : book.author;

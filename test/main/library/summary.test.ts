@@ -43,6 +43,28 @@ test('a card shows what the bookshelf needs of a book', async (t) => {
   assert.deepEqual((await library.getBook('b1')).missing, ['b']);
 });
 
+test('the book changed last comes first, but for a copy that only differs in its folder’s name', async (t) => {
+  const of = (id: string, month: number, more: object = {}) =>
+    book(id, {
+      title: 'Tide',
+      author: 'Ada',
+      modified: `2099-0${month}-01T00:00:00.000Z`,
+      body: [chapter('a')],
+      ...more,
+    });
+  const { library } = await bookshelf(t, {
+    'Tide - Copy/book.json': of('copy', 5),
+    'Salt/book.json': of('salt', 4, { title: 'Salt' }),
+    'Old tide/book.json': of('other', 3, { author: 'Eve' }),
+    'Tide/book.json': of('tide', 1),
+    ...Object.fromEntries(['Tide - Copy', 'Salt', 'Old tide', 'Tide'].map((name) => [`${name}/chapters/a.md`, 'One.'])),
+  });
+  const order = async () => (await library.listBooks()).active.map(({ id }) => id).join(' ');
+  assert.equal(await order(), 'tide salt other copy');
+  await library.writeChapter('copy', 'a', 'One more.');
+  assert.equal(await order(), 'copy salt other tide');
+});
+
 test('a record without dates does not make its book the latest', async (t) => {
   const { library, at, json } = await bookshelf(t, {
     'Tide/book.json': { title: 'Tide', body: [chapter('a')] }, // no id either: it is written back

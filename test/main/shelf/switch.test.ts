@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, readdir, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { settingsPath } from '../../../src/main/settings/paths.ts';
@@ -101,6 +101,21 @@ test('folders that are no bookshelf are refused before anything stops', async (t
     (await Promise.all(twice)).map((reply) => reply.ok || reply.error.code),
     [true, 'BUSY'],
   );
+});
+
+test('a bookshelf that was unpacked into an empty one can be opened', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const program = await newProgram(t);
+  const open = program.settings.libraryPath;
+  const inner = join(open, 'Tallowmark');
+  await newBook(join(inner, 'Tide'));
+  await newBook(join(open, '_Archive/Ebb'));
+  assert.partialDeepStrictEqual(await program.ask('bookshelf:switch', inner), { error: { code: 'INSIDE' } });
+  await rm(join(open, '_Archive'), { recursive: true });
+  assert.partialDeepStrictEqual(await program.ask('bookshelf:switch', inner), { ok: true });
+  assert.partialDeepStrictEqual(await program.ask('library:list'), {
+    data: { active: [{ title: 'Tide' }], root: inner },
+  });
 });
 
 test('copied books are the same to the byte, and nothing in the other bookshelf is touched', async (t) => {
