@@ -85,6 +85,10 @@ test('two computers, one bookshelf', async (t) => {
     await page.keyboard.type(PASSWORD);
     await page.keyboard.press('Enter');
     await page.getByText('Your new recovery key.').waitFor();
+    await page.mouse.click(5, 5);
+    await page.keyboard.press('Escape');
+    await press(page, 'Keep editing');
+    await page.getByText('Your new recovery key.').waitFor();
     await press(page, 'Done');
     await page.keyboard.press('Escape');
   });
@@ -107,6 +111,7 @@ test('two computers, one bookshelf', async (t) => {
     await page.keyboard.type('It came.');
     await conflict.getByText('The sea was loud, and grey.').waitFor();
     await conflict.getByText('It came.').waitFor();
+    await conflict.getByText('was changed on this computer and on Ada’s laptop before they synced.').waitFor();
     await checkAccess(page, '.modal');
     await keysAreHeard(page);
     await press(page, 'Keep both');

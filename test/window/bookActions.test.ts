@@ -12,8 +12,10 @@ function stage({
   answer,
   taken = [],
   fail = {},
+  isSynced = false,
 }: {
   answer?: string;
+  isSynced?: boolean;
   taken?: string[];
   fail?: Record<string, IpcError>;
 }) {
@@ -39,6 +41,7 @@ function stage({
     },
     toast: (message) => String(log.push(message)),
     showError: (error) => void log.push((error as Error).message),
+    isSynced: () => isSynced,
     onChanged: () => void log.push('changed'),
   });
   return { log, asked, actions };
@@ -98,6 +101,14 @@ test('a book whose place is taken is restored under another name', async () => {
     '"Salt (Restored)" is back on the bookshelf.',
     'changed',
   ]);
+});
+
+test('with cloud sync on, the question before a deletion says that it goes everywhere', async () => {
+  for (const isSynced of [false, true]) {
+    const { asked, actions } = stage({ isSynced });
+    await actions.remove(BOOK);
+    assert.equal(/ Cloud sync deletes it on your other computers, too\.$/.test(asked[0]!.message!), isSynced);
+  }
 });
 
 test('a cancelled or failed deletion changes nothing', async () => {

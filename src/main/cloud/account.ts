@@ -21,7 +21,7 @@ import { sync } from './pass/sync.ts';
 import { SyncError } from './syncError.ts';
 import { scheduleFullSyncs, stopTimers } from './timers.ts';
 
-/** Milliseconds in which a library that was being made is taken back when sync is turned off. */
+/** Milliseconds in which a library that was being made is taken back when the writer gives it up. */
 const MAKING_LIMIT = 5000;
 
 const requireSignIn = ({ refreshToken }: Engine) => {
@@ -89,7 +89,10 @@ function takeDataKey(engine: Engine, dataKey: Uint8Array, remember: boolean): vo
   settings.keyMode = settings.dataKey ? 'remember' : 'ask';
 }
 
-/** Signs in with the writer's browser. Nothing is turned on by it, and one that does not come to its end leaves nothing. */
+/**
+ * Signs in with the writer's browser. Nothing is turned on by it, and one that does not come to its end leaves all as it
+ * was.
+ */
 export async function signIn(engine: Engine): Promise<{ email: string; existing: boolean }> {
   const { deps, settings, drive } = engine;
   if (deps.isPaused()) throw new SyncError('PAUSED', 'Cloud sync is turned off in Settings → Offline mode.');
@@ -100,33 +103,56 @@ export async function signIn(engine: Engine): Promise<{ email: string; existing:
   if (!engine.running) await engine.load({ again: true });
   const { refreshToken, ...access } = await engine.auth.signIn();
   requireWanted();
-  engine.refreshToken = refreshToken;
-  engine.access = access;
+  const { enabled, libraryId } = settings;
+  const now = { refreshToken: engine.refreshToken, access: engine.access };
+  const before = enabled ? (engine.trial?.before ?? now) : { refreshToken: '', access: undefined };
+  Object.assign(engine, { refreshToken, access });
   try {
     const email = await drive.about().then(
       (account) => account.email,
       () => '',
     );
     requireWanted();
-    Object.assign(settings, { token: deps.protect(refreshToken) ?? '', email });
-    await deps.saveSettings();
-    const existing = (await readKeyFile(engine)) !== null;
+    const keys = await readKeyFile(engine);
     requireWanted();
-    return { email, existing };
-  } catch (error) {
-    if (!settings.enabled && engine.refreshToken === refreshToken) {
-      engine.lock();
-      Object.assign(settings, { token: '', email: '' });
+    engine.trial = enabled && keys?.keyFile.libraryId !== libraryId ? { before, email } : undefined;
+    if (!engine.trial) {
+      keepSignIn(engine, email);
       await deps.saveSettings();
     }
+    return { email, existing: keys !== null };
+  } catch (error) {
+    if (engine.refreshToken === refreshToken) Object.assign(engine, before);
     throw error;
   }
 }
 
+/** Has this bookshelf sign in like this from now on; the caller saves that. */
+const keepSignIn = ({ settings, deps, refreshToken }: Engine, email: string) =>
+  Object.assign(settings, { token: deps.protect(refreshToken) ?? '', email });
+
 /** Gives up a sign-in, however far it has got. */
-export function cancelSignIn(engine: Engine): void {
+export async function cancelSignIn(engine: Engine): Promise<void> {
+  endSignIn(engine);
+  if (!engine.trial) return;
+  await engine.withoutPass(async () => {
+    await endMaking(engine);
+    Object.assign(engine, engine.trial?.before); // none, when its library was entered a moment earlier
+    engine.trial = undefined;
+  });
+}
+
+function endSignIn(engine: Engine): void {
   engine.signIn++;
   engine.auth.cancel();
+}
+
+/** Takes a library back that is being made. */
+async function endMaking(engine: Engine): Promise<void> {
+  if (!engine.making) return;
+  engine.isLeaving = true;
+  await within(MAKING_LIMIT, engine.making);
+  engine.isLeaving = false;
 }
 
 /** Makes the cloud library. Its recovery key is shown once, before anything syncs. */
@@ -178,6 +204,8 @@ async function enter(
   takeDataKey(engine, dataKey, remember);
   // A list that comes late must not make the library look gone.
   engine.state.records.set(KEYS, { id: file.id, version: file.version, payload: { libraryId } });
+  if (engine.trial) keepSignIn(engine, engine.trial.email);
+  engine.trial = undefined;
   settings.libraryId = libraryId;
   settings.enabled = true;
   await deps.saveSettings();
@@ -269,12 +297,8 @@ export async function setDeviceName(engine: Engine, name: string): Promise<Cloud
 export const turnOff = (engine: Engine): Promise<CloudStatus> => engine.withoutPass(() => leave(engine));
 
 async function leave(engine: Engine): Promise<CloudStatus> {
-  cancelSignIn(engine);
-  if (engine.making) {
-    engine.isLeaving = true;
-    await within(MAKING_LIMIT, engine.making);
-    engine.isLeaving = false;
-  }
+  endSignIn(engine);
+  await endMaking(engine);
   stopTimers(engine);
   engine.dirty.clear();
   Object.assign(engine.settings, { enabled: false, token: '', dataKey: '', email: '', libraryId: '' });

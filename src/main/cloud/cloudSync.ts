@@ -19,7 +19,7 @@ export interface CloudSync {
   offlineChanged(): void;
 
   signIn(): Promise<{ email: string; existing: boolean }>;
-  cancelSignIn(): void;
+  cancelSignIn(): Promise<void>;
   create(secrets: CloudSecrets): Promise<{ recoveryKey: string }>;
   begin(): Promise<CloudStatus>;
   join(secrets: CloudSecrets): Promise<CloudStatus>;

@@ -97,6 +97,11 @@ function drop({ state, shownTexts }: Engine, { id }: SyncConflict): void {
   shownTexts.delete(id);
 }
 
+const tableOf = ({ state }: Engine, { seriesId }: SyncConflict) =>
+  seriesId === undefined ? state.books : state.series;
+const knownOf = (engine: Engine, conflict: SyncConflict) =>
+  tableOf(engine, conflict).get(conflict.bookId ?? conflict.seriesId!);
+
 const hashOf = (text: Buffer | null): string => (text ? sha256(text) : '');
 
 async function detailsOf(engine: Engine, conflict: SyncConflict): Promise<SyncConflictDetails> {
@@ -120,6 +125,7 @@ async function detailsOf(engine: Engine, conflict: SyncConflict): Promise<SyncCo
     ...(seriesId === undefined ? { bookId } : { seriesId }),
     ...titleOf(m, rel, local.text || remote.text),
     bookTitle: name,
+    hasCommon: knownOf(engine, conflict)?.base[rel] !== undefined,
     local: { ...local, modified },
     remote: { ...remote, modified: remoteTime, device },
   };
@@ -193,11 +199,9 @@ async function settle(engine: Engine, id: string, choice: Choice): Promise<strin
   if (choice === 'both') await keepBoth(engine, conflict, place);
 
   // The cloud's version counts as seen: what is here now goes up with the next pass.
-  const { books, series } = engine.state;
-  const [table, key] = seriesId === undefined ? [books, bookId!] : [series, seriesId];
-  const known = table.get(key);
+  const known = knownOf(engine, conflict);
   if (known)
-    table.set(key, {
+    tableOf(engine, conflict).set(bookId ?? seriesId!, {
       ...known,
       base: { ...known.base, [rel]: remoteHash },
       ...(choice === 'remote' && { arrived: { ...known.arrived, [rel]: remoteHash } }),

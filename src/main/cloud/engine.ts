@@ -68,6 +68,11 @@ export class Engine {
   openBook: { bookId: string; title: string } | undefined;
   /** The number of the sign-in that the writer wants; one with another number is given up. */
   signIn = 0;
+  /**
+   * While sync is on, the writer has signed in where this bookshelf's library is not. Until they go on with that, no pass
+   * runs, and the sign-in `before` may come back.
+   */
+  trial: { before: Pick<Engine, 'refreshToken' | 'access'>; email: string } | undefined;
   /** A cloud library that is being made. */
   making: Promise<unknown> | undefined;
   /** Sync is being turned off. */
@@ -198,6 +203,7 @@ export class Engine {
   lock(): void {
     this.refreshToken = '';
     this.access = undefined;
+    this.trial = undefined;
     this.dataKey = undefined;
     this.keys = undefined;
   }
@@ -205,7 +211,8 @@ export class Engine {
   /** Whether a pass may run. */
   get isReady(): boolean {
     const hasAccess = this.refreshToken !== '' && this.keys !== undefined;
-    return !this.isDisposed && !this.#holds && this.settings.enabled && !this.deps.isPaused() && hasAccess;
+    const mayRun = !this.isDisposed && !this.#holds && !this.trial;
+    return mayRun && this.settings.enabled && !this.deps.isPaused() && hasAccess;
   }
 
   /**

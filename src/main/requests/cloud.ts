@@ -10,8 +10,8 @@ export function cloudHandlers(program: Program): Handlers<keyof typeof cloudRequ
   return {
     'cloud:status': () => program.cloud?.status() ?? { configured: clientId !== '', enabled: false, state: 'off' },
     'cloud:signIn': () => cloud().signIn(),
-    'cloud:cancelSignIn'() {
-      program.cloud?.cancelSignIn();
+    async 'cloud:cancelSignIn'() {
+      await program.cloud?.cancelSignIn();
       return true;
     },
     'cloud:create': (secrets = {}) => cloud().create(secrets),

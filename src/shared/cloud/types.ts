@@ -77,6 +77,8 @@ export interface SyncConflictDetails {
   kind: 'chapter' | 'character' | 'notes';
   bookTitle: string;
   chapterTitle: string;
+  /** The text that both versions come from is known. Without it, only one of them may have been changed. */
+  hasCommon: boolean;
   local: ConflictVersion;
   remote: ConflictVersion & { device: string };
 }

@@ -43,7 +43,7 @@ export function NewRecoveryKeyDialog({ onClose }: { onClose: () => void }) {
       width={500}
       onClose={close}
       unasked={isUnasked}
-      {...(recoveryKey !== '' && { dirty: false })}
+      {...(recoveryKey !== '' && { dirty: true })}
       footer={
         recoveryKey ? (
           <button type="button" className="btn main" onClick={close}>

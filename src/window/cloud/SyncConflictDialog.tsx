@@ -18,6 +18,13 @@ const KEEP_BOTH_HINTS: Record<SyncConflictDetails['kind'], (device: string) => s
   notes: (device) => `“Keep both” adds ${device}’s version to the end of this page.`,
 };
 
+/** Where the version goes that is not kept. */
+const COPY_HINTS: Record<SyncConflictDetails['kind'], string> = {
+  chapter: 'The version that you do not keep stays in the book folder’s .versions folder for 30 days.',
+  character: 'The version that you do not keep stays in the .versions folder beside the character’s file for 30 days.',
+  notes: 'The version that you do not keep stays in the .versions folder beside the page’s file for 30 days.',
+};
+
 interface SyncConflictDialogProps {
   onClose: () => void;
   /** It opens by itself. */
@@ -90,13 +97,17 @@ export function SyncConflictDialog({ onClose, unasked = false }: SyncConflictDia
 }
 
 function Versions({ conflict }: { conflict: SyncConflictDetails }) {
-  const { chapterTitle, bookTitle, kind, local, remote } = conflict;
+  const { chapterTitle, bookTitle, kind, hasCommon, local, remote } = conflict;
   return (
     <div className="flow">
       <p>
-        “<b>{chapterTitle}</b>” in <i>{bookTitle}</i> was changed on this computer and on <b>{remote.device}</b> before
-        they synced. Which version should {APP_NAME} keep?{' '}
-        <span className="muted">{KEEP_BOTH_HINTS[kind](remote.device)}</span>
+        “<b>{chapterTitle}</b>” in <i>{bookTitle}</i>{' '}
+        {hasCommon ? 'was changed on this computer and on' : 'is not the same on this computer and on'}{' '}
+        <b>{remote.device}</b>
+        {hasCommon && ' before they synced'}. Which version should {APP_NAME} keep?{' '}
+        <span className="muted">
+          {KEEP_BOTH_HINTS[kind](remote.device)} {COPY_HINTS[kind]}
+        </span>
       </p>
       <div className="texts versions">
         <Version name="This computer" version={local} />

@@ -10,6 +10,8 @@ interface Tools {
   dialogs: Pick<DialogService, 'confirm' | 'prompt'>;
   toast: Toast;
   showError: (error: unknown) => void;
+  /** Whether cloud sync is on. */
+  isSynced: () => boolean;
   /** Told after everything that may have changed the bookshelf's list. */
   onChanged?: ((result?: unknown) => void) | undefined;
 }
@@ -22,7 +24,7 @@ export type BookActions = ReturnType<typeof bookActions>;
 const COPY_NAMES = 48;
 
 /** What can be done to a book on the bookshelf: each asks the writer, sends one request and says how it went. */
-export function bookActions({ request, dialogs, toast, showError, onChanged }: Tools) {
+export function bookActions({ request, dialogs, toast, showError, isSynced, onChanged }: Tools) {
   const run = async <Result>(operation: Promise<Result>, success?: string): Promise<Result | undefined> => {
     try {
       const result = await operation;
@@ -113,9 +115,10 @@ export function bookActions({ request, dialogs, toast, showError, onChanged }: T
     },
 
     async remove({ id, title }: Book) {
+      const everywhere = isSynced() ? ' Cloud sync deletes it on your other computers, too.' : '';
       const sure = await dialogs.confirm({
         title: 'Delete book?',
-        message: `Delete "${title}" and all of its chapters?\n\nThe book folder will be moved to the Windows Recycle Bin, so it can still be recovered from there.`,
+        message: `Delete "${title}" and all of its chapters?\n\nThe book folder will be moved to the Windows Recycle Bin, so it can still be recovered from there.${everywhere}`,
         confirmLabel: 'Delete book',
         danger: true,
       });

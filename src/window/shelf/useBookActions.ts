@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { ipcInvoke } from '../app/request.ts';
 import { useShowError } from '../app/useShowError.ts';
+import { cloudStatus } from '../cloud/cloudStatus.ts';
 import { useDialogs } from '../kit/dialogService.ts';
 import { useToast } from '../kit/toast.ts';
 import { type BookActions, bookActions } from './bookActions.ts';
@@ -10,8 +11,8 @@ export function useBookActions(onChanged?: (result?: unknown) => void): BookActi
   const dialogs = useDialogs();
   const toast = useToast();
   const showError = useShowError();
-  return useMemo(
-    () => bookActions({ request: ipcInvoke, dialogs, toast, showError, onChanged }),
-    [dialogs, toast, showError, onChanged],
-  );
+  return useMemo(() => {
+    const isSynced = () => cloudStatus.getView().enabled;
+    return bookActions({ request: ipcInvoke, dialogs, toast, showError, isSynced, onChanged });
+  }, [dialogs, toast, showError, onChanged]);
 }

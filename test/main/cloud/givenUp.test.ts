@@ -51,6 +51,46 @@ test('a sign-in that is given up leaves nothing, however far it has got', (t) =>
     (secrets, outcome) => assert.deepEqual([...secrets, outcome], ['', '', 'CANCELED']),
   ));
 
+test('with sync on, a sign-in that is given up counts only where the library of this bookshelf is', async (t) => {
+  await using own = await startGoogle();
+  await using other = await startGoogle();
+  let account = own;
+  const desk = await computer(t, 'desk', {
+    ...using(own),
+    openBrowser: (address) => using(account).openBrowser!(address.replace(own.url, account.url)),
+    http: (address, request) => http(address.replace(own.url, account.url), request),
+  });
+  await together(desk);
+  const giveUp = async () => {
+    await desk.cloud.cancelSignIn();
+    account = own;
+    await desk.restart();
+    return (await desk.cloud.sync()).state;
+  };
+
+  account = other;
+  assert.equal((await desk.cloud.signIn()).existing, false);
+  assert.equal((await desk.cloud.sync()).state, 'ok', 'no pass looks for the library there');
+  assert.equal(await giveUp(), 'ok');
+
+  account = other;
+  await desk.cloud.signIn();
+  const making = desk.cloud.create({ password: PASSWORD, remember: true });
+  const [state] = await Promise.all([giveUp(), assert.rejects(making, { code: 'CANCELED' })]);
+  assert.deepEqual([state, await other.files()], ['ok', []]);
+
+  await own.revoke();
+  assert.equal((await desk.cloud.sync()).state, 'signedOut');
+  await desk.cloud.signIn();
+  assert.equal(await giveUp(), 'ok');
+
+  account = other;
+  await desk.cloud.signIn();
+  await desk.cloud.create({ password: PASSWORD, remember: true });
+  await desk.restart();
+  assert.equal((await desk.cloud.sync()).state, 'ok', 'the new library is in use');
+});
+
 test('turned off while its library is being made, cloud sync stays off, and no library is in the way', async (t) => {
   const setUp = async (cloud: CloudSync) => {
     if (cloud.status().email === '') await cloud.signIn();

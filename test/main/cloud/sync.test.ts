@@ -71,6 +71,7 @@ test('of one chapter changed on both computers the writer chooses; both versions
   assert.partialDeepStrictEqual(conflict, {
     kind: 'chapter',
     bookTitle: 'Tide',
+    hasCommon: true,
     local: { text: `The sea of the ${asking.name}.\n`, words: 5 },
     remote: { text: `The sea of the ${other.name}.\n`, device: other.name },
   });
@@ -206,6 +207,17 @@ test('a title that is given while sync is off stays', async (t) => {
   await areEqual(desk, lap);
   const { manifest } = await lap.library.loadAllChapters('b000000001');
   assert.equal(allChapters(manifest)[0]!.chapter.title, 'Rain');
+});
+
+test('who is asked after sync was off and on is not told that both computers changed the text', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  await desk.cloud.turnOff();
+  await lap.put({ 'Tide/chapters/one.md': 'The wide sea.\n' });
+  await lap.cloud.sync();
+  await desk.cloud.signIn();
+  await desk.cloud.join({ password: PASSWORD, remember: true });
+  const [conflict] = await desk.cloud.conflicts();
+  assert.deepEqual([conflict!.local.text, conflict!.hasCommon], ['The sea.\n', false]);
 });
 
 test('a removed chapter that comes back on both computers, with a new title on one, is one chapter', async (t) => {

@@ -63,6 +63,10 @@ export function CreateStep({ setup, view }: StepProps) {
         <SignedIn email={email} /> Now choose a sync password. It protects your books in the cloud, and you will enter
         this same password on your other computers.
       </p>
+      <p>
+        This Google Drive has no cloud library yet. If your books are in one already, cancel, and sign in with the
+        account that you used there.
+      </p>
       <SyncPasswordFields
         value={secret.password}
         onChange={(password) => setup.enter({ secret: { ...secret, password } })}
