@@ -5,7 +5,7 @@ import { Pause } from '../../src/window/kit/pause.ts';
 import { timeAgo } from '../../src/window/kit/timeAgo.ts';
 import { withNotice } from '../../src/window/kit/toast.ts';
 
-test('a menu stays inside the window', () => {
+test('a menu stays inside the window and beside its button', () => {
   const screen = { width: 1000, height: 600 };
   const menu = { width: 210, height: 300 };
   const button = (left: number, top: number) => ({ left, top, right: left + 30, bottom: top + 30 });
@@ -14,11 +14,15 @@ test('a menu stays inside the window', () => {
     { at: button(500, 100), align: 'left', place: { x: 500, y: 134 } },
     { at: button(10, 100), align: 'right', place: { x: 8, y: 134 } },
     { at: button(960, 100), align: 'left', place: { x: 782, y: 134 } },
-    { at: button(500, 259), align: 'left', place: { x: 500, y: 8 } }, // one pixel too low for below, and no room above
+    { at: button(500, 259), align: 'left', place: { x: 534, y: 259 } }, // one pixel too low for below, and no room above
+    { at: button(500, 290), align: 'right', place: { x: 286, y: 290 } },
+    { at: button(960, 300), align: 'left', place: { x: 746, y: 292 } },
     { at: button(500, 500), align: 'left', place: { x: 500, y: 196 } },
   ] as const;
   for (const { at, align, place } of cases) assert.deepEqual(menuPlace(at, menu, screen, align), place);
   assert.equal(menuPlace(button(100, 0), menu, { width: 200, height: 600 }, 'right').x, 8);
+  const narrow = menuPlace(button(100, 300), menu, { width: 300, height: 600 }, 'left');
+  assert.deepEqual(narrow, { x: 100, y: 8, maxHeight: 288 });
 });
 
 test('how long ago something happened', (t) => {

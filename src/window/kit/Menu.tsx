@@ -53,13 +53,14 @@ export function Menu({ items, anchor, align = 'left', label, focusFirst, returnF
 
   const open = useEffectEvent(() => {
     const menu = element.current!;
-    const { x, y } = menuPlace(
+    const { x, y, maxHeight } = menuPlace(
       anchor,
       { width: menu.offsetWidth, height: menu.offsetHeight },
       { width: innerWidth, height: innerHeight },
       align,
     );
-    Object.assign(menu.style, { left: `${x}px`, top: `${y}px`, visibility: 'visible' });
+    const height = maxHeight === undefined ? '' : `${maxHeight}px`;
+    Object.assign(menu.style, { left: `${x}px`, top: `${y}px`, maxHeight: height, visibility: 'visible' });
     if (focusFirst) enabledItems(menu)[0]?.focus();
   });
   useLayoutEffect(() => open(), []);
