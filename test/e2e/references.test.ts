@@ -283,3 +283,21 @@ test('a double click on the button that closes a dialog selects no word beneath 
   await page.getByLabel('Chapter text').locator('p').last().dblclick();
   assert.equal(await page.evaluate(() => String(getSelection()).trim()), 'word');
 });
+
+test('a passage brings its sources along into another book', async () => {
+  const { page } = program;
+  await page.locator('.rail').getByText('One').click();
+  await page.getByText('The board was set.').click();
+  await press('Control+a');
+  await press('Control+c');
+  await page.getByRole('button', { name: 'Bookshelf' }).click();
+  await page.getByRole('article', { name: 'Salt' }).locator('.stand').click();
+  await page.getByText('Salt.', { exact: true }).click();
+  await press('Control+v');
+  await press('Control+s');
+  await page.getByText(/^Saved \d/).waitFor();
+  const salt = (path: string) => readFileSync(join(program.bookshelf, 'Salt', path), 'utf8');
+  assert.match(salt('chapters/One.md'), /\[@jones/);
+  const { sources }: { sources: Source[] } = JSON.parse(salt('sources.json'));
+  assert.ok(['jones', 'brenmoor1697'].every((key) => sources.some(({ id }) => id === key)));
+});

@@ -4,8 +4,10 @@ import type { Node as PmNode } from '@tiptap/pm/model';
 import { EditorState } from '@tiptap/pm/state';
 import type { Decoration } from '@tiptap/pm/view';
 import type { CitationItem, Source } from '../../../src/shared/book/types.ts';
+import { BookCitations } from '../../../src/window/editor/references/bookCitations.ts';
 import { CitationDraft } from '../../../src/window/editor/references/citationDraft.ts';
 import { citationTip } from '../../../src/window/editor/references/citationTip.ts';
+import { bringSources } from '../../../src/window/editor/references/pastedSources.ts';
 import {
   citationSignature,
   type NumberingConfig,
@@ -135,4 +137,39 @@ test('new sources get keys that no other work has, here or on disk', async () =>
     again!.sources.map(({ id }) => id),
     saved.map(({ id }) => id),
   );
+});
+
+test('a pasted passage brings its sources along, and cites no other work', () => {
+  const weir = { ...smith, title: 'Another Weir' };
+  const jones = { id: 'jones', type: 'book', title: 'Mills' };
+  const citations = new BookCitations({ bookId: 'b', request: async () => ({}) as never });
+  const told: string[] = [];
+  const stored: string[][] = [];
+  const tools = {
+    bookId: 'b',
+    session: { citations } as never,
+    toast: (message: string) => `${told.push(message)}`,
+    request: (async (_channel: string, _book: string, data: { sources: Source[] }) => {
+      stored.push(data.sources.map(({ id, title }) => `${id} ${title}`));
+      return data;
+    }) as never,
+  };
+  const text = 'See [@smith2010, p. 3; @jones], and \\[@smith2010].';
+  const passage = docOf(cite('smith2010'), note(text), cite('gone')).slice(1);
+  const paste = () => {
+    const cited: string[] = [];
+    bringSources(tools, [weir, jones, { ...jones, id: 'uncited' }], passage).content.descendants(({ attrs }) => {
+      if (attrs.items) cited.push(attrs.items[0].key);
+      if (attrs.text) cited.push(attrs.text);
+    });
+    return cited;
+  };
+
+  assert.equal(paste()[0], 'smith2010', 'as long as the keys of this book are not known');
+  assert.match(told.join(), /could not be added/);
+  citations.takeSources([smith]);
+  const renamed = ['smith', 'See [@smith, p. 3; @jones], and \\[@smith2010].', 'gone'];
+  assert.deepEqual(paste(), renamed);
+  assert.deepEqual(paste(), renamed, 'nothing comes twice');
+  assert.deepEqual(stored, [['smith2010 The Weir', 'smith Another Weir', 'jones Mills']]);
 });

@@ -6,6 +6,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useReducer, useRef, useStat
 import { htmlText } from '../../../shared/references/html.ts';
 import { useApp } from '../../app/context.ts';
 import { Modal } from '../../kit/Modal.tsx';
+import type { ToolChapter } from '../chapterTools.ts';
 import { parseChapter } from '../text/fromMarkdown.ts';
 import { citeRef } from '../text/referenceNodes.ts';
 import { withTightSigns } from '../text/tightMarks.ts';
@@ -13,6 +14,7 @@ import { typography } from '../text/typography.ts';
 import { writeBehind } from '../text/writeBehind.ts';
 import { citationsOfNote } from './chapterFormatting.ts';
 import { noteMarkdown } from './noteMarkdown.ts';
+import { pastedSources } from './pastedSources.ts';
 import { deleteEdited, saveNote } from './referenceEdits.ts';
 import {
   type CitationLabels,
@@ -49,6 +51,7 @@ const noteExtensions = (smartQuotes: boolean) => [
 ];
 
 interface NoteEditorOptions {
+  chapter: ToolChapter;
   element: HTMLElement;
   text: string;
   smartQuotes: boolean;
@@ -57,11 +60,15 @@ interface NoteEditorOptions {
   onDone: () => void;
 }
 
-function noteEditor({ element, text, smartQuotes, getConfig, onDone }: NoteEditorOptions): Editor {
+function noteEditor({ chapter, element, text, smartQuotes, getConfig, onDone }: NoteEditorOptions): Editor {
   const editor = new Editor({
     element,
     injectCSS: false, // `editable.css` has it
-    extensions: [...noteExtensions(smartQuotes), referenceNumbers.configure({ getConfig })],
+    extensions: [
+      ...noteExtensions(smartQuotes),
+      referenceNumbers.configure({ getConfig }),
+      pastedSources(() => chapter),
+    ],
     editorProps: {
       attributes: {
         class: 'input note-text passage',
@@ -115,6 +122,7 @@ export function NoteDialog({ references, edited }: NoteDialogProps) {
   const labels = useRef<CitationLabels>(null);
   const open = useEffectEvent(() =>
     noteEditor({
+      chapter: references.chapter,
       getConfig: () => {
         const { cite } = references.numbering();
         return cite ? { cite: { ...cite, mode: cite.mode === 'off' ? 'off' : 'text', labels: labels.current } } : {};

@@ -14,6 +14,8 @@ export type RefsByChapter = Readonly<Record<string, readonly ChapterRef[]>>;
 
 interface CitationsView {
   sources: readonly Source[];
+  /** The sources are those on disk. Until then, none are known. */
+  isRead?: boolean;
   refs: RefsByChapter;
 }
 
@@ -50,7 +52,8 @@ export class BookCitations extends Viewed<CitationsView> {
   }
 
   takeSources(sources: readonly Source[]): void {
-    if (!same(sources, this.getView().sources)) this.show({ sources });
+    const { sources: known, isRead } = this.getView();
+    if (!isRead || !same(sources, known)) this.show({ sources, isRead: true });
   }
 
   /** A chapter that is not open has another text. */

@@ -40,6 +40,12 @@ const toItem = ({ key, prefix, suppressAuthor, loc }: CitationItemForm): Citatio
 /** Two sources are the same when these are; when one was changed or cited makes no difference. */
 const sourceIdentity = ({ modified, used, ...source }: Source): string => canon(source);
 
+/** A source of another book as one with these sources takes it over: it keeps its key unless that is taken. */
+export function copyOf({ modified, used, ...source }: Source, sources: readonly Source[]): Source {
+  const ids = sources.map(({ id }) => id);
+  return { ...source, id: ids.includes(source.id) ? makeSourceKey(source, ids) : source.id } as Source;
+}
+
 const TEMPORARY = '__new';
 let newSources = 0;
 const isTemporary = ({ id }: Source): boolean => id.startsWith(TEMPORARY);
@@ -146,12 +152,11 @@ export class CitationDraft extends Viewed<DraftView> {
   }
 
   /** Takes a source over from another book. */
-  copy({ modified, used, ...source }: Source): void {
+  copy(source: Source): void {
     const { sources } = this.getView();
-    const ids = sources.map(({ id }) => id);
-    const id = ids.includes(source.id) ? makeSourceKey(source, ids) : source.id;
-    this.show({ sources: [...sources, { ...source, id } as Source] });
-    this.pick(id);
+    const copy = copyOf(source, sources);
+    this.show({ sources: [...sources, copy] });
+    this.pick(copy.id);
   }
 
   readonly addSource = (): void => {

@@ -14,6 +14,7 @@ import { noticeCursor } from '../text/noticeCursor.ts';
 import type { ToFormat } from './chapterFormatting.ts';
 import { type ChapterPlace, chapterPlace } from './chapterPlace.ts';
 import { citationTip } from './citationTip.ts';
+import { isFromElsewhere, pastedSources } from './pastedSources.ts';
 import {
   type CitationLabels,
   citationSignature,
@@ -105,6 +106,7 @@ export class OpenReferences extends Viewed<ReferencesView> implements WorkingToo
   }
 
   start(): void {
+    if (isFromElsewhere(this.chapter.bookId)) this.chapter.session.citations.want();
     this.#followRecord();
     this.#followText();
   }
@@ -271,6 +273,7 @@ export const referencesTool: ChapterTool<OpenReferences> = {
       getConfig: () => (references() as OpenReferences | undefined)?.numbering() ?? {},
       onOpen: (pos, element) => references().openRefPopover(pos, element),
     }),
+    pastedSources(() => references().chapter),
     Extension.create({
       name: 'referenceKeys',
       addKeyboardShortcuts: () => ({
