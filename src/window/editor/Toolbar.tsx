@@ -6,6 +6,7 @@ import { whenIdle } from '../kit/whenIdle.ts';
 import { useChapter } from './chapterContext.ts';
 import { Hosted } from './Hosted.tsx';
 import { hostedParts } from './hostedParts.ts';
+import { isQuoted } from './text/quotes.ts';
 
 const { textTools, searchTools, barSwitches } = hostedParts;
 
@@ -72,7 +73,7 @@ const BLOCKS: Tool[] = [
     label: 'Block quote',
     face: <Icon name="quote" />,
     run: (editor) => editor.chain().focus().toggleBlockquote().run(),
-    isActive: (editor) => editor.isActive('blockquote'),
+    isActive: ({ state }) => isQuoted(state.doc, state.selection),
   },
   {
     label: 'Insert scene break',

@@ -350,6 +350,11 @@ test('what other programs put on the clipboard becomes text that can be saved', 
     // Empty paragraphs, a scene break and a note with its number, as an office program on the desktop writes them.
     '<p>She went<a class="sdfootnoteanc" href="#sdfootnote1sym"><sup>1</sup></a>\nhome.</p><p><br/>\n\n</p><p>* * *</p><p>   \n</p><p>Late.</p>':
       'She went[1] home.\n\n&nbsp;\n\n* * *\n\n&nbsp;\n\nLate.\n',
+    // As mail and note programs write them.
+    '<div>One.</div><div><br></div><div><font size="3"><span><br class=""></span></font></div><div>Two.<br></div>':
+      'One.\n\n&nbsp;\n\n&nbsp;\n\nTwo.\n',
+    '<div><div>One.</div><div><br></div></div><div>Two.</div>': 'One.\n\n&nbsp;\n\nTwo.\n',
+    '<blockquote><p>One.</p><p><br></p><p>Two.</p></blockquote>': '> One.\n\n&nbsp;\n\n> Two.\n',
     // Markers that another page took for its own use.
     '<p>One<span data-type="cite" data-cite="[null, {}, 7]">[2]</span>, two.</p>': 'One, two.\n',
   };
@@ -363,6 +368,45 @@ test('what other programs put on the clipboard becomes text that can be saved', 
     Object.keys(cases),
   );
   assert.deepEqual(written, Object.values(cases));
+});
+
+test('a passage has its empty lines in other programs, and page breaks that are no words; both come back', async () => {
+  const md = 'One.\n\n&nbsp;\n\nTwo.\n\n\\newpage\n\nThree.\n\n* * *\n\n> Four.\n';
+  const [html, text, back] = await page.evaluate((md) => {
+    const { editor } = open(md);
+    editor.commands.selectAll();
+    const { dom, text } = editor.view.serializeForClipboard(editor.state.selection.content());
+    const copy = open('').editor;
+    copy.view.pasteHTML(dom.innerHTML);
+    return [dom.innerHTML, text, subject.docToMarkdown(copy.state.doc)] as const;
+  }, md);
+  assert.match(html, /<p[^>]*>One\.<\/p><p[^>]*><br><\/p><p[^>]*>Two\.<\/p><div[^>]*><\/div><p[^>]*>Three\./);
+  assert.equal(text, 'One.\n\nTwo.\nThree.\n* * *\nFour.\n');
+  assert.equal(back, md);
+});
+
+test('a quote ends at an empty line and begins again behind it, by the button and when a poem is pasted', async () => {
+  const poem = 'One.\n\n&nbsp;\n\n&nbsp;\n\nTwo.\\\nThree.\n\n- Four\n- Five\n';
+  const quoted = '> One.\n\n&nbsp;\n\n&nbsp;\n\n> Two.\\\n> Three.\n>\n> - Four\n> - Five\n';
+  const [made, isActive, unmade, undone, intoQuote] = await page.evaluate((poem) => {
+    const { editor } = open(poem);
+    const text = () => subject.docToMarkdown(editor.state.doc);
+    editor.commands.selectAll();
+    editor.commands.toggleBlockquote();
+    const made = text();
+    const isActive = subject.isQuoted(editor.state.doc, editor.state.selection);
+    editor.commands.toggleBlockquote();
+    const unmade = text();
+    const quote = open('> Before. After.\n').editor;
+    quote.commands.setTextSelection(9);
+    quote.view.pasteText('One.\n\nTwo.');
+    const intoQuote = subject.docToMarkdown(quote.state.doc);
+    quote.commands.undo();
+    return [made, isActive, unmade, subject.docToMarkdown(quote.state.doc), intoQuote] as const;
+  }, poem);
+  assert.deepEqual([made, isActive, unmade], [quoted, true, poem]);
+  assert.equal(intoQuote, '> Before.One.\n\n&nbsp;\n\n> Two. After.\n');
+  assert.equal(undone, '> Before. After.\n');
 });
 
 test('after a picture or a scene break the writer types on, and nothing gives way to it', async () => {

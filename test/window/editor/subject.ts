@@ -15,6 +15,7 @@ export * from '../../../src/window/editor/saving/leftChapters.ts';
 export * from '../../../src/window/editor/search/findState.ts';
 export * from '../../../src/window/editor/search/searchTool.ts';
 export * from '../../../src/window/editor/text/fromMarkdown.ts';
+export * from '../../../src/window/editor/text/quotes.ts';
 export * from '../../../src/window/editor/text/replaceStructured.ts';
 export * from '../../../src/window/editor/text/textMap.ts';
 export * from '../../../src/window/editor/text/toMarkdown.ts';

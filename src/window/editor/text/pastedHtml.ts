@@ -6,6 +6,7 @@ export function chapterHtml(pasted: string): string {
   const { body } = new DOMParser().parseFromString(pasted, 'text/html');
   liftHeadings(body);
   for (const cell of body.querySelectorAll('td, th')) cell.replaceWith(asBlock(cell)); // or their words would run together
+  for (const line of body.querySelectorAll('div')) if (isEmptyBlock(line)) line.replaceWith(newParagraph());
   for (const lineBreak of body.querySelectorAll('br'))
     if (isEmptyLine(lineBreak)) lineBreak.replaceWith(newParagraph());
   for (const paragraph of body.querySelectorAll('p')) {
@@ -26,6 +27,12 @@ function asBlock(cell: Element): Element {
 }
 
 const newParagraph = () => document.createElement('p');
+
+/** Mail and note programs write each line as a block, and an empty one with a line break in it. */
+const isEmptyBlock = (line: Element): boolean =>
+  !line.textContent.trim() &&
+  line.querySelector('br') !== null &&
+  !line.querySelector('div, p, li, table, img, hr, [data-type]');
 
 /** Some word processors write an empty paragraph as a line break between the others. */
 const isEmptyLine = ({ previousSibling, nextElementSibling, nextSibling }: Element): boolean =>

@@ -3,11 +3,13 @@ import { BulletList, ListItem } from '@tiptap/extension-list';
 import type { Schema } from '@tiptap/pm/model';
 import { StarterKit } from '@tiptap/starter-kit';
 import { type FigureOptions, figure, STANDALONE } from '../pictures/figure.ts';
+import { clipboardHtml } from './clipboardHtml.ts';
 import { clipboardText } from './clipboardText.ts';
 import { withLineSigns } from './lineSigns.ts';
 import { pageBreak } from './pageBreak.ts';
 import { paragraphKeys } from './paragraphKeys.ts';
 import { pastedForm } from './pastedForm.ts';
+import { quotes } from './quotes.ts';
 import { citeRef, noteRef } from './referenceNodes.ts';
 import { withTightSigns } from './tightMarks.ts';
 import { typography } from './typography.ts';
@@ -65,8 +67,10 @@ export const editorExtensions = ({
   listItem,
   paragraphKeys,
   writeBehind,
+  clipboardHtml,
   clipboardText,
   pastedForm,
+  quotes,
   figure.configure({ getContext: figureContext, view: figureView }),
   pageBreak,
   noteRef,
