@@ -90,6 +90,16 @@ test('nothing moves sideways while a page is turned: the window gets no scrollba
   assert.equal(new Set(await widths.jsonValue()).size, 1);
 });
 
+test('the chapters stay under the mouse when the panel beside the page opens or closes', async () => {
+  const left = async () => (await rail.boundingBox())!.x;
+  const before = await left();
+  await page.getByRole('button', { name: 'Show comments' }).click();
+  await page.getByRole('button', { name: 'Hide the panel' }).waitFor();
+  assert.equal(await left(), before);
+  await page.getByRole('button', { name: 'Hide the panel' }).click();
+  assert.equal(await left(), before);
+});
+
 test('Tab leads no writer out of the text, but Escape and then Tab does', async () => {
   await rail.locator('.rail-add').click();
   await keyboard.press('Tab');

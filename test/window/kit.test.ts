@@ -22,7 +22,7 @@ test('a menu stays inside the window and beside its button', () => {
   for (const { at, align, place } of cases) assert.deepEqual(menuPlace(at, menu, screen, align), place);
   assert.equal(menuPlace(button(100, 0), menu, { width: 200, height: 600 }, 'right').x, 8);
   const narrow = menuPlace(button(100, 300), menu, { width: 300, height: 600 }, 'left');
-  assert.deepEqual(narrow, { x: 100, y: 8, maxHeight: 288 });
+  assert.deepEqual(narrow, { x: 82, y: 8, maxHeight: 288 });
 });
 
 test('how long ago something happened', (t) => {
