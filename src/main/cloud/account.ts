@@ -103,9 +103,8 @@ export async function signIn(engine: Engine): Promise<{ email: string; existing:
   if (!engine.running) await engine.load({ again: true });
   const { refreshToken, ...access } = await engine.auth.signIn();
   requireWanted();
-  const { enabled, libraryId } = settings;
-  const now = { refreshToken: engine.refreshToken, access: engine.access };
-  const before = enabled ? (engine.trial?.before ?? now) : { refreshToken: '', access: undefined };
+  const before = engine.trial?.before ?? { refreshToken: engine.refreshToken, access: engine.access };
+  engine.trial = settings.enabled ? { before, email: '' } : undefined;
   Object.assign(engine, { refreshToken, access });
   try {
     const email = await drive.about().then(
@@ -115,21 +114,27 @@ export async function signIn(engine: Engine): Promise<{ email: string; existing:
     requireWanted();
     const keys = await readKeyFile(engine);
     requireWanted();
-    engine.trial = enabled && keys?.keyFile.libraryId !== libraryId ? { before, email } : undefined;
-    if (!engine.trial) {
+    if (settings.enabled && keys?.keyFile.libraryId !== settings.libraryId) engine.trial = { before, email };
+    else {
       keepSignIn(engine, email);
       await deps.saveSettings();
     }
     return { email, existing: keys !== null };
   } catch (error) {
-    if (engine.refreshToken === refreshToken) Object.assign(engine, before);
+    if (engine.refreshToken === refreshToken) dropSignIn(engine);
     throw error;
   }
 }
 
 /** Has this bookshelf sign in like this from now on; the caller saves that. */
-const keepSignIn = ({ settings, deps, refreshToken }: Engine, email: string) =>
-  Object.assign(settings, { token: deps.protect(refreshToken) ?? '', email });
+function keepSignIn(engine: Engine, email: string): void {
+  Object.assign(engine.settings, { token: engine.deps.protect(engine.refreshToken) ?? '', email });
+  engine.trial = undefined;
+}
+
+/** Takes the sign-in of before back; where sync is off, there is none. */
+const dropSignIn = (engine: Engine) =>
+  Object.assign(engine, { refreshToken: '', access: undefined, ...engine.trial?.before, trial: undefined });
 
 /** Gives up a sign-in, however far it has got. */
 export async function cancelSignIn(engine: Engine): Promise<void> {
@@ -137,8 +142,7 @@ export async function cancelSignIn(engine: Engine): Promise<void> {
   if (!engine.trial) return;
   await engine.withoutPass(async () => {
     await endMaking(engine);
-    Object.assign(engine, engine.trial?.before); // none, when its library was entered a moment earlier
-    engine.trial = undefined;
+    if (engine.trial) dropSignIn(engine); // else its library was entered a moment earlier
   });
 }
 
@@ -205,7 +209,6 @@ async function enter(
   // A list that comes late must not make the library look gone.
   engine.state.records.set(KEYS, { id: file.id, version: file.version, payload: { libraryId } });
   if (engine.trial) keepSignIn(engine, engine.trial.email);
-  engine.trial = undefined;
   settings.libraryId = libraryId;
   settings.enabled = true;
   await deps.saveSettings();

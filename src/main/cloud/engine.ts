@@ -69,8 +69,8 @@ export class Engine {
   /** The number of the sign-in that the writer wants; one with another number is given up. */
   signIn = 0;
   /**
-   * While sync is on, the writer has signed in where this bookshelf's library is not. Until they go on with that, no pass
-   * runs, and the sign-in `before` may come back.
+   * While sync is on, the writer signs in anew. Until this bookshelf's library is found there, or they go on with another
+   * one, no pass runs, and the sign-in `before` may come back.
    */
   trial: { before: Pick<Engine, 'refreshToken' | 'access'>; email: string } | undefined;
   /** A cloud library that is being made. */
