@@ -221,6 +221,23 @@ test('of dropped files each picture comes in, and every other one is named', asy
   );
 });
 
+test('as in print, a subheading and a break begin below a photo at the side, and a paragraph beside it', async () => {
+  const photo = '![](images/photo.png "wrap=left width=40")';
+  const chapter = [photo, 'Beside.', '## Monday', photo, 'Beside.', '* * *', photo, 'Beside.', '\\newpage', 'Below.'];
+  const file = join(program.bookshelf, 'Shore/01 Sand.md');
+  while (!(await readFile(file, 'utf8')).includes('photo-')) await sleep(20); // until the dropped photo is saved
+  await writeFile(file, `${chapter.join('\n\n')}\n`);
+  await text.getByText('Monday').waitFor();
+  const isBelow = await text.evaluate((prose) =>
+    [...prose.querySelectorAll('.ml-figure')].map((figure) => {
+      const { bottom } = figure.getBoundingClientRect();
+      const beside = figure.nextElementSibling!;
+      return [beside, beside.nextElementSibling!].map((block) => block.getBoundingClientRect().top >= bottom);
+    }),
+  );
+  assert.deepEqual(isBelow, Array(3).fill([false, true]));
+});
+
 test('in titles and captions quotes turn while one types, and Ctrl+Z takes back each change alone', async () => {
   const takes = async (field: Locator, stands: string) => {
     while ((await field.inputValue()) !== stands) await sleep(20);

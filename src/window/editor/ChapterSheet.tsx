@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { bookLanguage } from '../../shared/book/languages.ts';
 import { useApp } from '../app/context.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { useToast } from '../kit/toast.ts';
@@ -43,6 +44,7 @@ export function ChapterSheet({ reveal, figureInfo, onOpen, onCounts, ...props }:
       initialMd: props.initialMd,
       autoFocus: props.autoFocus === 'text',
       smartQuotes: settings.smartQuotes,
+      language: () => bookLanguage(props.session.getView().book?.manifest),
       chapterLabel: () => label(),
       autosaveSeconds: () => autosaveSeconds(),
       figureContext: () => ({ bookId: props.bookId, textWidthIn: textWidthIn() }),

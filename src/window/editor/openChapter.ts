@@ -39,6 +39,8 @@ interface OpenChapterOptions extends Omit<ChapterSavingOptions, 'text' | 'layers
   element: HTMLElement;
   autoFocus: boolean;
   smartQuotes: boolean;
+  /** The one that the book is written in. */
+  language?: () => string;
   figureContext: FigureOptions['getContext'];
   figureView: NodeViewRenderer | null;
   onCounts: (counts: EditorCounts) => void;

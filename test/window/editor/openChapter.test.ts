@@ -442,11 +442,11 @@ test('after a picture or a scene break the writer types on, and nothing gives wa
 });
 
 /** What the chapter holds after a text was typed into a new paragraph, Enter included. */
-const typed = (texts: string[]) =>
+const typed = (texts: string[], language = 'en-US') =>
   page.evaluate(
-    (texts) =>
+    ([language, ...texts]) =>
       texts.map((text) => {
-        const { editor } = open('One.\n');
+        const { editor } = open('One.\n', { language: () => language! });
         editor.commands.focus('end');
         for (const letter of `\n${text}`) {
           const { from, to } = editor.state.selection;
@@ -458,7 +458,7 @@ const typed = (texts: string[]) =>
         }
         return subject.docToMarkdown(editor.state.doc).slice('One.\n\n'.length);
       }),
-    texts,
+    [language, ...texts],
   );
 
 test('signs on a line of their own are a scene break or nothing; a blank behind them begins a list', async () => {
@@ -480,6 +480,29 @@ test('signs on a line of their own are a scene break or nothing; a blank behind 
     '# Two\n> Three': '# Two\n\n> Three\n',
   };
   assert.deepEqual(await typed(Object.keys(cases)), Object.values(cases));
+});
+
+test('a date that begins with a number and a point is no list where dates are written like that', async () => {
+  const cases = {
+    '4. Januar 1974\nEs schneite.\n5. Januar 1974\n': '4\\. Januar 1974\n\nEs schneite.\n\n5\\. Januar 1974\n',
+    '1. Brot\nKäse\n\n3. Januar 1974': '1. Brot\n2. Käse\n\n3\\. Januar 1974\n', // it had gone on with the list
+    '- 4. März 1974': '- 4\\. März 1974\n',
+    '1. Januar\nMai war es': '1. Januar\n2. Mai war es\n',
+    '3. Eier kaufen\nMilch': '3. Eier kaufen\n4. Milch\n',
+  };
+  assert.deepEqual(await typed(Object.keys(cases), 'de'), Object.values(cases));
+  assert.deepEqual(await typed(['4. January 1974\nOn']), ['4. January 1974\n5. On\n']);
+
+  const pasted = await page.evaluate(() =>
+    ['4. Januar 1974\n5. Januar 1974', '4. Eier\n5. Milch'].map((text) => {
+      const { editor } = open('', { language: () => 'de' });
+      const clipboardData = new DataTransfer();
+      clipboardData.setData('text/plain', text);
+      editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
+      return subject.docToMarkdown(editor.state.doc);
+    }),
+  );
+  assert.deepEqual(pasted, ['4\\. Januar 1974\n\n5\\. Januar 1974\n', '4. Eier\n5. Milch\n']);
 });
 
 test('a quotation mark opens at the beginning of a line; behind a dash it closes what is open, and else opens', async () => {

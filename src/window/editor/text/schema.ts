@@ -2,9 +2,11 @@ import { type AnyExtension, getSchema, Node, type NodeViewRenderer, wrappingInpu
 import { BulletList, ListItem } from '@tiptap/extension-list';
 import type { Schema } from '@tiptap/pm/model';
 import { StarterKit } from '@tiptap/starter-kit';
+import { DEFAULT_LANGUAGE } from '../../../shared/book/languages.ts';
 import { type FigureOptions, figure, STANDALONE } from '../pictures/figure.ts';
 import { clipboardHtml } from './clipboardHtml.ts';
 import { clipboardText } from './clipboardText.ts';
+import { withDateLines } from './dateLines.ts';
 import { withLineSigns } from './lineSigns.ts';
 import { pageBreak } from './pageBreak.ts';
 import { paragraphKeys } from './paragraphKeys.ts';
@@ -37,6 +39,8 @@ interface ExtensionOptions {
   smartQuotes?: boolean;
   figureContext?: FigureOptions['getContext'];
   figureView?: NodeViewRenderer | null;
+  /** The one that the book is written in. */
+  language?: () => string;
 }
 
 /** What every editor of a chapter is built from: exactly what chapter text can hold, and the undo history. */
@@ -44,11 +48,14 @@ export const editorExtensions = ({
   smartQuotes = true,
   figureContext = () => ({}),
   figureView = null,
+  language = () => DEFAULT_LANGUAGE,
 }: ExtensionOptions = {}): AnyExtension[] => [
   doc,
   StarterKit.extend({
     addExtensions() {
-      return (this.parent?.() ?? []).map((extension) => withLineSigns(withTightSigns(extension)));
+      return (this.parent?.() ?? []).map((extension) =>
+        withLineSigns(withDateLines(withTightSigns(extension), language)),
+      );
     },
   }).configure({
     document: false,
