@@ -19,7 +19,6 @@ import { leftChapter, releaseLeftChapter } from './saving/leftChapters.ts';
 import type { ChapterSavingOptions, LiveText } from './saving/savingTypes.ts';
 import { ChapterPanel } from './sidePanel/panelState.ts';
 import { blankLines } from './text/blankLines.ts';
-import { noteCopies } from './text/copiedFrom.ts';
 import { editorKeys, typeLetter } from './text/editorKeys.ts';
 import { parseChapter } from './text/fromMarkdown.ts';
 import { noticeCursor } from './text/noticeCursor.ts';
@@ -100,7 +99,6 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       scrollThreshold: AIR,
       scrollMargin: AIR,
       handleTextInput: typeLetter,
-      handleDOMEvents: noteCopies(options.bookId),
       ...pictureIntake(add, (passage) => void trackSave(bringPictures({ ...options, editor }, passage))),
     },
     onBeforeCreate: ({ editor }) => {

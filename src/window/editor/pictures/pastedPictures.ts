@@ -23,7 +23,7 @@ export async function bringPictures(tools: Tools, { content }: Slice): Promise<v
   const { bookId, request, toast } = tools;
   const figures: PmNode[] = [];
   content.descendants((node) => void (node.type.name === 'figure' && figures.push(node)));
-  const from = copiedFrom();
+  const from = copiedFrom()?.bookId;
   const isMissing = async (src: string) => (await request('book:imageInfo', bookId, src).catch(() => true)) === null;
   const missing: string[] = [];
   for (const [src, pasted] of Map.groupBy(figures, ({ attrs }) => attrs.src as string)) {

@@ -9,29 +9,25 @@ import type { CitationItem, Source } from '../../../shared/book/types.ts';
 import { trackSave } from '../../app/flush.ts';
 import { messageOf } from '../../app/request.ts';
 import type { ToolChapter } from '../chapterTools.ts';
+import { copiedFrom, noteCopies } from '../text/copiedFrom.ts';
 import { copyOf } from './citationDraft.ts';
 
 type Tools = Pick<ToolChapter, 'bookId' | 'request' | 'session' | 'toast'>;
 
-/** The sources of the book that the window last copied or cut a passage from. */
-let copied: { bookId: string; sources: readonly Source[] } | undefined;
-
 /** Whether a passage that is pasted into this book may cite what another book has. */
-export const isFromElsewhere = (bookId: string): boolean => copied !== undefined && copied.bookId !== bookId;
+export const isFromElsewhere = (bookId: string): boolean => (copiedFrom()?.bookId ?? bookId) !== bookId;
 
 /** Has an editor bring the sources of a pasted passage along from the book that it was copied from. */
 export function pastedSources(tools: () => Tools) {
-  const note = ({ state }: EditorView): void => {
+  const handleDOMEvents = noteCopies(() => {
     const { bookId, session } = tools();
-    if (!state.selection.empty) copied = { bookId, sources: session.citations.getView().sources };
-  };
+    return { bookId, sources: session.citations.getView().sources };
+  });
   const transformPasted = (passage: Slice, { dragging }: EditorView) =>
-    !dragging && isFromElsewhere(tools().bookId) ? bringSources(tools(), copied!.sources, passage) : passage;
+    !dragging && isFromElsewhere(tools().bookId) ? bringSources(tools(), copiedFrom()!.sources, passage) : passage;
   return Extension.create({
     name: 'pastedSources',
-    addProseMirrorPlugins: () => [
-      new Plugin({ props: { handleDOMEvents: { copy: note, cut: note }, transformPasted } }),
-    ],
+    addProseMirrorPlugins: () => [new Plugin({ props: { handleDOMEvents, transformPasted } })],
   });
 }
 

@@ -1,17 +1,22 @@
 import type { EditorView } from '@tiptap/pm/view';
+import type { Source } from '../../../shared/book/types.ts';
 
-let book: string | undefined;
+/** What a passage leaves behind in its book: the passage itself names neither. */
+interface Origin {
+  /** Whose folder has its pictures. */
+  bookId: string;
+  sources: readonly Source[];
+}
 
-/**
- * The book that the window last copied or cut a passage from, if it has since the page was loaded. The passage itself names
- * none, and needs what that book has: its pictures and its sources.
- */
-export const copiedFrom = (): string | undefined => book;
+let origin: Origin | undefined;
 
-/** Has the editor of a book's chapter remember that book. With nothing selected, the clipboard stays as it is. */
-export function noteCopies(bookId: string) {
+/** Where the window last copied or cut a passage, if it has since the page was loaded. */
+export const copiedFrom = (): Origin | undefined => origin;
+
+/** For an editor: remembers what is copied there. With nothing selected, the clipboard stays as it is. */
+export function noteCopies(originOf: () => Origin) {
   const note = ({ state }: EditorView): void => {
-    if (!state.selection.empty) book = bookId;
+    if (!state.selection.empty) origin = originOf();
   };
   return { copy: note, cut: note };
 }
