@@ -104,6 +104,13 @@ const CHAPTERS: [what: string, lines: string[], sections: string[], strategy: st
     'high',
   ],
   [
+    'the title of a part above chapters without numbers',
+    ['# Part One', '## Ebb', '### The Storm', '50w', '### Home', '50w'],
+    ['part 1 Ebb (0)', 'chapter The Storm (50)', 'chapter Home (50)'],
+    'styled-headings',
+    'medium',
+  ],
+  [
     'chapters counted in another language, below their parts',
     [
       '# Erster Teil: Ebbe',
@@ -300,6 +307,11 @@ test('only pages that the program makes itself are left out, and never the text 
         ...chapters(),
       ],
       ['skip Title page (21)', 'front Opening pages (456)', ...found('(50)')],
+    ],
+    [
+      'the same above a text without headings',
+      ['|Tide', '|Ada Ebb', 'Created and Typeset with Marrowleaf', '50w', '60w'],
+      ['skip Title page (8)', 'chapter (110)'],
     ],
     [
       'a text below the title',

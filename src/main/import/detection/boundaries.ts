@@ -281,7 +281,8 @@ function titlesBelow(
     const above = classes[at - 1];
     if (!above || !starts.has(at - 1) || classes[at]!.type !== type) return false;
     if (numberHeading(paras[at]!.text) !== null) return false;
-    if (above.type === 'part') return type === 'heading' && !above.rest && classes[at + 1]?.type === 'chapter';
+    if (above.type === 'part')
+      return type === 'heading' && !above.rest && (parts.has(at) || classes[at + 1]?.type === 'chapter');
     if (above.type === 'chapter') return !above.rest && !parts.has(at);
     return above.type === 'number' || (above.type === 'heading' && numberHeading(paras[at - 1]!.text) !== null);
   };

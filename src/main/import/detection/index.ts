@@ -8,7 +8,7 @@ import { headingLines } from './headingLines.ts';
 import { isTitleLike, numberHeading, SKIP_KEYS, sectionDepth, smartCase, withoutLeadingSign } from './headings.ts';
 import { extractMeta } from './meta.ts';
 import { OPENING_PAGES, openingSections, readTitlePage, type TitlePage } from './opening.ts';
-import { isLeftOut, ownPageLength } from './ownPages.ts';
+import { isLeftOut, ownPageLength, printedLength } from './ownPages.ts';
 import { reviewSections } from './review.ts';
 import { makeSection } from './sections.ts';
 
@@ -39,23 +39,24 @@ export function detectChapters(paragraphs: readonly ImportParagraph[], hints: De
   const found = findBoundaries(manuscript);
   markSubheadings(manuscript, found);
   const starts = [...found.starts].sort((a, b) => a - b);
-  const preamble = paras.slice(0, starts[0]);
+  // A text without headings can have a title page of this program's all the same.
+  const start = starts[0] ?? printedLength(paras);
+  const preamble = paras.slice(0, start);
   const known: TitlePage = { suggestedTitle: hints.title ?? '', subtitle: '', author: hints.author ?? '' };
   const meta: ImportMeta = {};
-  extractMeta(preamble.map((para) => para.text).join('\n'), meta);
+  extractMeta((starts.length ? preamble : paras).map((para) => para.text).join('\n'), meta);
 
-  const opening = !starts.length
-    ? [makeSection('chapter', '', paras)]
-    : preamble.length
-      ? openingSections(preamble)
-      : [];
+  const opening = [
+    ...(preamble.length ? openingSections(preamble) : []),
+    ...(starts.length ? [] : [makeSection('chapter', '', paras.slice(start))]),
+  ];
   const listed = contents.length ? [{ ...makeSection('skip', 'Contents', contents), note: CONTENTS_NOTE }] : [];
   const sections = starts
     .flatMap((start, i) => sectionsAt(manuscript, found, start, starts[i + 1]))
     .filter(({ kind, title, md }) => !(listed.length && kind === 'skip' && !md && /contents$/i.test(title)));
   const { confidence, warnings, ...reviewed } = reviewSections([...opening, ...listed, ...sections], found.confidence);
   return {
-    ...(starts.length ? readTitlePage(preamble, known) : known),
+    ...readTitlePage(preamble, known),
     ...reviewed,
     warnings: [...(found.warning ? [found.warning] : []), ...warnings],
     confidence,

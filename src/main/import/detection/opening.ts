@@ -17,7 +17,7 @@ export interface TitlePage {
 export const OPENING_PAGES = 'Opening pages';
 
 const GENRE = /\b(?:novel|book|series|saga|chronicles?|trilogy|story|tale)\b/i;
-const NO_NAME = /novel|book|series|saga|edition|copyright/i;
+const NO_NAME = /novel|book|series|saga|edition|copyright|rights reserved|published/i;
 const BYLINE = /^by\s+(?=\S)/i;
 
 /** Whether a heading below the title is its subtitle or names the author. */

@@ -81,7 +81,9 @@ export class ParagraphBuilder {
   addPage(whole: Page): void {
     const end = notesStart(whole.lines, this.#book.body);
     const page = { ...whole, lines: whole.lines.slice(0, end) };
-    const isContents = page.lines.filter(({ tocLike }) => tocLike).length >= 3;
+    const entries = page.lines.filter(({ tocLike }) => tocLike).length;
+    // That of a short book has a heading and nothing else.
+    const isContents = entries >= 3 || (entries > 0 && entries === page.lines.length - 1);
     const opensPage = this.#opensPage(page);
     for (const [at, line] of page.lines.entries()) {
       if (isContents && line.tocLike) {
