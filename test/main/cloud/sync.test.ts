@@ -149,6 +149,24 @@ test('a chapter that gets a new title here and new text there stays one chapter'
     ],
   );
   assert.deepEqual((await readdir(lap.at('Tide/chapters'))).length, 2);
+
+  await lap.put({ 'Tide/chapters/one.md': 'The sea of an agent.\n' }); // which has not heard of the new title
+  assert.deepEqual((await lap.library.adoptOrphans('b000000001')).adopted, []);
+  assert.equal((await lap.library.readChapter('b000000001', 'one')).md, 'The sea of an agent.\n');
+});
+
+test('of two covers that were chosen at the same time, the one that gives way stays among the copies', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  for (const each of [desk, lap]) await each.library.setCover('b000000001', Buffer.from(each.name));
+  await settle(desk, lap);
+  await areEqual(desk, lap);
+  const kept = await Promise.all(
+    [desk, lap].map(async ({ at }) => {
+      const copies = (await copiesIn(at('Tide'))).filter((name) => name.startsWith('cover--'));
+      return Promise.all(copies.map((name) => readFile(at(`Tide/.versions/${name}`), 'utf8')));
+    }),
+  );
+  assert.deepEqual([...kept.flat(), (await desk.shelf())['Tide/cover.jpg']].sort(), ['desk', 'lap']);
 });
 
 test('a text that both computers take in is one chapter, also when one of them gives it a title', async (t) => {

@@ -5,7 +5,6 @@ import { allChapters, updateItem } from '../../../shared/book/structure/index.ts
 import type { ChapterEntry, Manifest } from '../../../shared/book/types.ts';
 import { withLineFeeds } from '../../../shared/book/values.ts';
 import type { ForeignText } from '../../../shared/library/types.ts';
-import { readWhole } from '../../disk.ts';
 import { isBeingWritten } from '../../fileCalls.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { formerRecords, textIn } from '../dataCopies.ts';
@@ -13,7 +12,6 @@ import { _locate } from '../locate.ts';
 import { recordIn } from '../losses.ts';
 import { isMadeFor, titleFromFileName } from '../names.ts';
 import { listedName } from '../paths.ts';
-import { removeUnchanged } from '../putInPlace.ts';
 import type { QueueToken } from '../queue.ts';
 import { _changeBook } from '../record/changeBook.ts';
 import { writeContents } from '../record/contents.ts';
@@ -21,8 +19,8 @@ import { isBeingDropped, recordsBeforeDrops } from '../record/knownRecords.ts';
 import { decodeOptions } from '../record/manifest.ts';
 import { _mendRecord, chapterFilesOf } from '../record/mendRecord.ts';
 import { normalizeManifest } from '../record/normalizeManifest.ts';
-import { forgetSelfWrite, undisturbed, writeFileTracked } from '../trackedWrites.ts';
-import { keepReplaced, noCopy, readChapterFile, replaceChapterFile } from './chapterText.ts';
+import { noCopy, readChapterFile, replaceChapterFile } from './chapterText.ts';
+import { _takeLateChange } from './lateChange.ts';
 import { newNameOf } from './newNames.ts';
 import { syncCopiesOf } from './syncCopies.ts';
 import { idsFor } from './takenIds.ts';
@@ -53,7 +51,8 @@ interface Orphan {
 
 /**
  * Takes in chapter files that other programs put into the book's folder without listing them. One that they took off the
- * record comes back to its place with its title, unless its file follows it within a minute; `atOnce` waits for none.
+ * record comes back to its place with its title, unless its file follows it within a minute; `atOnce` waits for none. What
+ * has the name that a chapter's file had before a new title is a change of that chapter.
  */
 export async function _adoptOrphans(
   shelf: Bookshelf,
@@ -69,7 +68,12 @@ export async function _adoptOrphans(
   const isListed = listedIn(m);
   const unlisted = (await chapterFilesOf(dir)).filter((file) => !isListed(file));
   const syncCopies = unlisted.filter(isSyncCopy);
-  const files = unlisted.filter((file) => !isSyncCopy(file) && (atOnce || !isBeingDropped(dir, file)));
+  const retitledAs = (file: string) => {
+    const newName = newNameOf(shelf, id, file);
+    return newName && isListed(newName) ? newName : undefined;
+  };
+  const mayCome = (file: string) => atOnce || retitledAs(file) !== undefined || !isBeingDropped(dir, file);
+  const files = unlisted.filter((file) => !isSyncCopy(file) && mayCome(file));
   let isUnfinished = files.length + syncCopies.length < unlisted.length;
   const formerOf = files.length ? await formerChapters(dir, m) : () => null;
   for (const file of files) {
@@ -78,9 +82,11 @@ export async function _adoptOrphans(
       continue;
     }
     const former = formerOf(file);
-    const newName = former ? undefined : newNameOf(shelf, id, file);
-    if (newName && isListed(newName)) {
-      await _takeChange(shelf, token, dir, m, file, newName).catch(() => {}); // it stays, and is tried again
+    const newName = former ? undefined : retitledAs(file);
+    if (newName) {
+      await _takeLateChange(shelf, token, dir, m, file, newName).catch(() => {
+        isUnfinished = true;
+      });
       continue;
     }
     const orphan = former ?? (await readOrphan(dir, m, file, newIdFor(file)));
@@ -152,30 +158,6 @@ function listedIn(m: Manifest): (file: string) => boolean {
   const listed = new Set(allChapters(m).map(({ chapter }) => listedName(chapter.file)));
   return (file) => listed.has(listedName(file));
 }
-
-/**
- * Takes in what another program wrote under the name that a chapter's file had before its new title: it is a change of that
- * chapter, and the text before it is kept.
- */
-const _takeChange = (
-  shelf: Bookshelf,
-  _token: QueueToken,
-  dir: string,
-  m: Manifest,
-  oldName: string,
-  newName: string,
-): Promise<void> =>
-  undisturbed(async () => {
-    const [from, to] = [join(dir, oldName), join(dir, newName)];
-    const bytes = await readWhole(from);
-    const disk = await readChapterFile(dir, to, decodeOptions(m));
-    if (!disk || !bytes.equals(disk.bytes)) {
-      if (disk) await keepReplaced(dir, to, disk.text);
-      await writeFileTracked(shelf, to, bytes, { read: disk?.bytes ?? null });
-      forgetSelfWrite(shelf, to);
-    }
-    await removeUnchanged(from, bytes);
-  });
 
 /** A heading that had to stay in its text would be shown twice, so the title comes from the file's name after all. */
 const titledByFile = (shelf: Bookshelf, token: QueueToken, id: string, chapterIds: Set<string>): Promise<Manifest> =>
