@@ -16,3 +16,5 @@ export const COPYRIGHT_NOTICE = `© ${COPYRIGHT_YEARS} ${COMPANY}. All rights re
 export const APP_ID = `${COMPANY}.${APP_NAME}`.replaceAll(' ', '');
 /** The words of the banner that exports can carry. */
 export const BANNER_TEXT = `Built with ${APP_NAME}`;
+/** What its picture is called where it cannot be seen. */
+export const BANNER_LOGO_NAME = `${APP_NAME} logo`;

@@ -94,12 +94,13 @@ test('a book that was exported comes back with its parts, chapters, scene breaks
   /** A printed book only has space in their place. */
   const withoutBreaks = (lines: readonly string[]) => lines.map((line) => line.replace(/ [_*](?= |$)/g, ''));
   for (const format of ['docx', 'odt', 'epub', 'md', 'txt', 'pdf'] as const) {
-    const { sections, meta } = await exported(format);
+    const { sections, meta, images } = await exported(format);
     const { front, body, back } = sectionsToStructure(sections);
     const found = treeOf([...front, ...body, ...back]);
     if (format === 'pdf') assert.deepEqual(withoutBreaks(found), withoutBreaks(book), format);
     else assert.deepEqual(found, book, format);
-    assert.doesNotMatch(JSON.stringify([front, body, back]), /Marrowleaf/, format);
+    const names = images.map(({ name }) => name);
+    assert.doesNotMatch(JSON.stringify([front, body, back, names]), /Marrowleaf/i, format);
     if (format !== 'epub') assert.equal(meta.publisher, 'Quay Press', format);
   }
 });
