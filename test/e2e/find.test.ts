@@ -146,3 +146,14 @@ test('an apostrophe typed into the search finds the curly one that the editor ma
   await button('Replace all in chapter').click();
   await page.getByText('It did rain. ‘didn’ was said.').waitFor();
 });
+
+test('what stands in notes alone is counted, and “Replace…” leads to what replaces it', async () => {
+  if (!(await box().isVisible())) await page.getByLabel('Chapter text').press('Control+f');
+  await button('Whole book').click();
+  await search('very old');
+  await page.getByText('No matches in this book. 1 in notes, which is left as it is.').waitFor();
+  if (await button('Hide replace').isVisible()) await button('Hide replace').click();
+  await button('Replace…').click();
+  await page.keyboard.type('new');
+  assert.match(await page.getByLabel('Replace with').inputValue(), /new$/);
+});

@@ -16,5 +16,5 @@ test('no installer is made with addresses that are missing or lead nowhere', () 
   for (const key of ['website', 'product', 'manual', 'email', 'copyrightPage']) assert.ok(faultIn({ [key]: '' }), key);
   assert.ok(faultIn({ copyrightPage: 'https://maker.org/studio' }), 'it prints as it stands');
   const { addresses: _, ...older } = FOR_TRIES;
-  assert.match(faultOf(older)!, /exactly these values[^]*"website": ""/);
+  assert.match(faultOf(older)!, /exactly these values[\s\S]*"website": ""/);
 });

@@ -1,4 +1,5 @@
 import { Viewed } from '../../kit/viewed.ts';
+import type { OtherMatches } from './otherTexts.ts';
 import { type SearchOptions, type Snippet, sameSearchOptions } from './pattern.ts';
 
 type SearchScope = 'chapter' | 'book';
@@ -6,6 +7,8 @@ type SearchScope = 'chapter' | 'book';
 /** What a search of the whole book found. */
 export interface BookSearchResults {
   results: readonly { id: string; label: string; count: number; snips: readonly Snippet[]; unkept: boolean }[];
+  /** Matches that are in none of the chapters' texts. */
+  elsewhere: OtherMatches;
   /** Every chapter in reading order. */
   order: readonly string[];
   /** The names of chapters that could not be read. */

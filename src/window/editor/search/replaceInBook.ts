@@ -10,6 +10,7 @@ import { docToMarkdown } from '../text/toMarkdown.ts';
 import { searchBook } from './bookSearch.ts';
 import { findMatches } from './expressions.ts';
 import { blocksOf, type NovelChapter } from './novelText.ts';
+import { otherMatchesText } from './otherTexts.ts';
 import { type SearchOptions, sameSearchOptions } from './pattern.ts';
 import { replaceMatches } from './replacing.ts';
 import { MOST_MATCHES, placeMatch } from './searchLayer.ts';
@@ -35,7 +36,8 @@ export async function replaceAllInBook(replacing: Replacing): Promise<void> {
   session.find.set({ book: found });
   const notRead = found.unread.length ? ` Could not be read, so not searched: ${listed(found.unread)}.` : '';
   if (!found.results.length) {
-    toast(`No matches in this book.${notRead}`, notRead ? { timeout: LONG } : {});
+    const more = otherMatchesText(found.elsewhere) + notRead;
+    toast(`No matches in this book.${more}`, more ? { timeout: LONG } : {});
     return;
   }
   const kept = found.results.filter(({ unkept }) => !unkept);
