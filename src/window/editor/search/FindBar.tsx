@@ -155,6 +155,7 @@ function FindRow({ replacement }: { replacement: RefObject<HTMLInputElement | nu
       <button
         type="button"
         className="link"
+        aria-expanded={find.mode === 'replace'}
         onClick={() => {
           flushSync(() => set({ mode: find.mode === 'replace' ? 'find' : 'replace' }));
           replacement.current?.focus();
