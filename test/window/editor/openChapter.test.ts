@@ -505,6 +505,28 @@ test('a date that begins with a number and a point is no list where dates are wr
   assert.deepEqual(pasted, ['4\\. Januar 1974\n\n5\\. Januar 1974\n', '4. Eier\n5. Milch\n']);
 });
 
+test('only several lines with numbers are pasted as a list; all else comes as the words it is', async () => {
+  const cases = {
+    'J. Smith': 'He met J. Smith.\n',
+    '1. April': 'He met 1. April.\n',
+    'A. Moser\nB. Moser': 'He met A. Moser\n\nB. Moser.\n',
+    '1. Eggs\r\n2. Milk\r\n': 'He met\n\n1. Eggs\n2. Milk\n\n.\n',
+  };
+  const pasted = await page.evaluate(
+    (texts) =>
+      texts.map((text) => {
+        const { editor } = open('He met .\n');
+        editor.commands.setTextSelection(8);
+        const clipboardData = new DataTransfer();
+        clipboardData.setData('text/plain', text);
+        editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
+        return subject.docToMarkdown(editor.state.doc);
+      }),
+    Object.keys(cases),
+  );
+  assert.deepEqual(pasted, Object.values(cases));
+});
+
 test('a quotation mark opens at the beginning of a line; behind a dash it closes what is open, and else opens', async () => {
   const cases = {
     'he asked--"me?"': 'he asked—“me?”\n',
