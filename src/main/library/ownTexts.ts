@@ -75,7 +75,7 @@ export class OwnTexts {
       console.error('[library] could not keep what the writer saved', reasonOf(error));
       return '';
     });
-    if (path === '' && own.text.trim()) this.#tryLater(place, own);
+    if (path === '' && (own.text.trim() || own.base.trim())) this.#tryLater(place, own);
     return path ?? '';
   }
 
