@@ -60,6 +60,7 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
     'book:get': (id) => library.getBook(id),
     'book:open': bookOpener(program),
     'book:overwritten': (id, opens) => library.overwrittenData(id, opens === true),
+    'book:overwrittenTexts': (id, opens) => library.overwrittenTexts(id, opens === true),
     'book:rename': (id, title) => library.renameBook(id, title),
     'book:clone': (id, title) => library.cloneBook(id, title),
     'book:archive': (id) => library.archiveBook(id),

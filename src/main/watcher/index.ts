@@ -11,6 +11,7 @@ import { takingTurns } from '../../shared/inTurn.ts';
 import type { BookChange } from '../../shared/library/types.ts';
 import { exists, readRecord, readWhole } from '../disk.ts';
 import { readChapterFile } from '../library/chapters/chapterText.ts';
+import { noteForeignText } from '../library/chapters/overwrittenTexts.ts';
 import { decodeOptions, type Library, MANIFEST } from '../library/index.ts';
 import { type BookPathInfo, listedName } from '../library/paths.ts';
 import { lastManifest, readLastManifest } from '../library/record/manifest.ts';
@@ -191,7 +192,10 @@ export class LibraryWatcher {
   /** Tells of a file's new content, unless the program wrote it itself. */
   #newsOf(path: string, content: Buffer | string | null, change: BookChange): News {
     return () => {
-      if (!this.library.isSelfWrite(path, content ?? '')) this.emit('book:changed', change);
+      if (this.library.isSelfWrite(path, content ?? '')) return;
+      this.emit('book:changed', change);
+      if (change.type === 'chapter')
+        noteForeignText(this.library, change.bookId, change.chapterId, change.md).catch(() => {});
     };
   }
 
