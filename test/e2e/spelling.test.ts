@@ -213,3 +213,14 @@ test('what is typed in a check by mouse is a correction, and belongs to the text
   await page.keyboard.type(' it stopped.');
   assert.equal((await text()).trim(), 'All is well. The pmup ran. Then it stopped.');
 });
+
+test('who has gone to the end of a line stays there when the name before it is underlined', async () => {
+  await page.getByLabel('Chapter text').press('Control+a');
+  await page.keyboard.insertText('Xqzvolin '.repeat(30));
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.press('End');
+  await page.locator('.spell-err').last().waitFor();
+  await page.keyboard.press('Home');
+  await page.keyboard.type('So ');
+  assert.match(await text(), /^So Xqzvolin/);
+});

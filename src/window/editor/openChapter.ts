@@ -21,6 +21,7 @@ import { ChapterPanel } from './sidePanel/panelState.ts';
 import { blankLines } from './text/blankLines.ts';
 import { editorKeys, typeLetter } from './text/editorKeys.ts';
 import { parseChapter } from './text/fromMarkdown.ts';
+import { lineEnd } from './text/lineEnd.ts';
 import { noticeCursor } from './text/noticeCursor.ts';
 import { spareOutOfSight } from './text/outOfSight.ts';
 import { chapterHtml } from './text/pastedHtml.ts';
@@ -82,6 +83,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       blankLines,
       sceneBreak,
       sightLine,
+      lineEnd,
       editorKeys.configure({ save: () => void saving.saveChapter(true) }),
       ...tools.extensions(),
     ],
