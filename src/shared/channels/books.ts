@@ -62,7 +62,8 @@ export const bookRequests = {
   'book:clone': request<(id: string, title: string) => Manifest>({ writes: 'newBook' }),
   'book:archive': request<(id: string) => unknown>({ writes: 'book' }),
   'book:restore': request<(id: string, title?: string) => unknown>({ writes: 'book' }),
-  'book:delete': request<(id: string) => unknown>({ untilDone: true }),
+  /** False when the writer was asked whether to delete it for good, and said no. */
+  'book:delete': request<(id: string) => boolean>({ untilDone: true }),
   'book:pin': request<(id: string, on: boolean) => { pinned: string }>({ writes: 'book' }),
   'book:updateMeta': request<
     (id: string, patch: Partial<FlatDetails> | DescribedPictures, options?: { base?: Partial<FlatDetails> }) => Manifest
