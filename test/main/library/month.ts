@@ -9,7 +9,7 @@ import { person } from '../characters/cast.ts';
 import { bookshelf } from './shelf.ts';
 
 const DAY = 86_400_000;
-/** What stood in a file when its writer left it can be found for so many days after it went. */
+/** What the writer has saved can be found for so many days after it went. */
 const KEPT_DAYS = 30;
 /** Small corrections need not be kept one by one, so a paragraph is there when this much of it is. */
 const MOST = 3 / 4;
@@ -57,10 +57,8 @@ class Month {
   readonly #places: Place[];
   #words = 0;
   #day = 0;
-  /** What the writer saved last in each place, and has not left yet. */
-  readonly #open = new Map<Place, string>();
-  /** Paragraphs that stood in a file when the writer left it, with the day on which they went from there. */
-  readonly #left = new Map<string, number | undefined>();
+  /** Paragraphs that the writer has saved, with the day on which they went from their file. */
+  readonly #saved = new Map<string, number | undefined>();
   /** What an agent has read, and may write back. */
   #read: { place: Place; text: string }[] = [];
 
@@ -112,7 +110,8 @@ class Month {
       assert.equal(codeOf(error), 'CHANGED_ON_DISK');
       await place.write(this.#library, text, { base, overwrite: true });
     }
-    this.#open.set(place, text);
+    for (const paragraph of text.trimEnd().split('\n\n'))
+      if (/^w\d/.test(paragraph)) this.#saved.set(paragraph, undefined);
   }
 
   #replaceAll = async () => {
@@ -150,22 +149,17 @@ class Month {
     else this.#read = [...this.#read.slice(-5), { place, text: await place.read(this.#library) }];
   }
 
-  async #leave(): Promise<void> {
-    await this.#library.ownTexts.keepAll();
-    for (const text of this.#open.values())
-      for (const paragraph of text.split(/\s*\n\n/)) if (/^w\d/.test(paragraph)) this.#left.set(paragraph, undefined);
-    this.#open.clear();
-  }
+  #leave = () => this.#library.ownTexts.keepAll();
 
   async #look(): Promise<void> {
     const files = [...(await textsBelow(this.#root)), ...(await textsBelow(this.#bin))];
     const live = placesOfWords(files.filter(({ path }) => !path.includes('.versions') && path.startsWith(this.#root)));
     const all = placesOfWords(files);
-    for (const [paragraph, went = this.#day] of this.#left) {
+    for (const [paragraph, went = this.#day] of this.#saved) {
       if (went === this.#day && isInOneFile(paragraph, live)) continue;
-      if (this.#day - went >= KEPT_DAYS) this.#left.delete(paragraph);
+      if (this.#day - went >= KEPT_DAYS) this.#saved.delete(paragraph);
       else {
-        this.#left.set(paragraph, went);
+        this.#saved.set(paragraph, went);
         assert.ok(isInOneFile(paragraph, all), `Day ${this.#day}: of day ${went}, this is gone: ${paragraph}`);
       }
     }
