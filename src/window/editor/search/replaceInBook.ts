@@ -52,7 +52,8 @@ export async function replaceAllInBook(replacing: Replacing): Promise<void> {
   }
   const total = kept.reduce((sum, { count }) => sum + count, 0);
   if (!(await replacing.dialogs.confirm(question(replacing, total, kept.length, unkept)))) return;
-  await trackSave(carryOut(replacing, notRead)); // half a book with other words would be worse than a moment's wait
+  // Half a book with other words would be worse than a moment's wait.
+  await trackSave(carryOut(replacing, notRead), 'Replacing in the whole book…');
   await lookAgain(replacing);
 }
 
@@ -152,7 +153,7 @@ async function replaceInChapter(replacing: Replacing, chapter: NovelChapter): Pr
   replaceMatches(tr, found, replacement, options);
   try {
     const md = docToMarkdown(tr.doc);
-    const { words } = await ipcInvoke('chapter:write', session.bookId, chapter.id, md, { base: chapter.md });
+    const { words } = await trackSave(ipcInvoke('chapter:write', session.bookId, chapter.id, md, { base: chapter.md }));
     session.chapterSaved(chapter.id, md, words);
     session.comments.of(chapter.id).followText(tr);
     return done;
