@@ -1,5 +1,6 @@
 import { SEVERITIES } from '../../../shared/ai/editorRun.ts';
 import type { AiResult, EditorIssue, EditorReview, ProviderId } from '../../../shared/ai/types.ts';
+import { listOf, stringOf } from '../../../shared/book/values.ts';
 import type { CastExcerpt } from '../../characters/writing.ts';
 import { AiError, complete, errorResult, type Json } from '../client/index.ts';
 import { PROVIDERS } from '../providers.ts';
@@ -34,12 +35,15 @@ export async function editorReview(provider: string, call: ReviewCall): Promise<
     const prompt = buildEditorPrompt({ text, checks, cast });
     const reply = await complete(provider, { ...prompt, apiKey, model, timeoutMs, signal, task: 'review this text' });
     const parsed = parseEditorJson(reply.text);
-    if (!parsed)
+    const review = stringOf(parsed?.review);
+    const findings = findingsIn(parsed?.issues);
+    const hasOnlyOthers = !findings.length && listOf(parsed?.issues).length > 0;
+    if (!parsed || (hasOnlyOthers && !review.trim()))
       throw new AiError('empty', `${name} did not return a usable review. Try again, or choose a different model.`);
     return {
       ok: true,
-      review: typeof parsed.review === 'string' ? parsed.review : '',
-      issues: issuesOf(parsed.issues, checks, cast),
+      review,
+      issues: issuesOf(findings, checks, cast),
       model,
       truncated: parsed.truncated === true,
     };
@@ -61,9 +65,23 @@ function usableChecks(asked: readonly string[], cast: CastExcerpt | null): strin
   );
 }
 
-const issuesOf = (issues: unknown, checks: string[], cast: CastExcerpt | null): EditorIssue[] =>
-  (Array.isArray(issues) ? issues : [])
-    .filter((issue: Json) => typeof issue?.quote === 'string' && issue.quote.trim() && checks.includes(issue.category))
+/** What of a list has the form of a finding, with the id of its category, for which some models write the label. */
+const findingsIn = (issues: unknown): Json[] =>
+  listOf(issues).flatMap((issue: Json) => {
+    const category = EDITOR_CHECKS.find(({ id, label }) =>
+      [id, label].some((name) => lettersOf(name) === lettersOf(issue?.category)),
+    )?.id;
+    return category && stringOf(issue.quote).trim() ? { ...issue, category } : [];
+  });
+
+const lettersOf = (name: unknown): string =>
+  stringOf(name)
+    .toLowerCase()
+    .replace(/[^a-z]/g, '');
+
+const issuesOf = (findings: readonly Json[], checks: string[], cast: CastExcerpt | null): EditorIssue[] =>
+  findings
+    .filter(({ category }) => checks.includes(category))
     .map((issue: Json, index) => ({
       id: `i${index}`,
       category: issue.category,
