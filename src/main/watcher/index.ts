@@ -16,7 +16,8 @@ import { decodeOptions, type Library, MANIFEST } from '../library/index.ts';
 import { type BookPathInfo, listedName } from '../library/paths.ts';
 import { lastManifest, readLastManifest } from '../library/record/manifest.ts';
 import { isReachable } from '../library/shelfFolder.ts';
-import { codeOf, messageOf } from '../libraryError.ts';
+import { codeOf } from '../libraryError.ts';
+import { logFailure } from '../log.ts';
 import type { DecodedText } from '../textFile/index.ts';
 import { type FolderWatch, watchFolder } from './folderWatch.ts';
 import { partsOf, REPORTED_FILES } from './watched.ts';
@@ -116,7 +117,7 @@ export class LibraryWatcher {
   /** Handles a change once its file has been quiet for a moment. */
   queue(event: string, path: string): void {
     restart(this.pending, path, FILE_QUIET, () =>
-      this.handle(event, path).catch((error) => console.error('[watcher] handle', messageOf(error))),
+      this.handle(event, path).catch((error) => logFailure('watcher handle', error)),
     );
   }
 
@@ -240,7 +241,7 @@ export class LibraryWatcher {
         if (titles.length) this.emit('book:changed', { bookId, type: 'manifest', adopted: titles });
         if (syncCopies.length) this.emit('book:changed', { bookId, type: 'sync-copies', files: syncCopies });
       } catch (error) {
-        console.error('[watcher] adopt', messageOf(error));
+        logFailure('watcher adopt', error);
       }
     });
   }
