@@ -352,6 +352,7 @@ test('only pages that the program makes itself are left out, and never the text 
       ['|The Sea', 'Dramatis Personae', 'Act I', '500w'],
       ['skip Title page (2)', 'chapter Dramatis Personae (502)'],
     ],
+    ['the heading of notes that are not read', [...chapters(), 'Notes'], [...found('(50)'), 'skip Notes (0)']],
     ['a line of the text', chapters('Contents: one watch, two keys', 'Contents', '500w'), found('(556)')],
     [
       'a heading among the chapters',
