@@ -353,7 +353,8 @@ test('what other programs put on the clipboard becomes text that can be saved', 
     // As mail and note programs write them.
     '<div>One.</div><div><br></div><div><font size="3"><span><br class=""></span></font></div><div>Two.<br></div>':
       'One.\n\n&nbsp;\n\n&nbsp;\n\nTwo.\n',
-    '<div><div>One.</div><div><br></div></div><div>Two.</div>': 'One.\n\n&nbsp;\n\nTwo.\n',
+    '<div><div>One.</div></div><div>Two.</div><div>* * *</div><div>Three.</div><br><div>Four.</div>':
+      'One.\n\nTwo.\n\n* * *\n\nThree.\n\n&nbsp;\n\nFour.\n',
     '<blockquote><p>One.</p><p><br></p><p>Two.</p></blockquote>': '> One.\n\n&nbsp;\n\n> Two.\n',
     // Markers that another page took for its own use.
     '<p>One<span data-type="cite" data-cite="[null, {}, 7]">[2]</span>, two.</p>': 'One, two.\n',
