@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { CloudSettings, CloudState, CloudStatus } from '../../shared/cloud/types.ts';
 import { takingTurns } from '../../shared/inTurn.ts';
-import { Gate } from '../library/parallel.ts';
+import { Gate } from '../parallel.ts';
 import { within } from '../within.ts';
 import { type FileKeys, fileKeys } from './crypto/index.ts';
 import type { CloudSyncDeps } from './deps.ts';

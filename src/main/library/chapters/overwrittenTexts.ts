@@ -3,10 +3,10 @@ import { allChapters, computeLabels } from '../../../shared/book/structure/index
 import type { ChapterEntry } from '../../../shared/book/types.ts';
 import { takingTurns } from '../../../shared/inTurn.ts';
 import type { OverwrittenData } from '../../../shared/library/types.ts';
+import { mapParallel } from '../../parallel.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { type BookRecord, readBook } from '../locate.ts';
-import { mapParallel } from '../parallel.ts';
 import { chapterFile } from '../paths.ts';
 import { decodeOptions, readLastManifest } from '../record/manifest.ts';
 import { loadAllChapters, readChapterFile } from './chapterText.ts';

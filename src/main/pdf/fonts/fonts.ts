@@ -7,7 +7,7 @@ import { isRecord, textOf } from '../../../shared/book/values.ts';
 import type { CustomFont, FontChoice, FontData, FontStyleKey } from '../../../shared/pdf/types.ts';
 import { readWhole } from '../../disk.ts';
 import { reach } from '../../inTime.ts';
-import { pathInside } from '../../library/pathInside.ts';
+import { pathInside } from '../../pathInside.ts';
 import { isFontFile } from './fontFile.ts';
 
 /** A face's file, and which face it is inside a font collection. */
