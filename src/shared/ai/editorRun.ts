@@ -27,7 +27,7 @@ function cleanIssue(issue: Record<string, unknown>, at: number): EditorRun['issu
   const { quote } = issue;
   if (typeof quote !== 'string') return [];
   const texts = ['character', 'entrySection', 'entryText'].filter((key) => key in issue);
-  const marks = ['applied', 'dismissed', 'entryUpdated'].filter((key) => key in issue);
+  const marks = ['applied', 'dismissed', 'entryUpdated', 'ambiguous'].filter((key) => key in issue);
   return [
     {
       ...issue,

@@ -137,7 +137,15 @@ export interface EditorRun {
   /** The document position at which the reviewed text began. */
   from: number;
   review: string;
-  issues: (EditorIssue & { applied?: boolean; dismissed?: boolean; entryUpdated?: boolean })[];
+  issues: (EditorIssue & {
+    applied?: boolean;
+    dismissed?: boolean;
+    entryUpdated?: boolean;
+    /** The document position of its words. */
+    at?: number;
+    /** The words stood in more places than are meant: in which, only the writer knows. */
+    ambiguous?: boolean;
+  })[];
   truncated: boolean;
   date: string;
 }

@@ -674,6 +674,36 @@ test('other words take the place of the passage that was sent, wherever it is by
   ]);
 });
 
+test('a passage that another program has moved is replaced where it is now, if its words stand only once', async () => {
+  const results = await page.evaluate(async () => {
+    const texts: string[] = [];
+    for (const [before, after] of [
+      ['One.\n\nTwo.\n\nShe went home.\n', 'She went home.\n\nOne.\n\nTwo.\n'],
+      ['She went home.\n\nTwo.\n\nShe went home.\n', 'She went home.\n\nOne.\n\nTwo.\n'],
+      ['One.\n\nTwo.\n\nShe went home.\n', 'She went home.\n\nShe went home.\n\nOne.\n\nTwo.\n'],
+    ] as const) {
+      const { editor, toolOf } = open(before, {
+        tools: [subject.rephraseTool],
+        request: (async () => ({ ok: true, text: 'Home she went.', model: 'm' })) as never,
+        copyText: async () => {},
+      });
+      const end = editor.state.doc.content.size - 1;
+      editor.commands.setTextSelection({ from: end - 14, to: end });
+      const rephrasing = toolOf(subject.rephraseTool);
+      await rephrasing.runRephrase({ provider: 'anthropic', tone: 'plain' });
+      subject.liveText(editor).replaceWith(after);
+      await rephrasing.replaceWithSuggestion();
+      texts.push(subject.docToMarkdown(editor.state.doc));
+    }
+    return texts;
+  });
+  assert.deepEqual(results, [
+    'Home she went.\n\nOne.\n\nTwo.\n',
+    'She went home.\n\nOne.\n\nTwo.\n',
+    'She went home.\n\nShe went home.\n\nOne.\n\nTwo.\n',
+  ]);
+});
+
 test('a finding in selected text stays with its words there, though the same stand elsewhere', async () => {
   const written = await page.evaluate(async () => {
     const issue = { id: 'f', category: 'word_use', quote: 'went home', suggestion: 'walked home', problem: '' };

@@ -9,6 +9,9 @@ export type Finding = EditorRun['issues'][number] & {
   located?: boolean;
 };
 
+/** Whether it still waits for the writer. */
+export const isOpen = ({ applied, dismissed }: Finding): boolean => !applied && !dismissed;
+
 export interface DoneRun extends Omit<EditorRun, 'issues'> {
   issues: Finding[];
 }

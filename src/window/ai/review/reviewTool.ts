@@ -16,13 +16,14 @@ import { pressable } from '../../editor/marks/pressable.ts';
 import type { TextLayers } from '../../editor/saving/savingTypes.ts';
 import { noticeCursor } from '../../editor/text/noticeCursor.ts';
 import { replaceStructured } from '../../editor/text/replaceStructured.ts';
-import { docTextMap, quoteFinder } from '../../editor/text/textMap.ts';
+import { docTextMap } from '../../editor/text/textMap.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { whenIdle } from '../../kit/whenIdle.ts';
 import { answered, tellFailure } from '../failure.ts';
 import { nameOfLeftChapter } from '../nameOfLeftChapter.ts';
 import { changedWords } from './changedWords.ts';
-import { type ChapterRun, type DoneRun, editorRuns, type Finding, type LoadingRun } from './editorRuns.ts';
+import { type ChapterRun, type DoneRun, editorRuns, type Finding, isOpen, type LoadingRun } from './editorRuns.ts';
+import { findingPlaces } from './findingPlaces.ts';
 
 const FEWEST_WORDS = 3;
 const LONG_NOTICE = 12_000;
@@ -47,8 +48,6 @@ interface ReviewView {
   /** The finding that is to change somebody's entry; its dialog is open as long as this is set. */
   updating: Finding | undefined;
 }
-
-const isOpen = ({ applied, dismissed }: Finding): boolean => !applied && !dismissed;
 
 /** What of a review still waits for the writer. */
 export const openFindings = (run: ChapterRun | null): Finding[] =>
@@ -142,15 +141,14 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     const { run } = this.getView();
     if (run?.status !== 'done' || !this.#isPainted || this.#isClosed) return;
     const { state } = this.#chapter.editor;
-    const find = quoteFinder(state.doc);
     const from = Math.min(this.#start, state.doc.content.size);
-    const decorations: Decoration[] = [];
+    const placeNow = ({ id }: Finding) => (run === this.#own ? findingRange(state, id) : null);
+    const places = findingPlaces(state.doc, run.issues, from, placeNow);
+    const decorations = Array.from(places, ([issue, { from, to }]) => findingDecoration(from, to, issue));
     const issues = run.issues.map((issue) => {
-      if (!isOpen(issue)) return issue;
-      const range = (run === this.#own && findingRange(state, issue.id)) || find(issue.quote, from);
-      const located = range !== null && range.to > range.from;
-      if (located) decorations.push(findingDecoration(range.from, range.to, issue));
-      return { ...issue, located };
+      const place = places.get(issue);
+      if (!place) return isOpen(issue) ? { ...issue, located: false } : issue;
+      return { ...issue, located: true, at: place.from, ...(place.ambiguous && { ambiguous: true }) };
     });
     this.#lay(decorations);
     this.#setRun({ ...run, from, issues });
@@ -284,7 +282,11 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
 
   close(): void {
     const { run } = this.getView();
-    if (run?.status === 'done' && run.from !== this.#start) this.#setRun({ ...run, from: this.#start });
+    if (run?.status === 'done') {
+      const { state } = this.#chapter.editor;
+      const issues = run.issues.map((issue) => ({ ...issue, at: findingRange(state, issue.id)?.from ?? issue.at }));
+      this.#setRun({ ...run, from: this.#start, issues });
+    }
     this.#isClosed = true;
     cancelAnimationFrame(this.#firstFrame);
     this.#stopListening();
