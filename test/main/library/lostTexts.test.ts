@@ -74,10 +74,10 @@ test('a loss is told, too, when the writer has gone on from the other program’
 
 test('no loss: what is corrected, moved to another chapter, cut by the writer, synced, or long gone', async (t) => {
   const { library, at, root, put, agentWrites, textOf, told } = await evening(t);
-  const [divided, joined, gone, synced, cut, ...others] = IDS as [string, string, string, string, string];
+  const [divided = '', joined = '', gone = '', synced = '', cut = '', stuck = '', ...others] = IDS;
   const now = Object.fromEntries(await Promise.all(IDS.map(async (id) => [id, corrected(await textOf(id))])));
-  for (const id of others) await agentWrites(id, now[id]);
-  const paragraphs = now[divided].split('\n\n');
+  for (const id of others) await agentWrites(id, now[id]!);
+  const paragraphs = now[divided]!.split('\n\n');
   await put({
     [fileOf(divided)]: paragraphs.slice(0, 9).join('\n\n'),
     [fileOf('new')]: paragraphs.slice(9).join('\n\n'),
@@ -87,9 +87,11 @@ test('no loss: what is corrected, moved to another chapter, cut by the writer, s
   const md = await textOf(cut);
   await library.writeChapter('b1', cut, 'All anew.', { base: md });
   await library.ownTexts.keepAll();
+  await library.keepEditorText('b1', stuck, `${await textOf(stuck)}\n\nThis could not be saved last night.`, 'unsaved');
   const rel = `chapters/${synced}.md`;
   const current = Buffer.from(await textOf(synced));
   await library.serial(() => writeText(library, at('Tide'), rel, current, Buffer.from('Cut elsewhere.\n')));
+  await library.keepEditorText('b1', synced, String(current), 'saved'); // by the window that shows it
   assert.deepEqual(await told(), []);
 
   await makeOlder(root, 31);

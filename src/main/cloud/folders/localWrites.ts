@@ -190,5 +190,6 @@ export async function writeText(
     );
   await write();
   // What the writer has cut on another computer would pass for another program's work here.
-  if (lostParagraphs(normalizeMd(disk.text), [normalizeMd(text)]).length) await keepVersion(folder, file, text, SAVED);
+  if (lostParagraphs(normalizeMd(disk.text), [normalizeMd(text)]).length)
+    await keepVersion(folder, file, text, SAVED, '');
 }

@@ -5,15 +5,17 @@ import { STAMP } from '../../textFile/index.ts';
 
 /** What the names of the copies in a `.versions/` folder say: "<the file's name>--<time>--<reason>.md". */
 
-/** What the writer had saved, or could not save yet. */
-export const isSaved = (name: string): boolean => /--(?:un)?saved(?:-\d+)?\.md$/.test(name);
+/** What the writer had saved. */
+export const isSaved = (name: string): boolean => /--saved(?:-\d+)?\.md$/.test(name);
+/** What they had saved, or could not save yet. */
+export const isOwn = (name: string): boolean => isSaved(name) || /--unsaved(?:-\d+)?\.md$/.test(name);
 /** A text that another version replaced. */
 export const isReplaced = (name: string): boolean => /--replaced(?:-\d+)?\.md$/.test(name);
 
 /** What the names of a file's copies begin with. */
 export const stemOf = (file: string): string => parse(file).name;
 
-const NAME = new RegExp(`^(.*)--(${STAMP}--.*\\.md)$`, 's');
+const NAME = new RegExp(`^(.*)--(${STAMP}--.*)\\.md$`, 's');
 
 /** The names of all copies by what they begin with. The copies of "ch1--alt" are none of "ch1". */
 export const copiesByStem = (names: readonly string[]): Map<string, string[]> =>

@@ -90,7 +90,7 @@ async function look(library: Library, id: string): Promise<OverwrittenData[]> {
   if (!losses.length) return [];
   const told = await tell(library, id, { ...found, losses });
   const { dir } = await library.locate(id);
-  for (const { chapter, now } of found.losses) await keepVersion(dir, chapter.file, now, SAVED);
+  for (const { chapter, now } of found.losses) await keepVersion(dir, chapter.file, now, SAVED, '');
   return told;
 }
 

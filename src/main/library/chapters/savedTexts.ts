@@ -6,7 +6,7 @@ import { shortName } from '../../fittingName.ts';
 import { ORIGINAL_RE } from '../../textFile/index.ts';
 import { isMadeFor } from '../names.ts';
 import { copiesByStem, isReplaced, isSaved, oldestFirst, stemOf } from './copyNames.ts';
-import { beginDays, bytesOf, namesOf, olderThan, SAVED, VERSIONS, WRITER_COPY_DAYS } from './versions.ts';
+import { beginDays, bytesOf, namesOf, olderThan, VERSIONS, WRITER_COPY_DAYS } from './versions.ts';
 
 /** What the writer had saved last in a chapter. */
 export interface SavedText {
@@ -39,7 +39,7 @@ export async function savedTexts(
 
 /** Another program has written over the text of a copy. Its days begin. Gives the copy's path in the book's folder. */
 export async function markOverwritten(dir: string, copy: string): Promise<string> {
-  const marked = copy.replace(new RegExp(`--(?:un)?${SAVED}(?=(?:-\\d+)?\\.md$)`), '--overwritten');
+  const marked = copy.replace(/--saved(?=(?:-\d+)?\.md$)/, '--overwritten');
   await rename(join(dir, VERSIONS, copy), join(dir, VERSIONS, marked));
   await beginDays(dir, marked);
   return `${VERSIONS}/${marked}`;

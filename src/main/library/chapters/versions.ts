@@ -6,7 +6,7 @@ import { makeFolder, namesIn, readWhole } from '../../disk.ts';
 import { extendedName } from '../../fittingName.ts';
 import { codeOf, messageOf } from '../../libraryError.ts';
 import { type DecodedText, isPlainUtf8, ORIGINAL_RE, originalName, writeFileAtomic } from '../../textFile/index.ts';
-import { copiesOf, dayOf, isReplaced, isSaved, stemOf } from './copyNames.ts';
+import { copiesOf, dayOf, isOwn, isReplaced, isSaved, stemOf } from './copyNames.ts';
 import { lostWords } from './lostWords.ts';
 
 /**
@@ -26,6 +26,8 @@ export const WRITER_COPY_DAYS = 30;
 /** The reason for a copy of what the writer had saved, and then left or lost to another program. */
 export const SAVED = 'saved';
 
+/** A text that is among so many copies needs no other one. */
+const LOOKED_AT = 3;
 /** So many words may be lost with a copy that gives way. */
 const FEW_WORDS = 5;
 
@@ -36,37 +38,35 @@ export const versionStamp = (): string =>
   new Date().toISOString().replaceAll(/[-:]/g, '').replace('T', '-').replace('.', '-');
 
 /**
- * Keeps a text of a chapter. Gives the copy's path inside the book's folder, or the empty text when there is none. Of the
- * text that the writer has gone on `from`, there stays a copy, too, unless it would tell next to nothing new.
+ * Keeps a text of a chapter. Gives the copy's path inside the book's folder, or the empty text when there is none. With
+ * `from`, the text is what the file holds from now on, so its copy is the last one. Of what the writer has gone on from,
+ * there stays a copy, too, unless it would tell next to nothing new.
  */
 export async function keepVersion(
   dir: string,
   chapterFile: string,
   text: string,
   reason: string,
-  from = '',
+  from?: string,
 ): Promise<string> {
-  const body = normalizeMd(text);
-  if (!body.trim()) return from.trim() && keepVersion(dir, chapterFile, from, reason); // all of it is gone from the file
+  const [body, left] = [normalizeMd(text), normalizeMd(from ?? '')];
+  if (!body.trim()) return left.trim() && keepVersion(dir, chapterFile, left, reason); // all of it is gone from the file
   try {
     const stem = stemOf(chapterFile);
     const copies = copiesOf(await namesOf(dir), stem).filter((name) => !ORIGINAL_RE.test(name));
     const add = (content: string) =>
       addCopy(dir, content, (n) => extendedName(stem, `--${versionStamp()}--${[reason, ...n].join('-')}.md`));
-    const before = await leftCopies(dir, copies, normalizeMd(from), body);
-    if (before.isMissing) await add(normalizeMd(from));
-    // Other copies go sooner than one of what the writer had saved.
-    const newest = copies.findLast((name) => reason === 'replaced' || !isReplaced(name));
-    const isKept =
-      newest !== undefined && (reason !== SAVED || isSaved(newest)) && (await holds(dir, newest, Buffer.from(body)));
-    if (isKept) await beginDays(dir, newest);
-    const made = isKept ? newest : await add(body);
+    const before = await leftCopies(dir, copies, left, body);
+    if (before.isMissing) await add(left);
+    const kept = await copyOf(dir, copies, body, reason, from === undefined ? LOOKED_AT : 1);
+    if (kept) await beginDays(dir, kept);
+    const made = kept ?? (await add(body));
 
     await thinOut(dir, async () => {
       const others = copies.filter((name) => name !== made && !before.surplus.includes(name));
       const replaced = others.filter(isReplaced);
       const writers = others.filter((name) => !isReplaced(name));
-      const last = writers.findLast(isSaved);
+      const last = writers.findLast(isOwn);
       if (last) await beginDays(dir, last); // the file may have held it until now
       const room = VERSIONS_PER_CHAPTER - (isReplaced(made) ? 1 : 0);
       return [...before.surplus, ...replaced.slice(0, -room), ...(await olderThan(dir, writers, WRITER_COPY_DAYS))];
@@ -76,6 +76,20 @@ export async function keepVersion(
     console.error('[library] could not keep a version of', chapterFile, messageOf(error));
     return '';
   }
+}
+
+/** Finds a text among the last copies, in one that stays for as long: what the writer had saved does so longer than others. */
+async function copyOf(
+  dir: string,
+  copies: string[],
+  text: string,
+  reason: string,
+  count: number,
+): Promise<string | undefined> {
+  const last = copies.filter((name) => reason === 'replaced' || !isReplaced(name)).slice(-count);
+  const lasting = last.filter((name) => reason !== SAVED || isSaved(name));
+  const hold = await Promise.all(lasting.map((name) => holds(dir, name, Buffer.from(text))));
+  return lasting.findLast((_, at) => hold[at]);
 }
 
 /**
@@ -89,7 +103,7 @@ async function leftCopies(
   now: string,
 ): Promise<{ surplus: string[]; isMissing?: boolean }> {
   if (!left.trim() || left === now) return { surplus: [] };
-  const names = copies.filter(isSaved).slice(-2);
+  const names = copies.filter(isOwn).slice(-2);
   const saved = await Promise.all(names.map(async (name) => ({ name, text: String(await bytesOf(dir, name)) })));
   const held = saved.filter(({ text }) => text === left).map(({ name }) => name);
   const today = dayStamp(new Date());
