@@ -18,7 +18,7 @@ export function withoutPlace(picture: Buffer): Buffer {
 
 /** The EXIF blocks of a JPEG, from where their numbers count. */
 function* exifBlocks(jpeg: Buffer): Generator<Buffer> {
-  if (jpeg.indexOf(START) !== 0) return;
+  if (!jpeg.subarray(0, START.length).equals(START)) return;
   let at = 2;
   while (at >= 2 && at + 4 <= jpeg.length) {
     const marker = jpeg[at + 1];
