@@ -168,10 +168,16 @@ test('more matches than are replaced in one go are told of, and none is replaced
   await button('This chapter').click();
   await search('knot');
   await page.getByLabel('Replace with').fill('mile');
+  await button('Replace').click();
+  await page.locator('.prose').getByText('mile').waitFor();
+  await page
+    .locator('.find-box [role=status]')
+    .getByText(/ \/ 5001$/)
+    .waitFor(); // one more has come into the list
   await button('Replace all in chapter').click();
-  await notice('Replaced 5001 matches in this chapter. There are more: replace again to go on.');
+  await notice('Replaced 5001 matches in this chapter. There are more. Replace again to go on.');
   await button('Replace all in chapter').click();
-  await notice('Replaced 999 matches in this chapter.');
+  await notice('Replaced 998 matches in this chapter.');
 
   await search('mile');
   await page.getByLabel('Replace with').fill('a mile');
@@ -183,6 +189,6 @@ test('more matches than are replaced in one go are told of, and none is replaced
   await page.getByLabel('Replace with').fill('one');
   await button('Replace all in book').click();
   await button('Replace all').click();
-  await notice('Replaced 5001 matches across the book. There are more in Chapter 4: Log: replace again to go on.');
+  await notice('Replaced 5001 matches across the book. There are more in Chapter 4: Log. Replace again to go on.');
   assert.deepEqual([left('one'), left('a mile'), left('knot')], [5001, 999, 0]);
 });

@@ -282,7 +282,7 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
     await this.#scanned();
     this.#recount();
     const done = `Replaced ${count} match${count === 1 ? '' : 'es'} in this chapter.`;
-    if (isCut && this.getView().count) this.#tell(`${done} There are more: replace again to go on.`);
+    if (isCut && this.getView().count) this.#tell(`${done} There are more. Replace again to go on.`);
     else this.#tell(done, 'success');
   }
 

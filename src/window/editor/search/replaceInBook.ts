@@ -107,7 +107,7 @@ async function carryOut(replacing: Replacing, notRead: string): Promise<void> {
     }
     await session.flushEditor();
     const tails = [
-      unfinished.length && ` There are more in ${listed(unfinished)}: replace again to go on.`,
+      unfinished.length && ` There are more in ${listed(unfinished)}. Replace again to go on.`,
       unkept.length &&
         ` Not changed, because they have formatting Marrowleaf can’t keep: ${listed(unkept)}. To replace there, open the chapter and use Replace all in chapter.`,
       changed.length &&
