@@ -134,8 +134,9 @@ export interface EditorRun {
   model: string;
   scope: 'chapter' | 'selection';
   checks: string[];
-  /** The document position at which the reviewed text began. */
+  /** The document position at which the reviewed text began, and where it ended if it was a selection. */
   from: number;
+  to?: number;
   review: string;
   issues: (EditorIssue & {
     applied?: boolean;

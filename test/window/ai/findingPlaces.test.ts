@@ -15,9 +15,9 @@ const finding = (quote: string, suggestion: string, state: Partial<Finding> = {}
 });
 
 /** The words before each finding that has a place, with "?" where it may not be the one that is meant. */
-function placed(text: string, findings: Finding[]) {
+function placed(text: string, findings: Finding[], reviewed: { from: number; to?: number } = { from: 0 }) {
   const chapter = doc(p(text));
-  const places = findingPlaces(chapter, findings, 0, () => null);
+  const places = findingPlaces(chapter, findings, reviewed, () => null);
   return findings.map((one) => {
     const place = places.get(one);
     return place && chapter.textBetween(0, place.from) + (place.ambiguous ? '?' : '');
@@ -50,4 +50,10 @@ test('a finding is underlined where its words stand as words, and is doubtful wh
 test('a finding that has its place keeps it when the same words are written elsewhere', () => {
   const cant = finding('cant', "can't", { at: 13 });
   assert.deepEqual(placed('You cant. I cant.', [cant]), ['You cant. I ']);
+});
+
+test('of a selection that was reviewed, the same words elsewhere do not count', () => {
+  const its = finding('its', "it's");
+  assert.deepEqual(placed('In its way, its late, its dark.', [its], { from: 10, to: 21 }), ['In its way, ']);
+  assert.deepEqual(placed('In its way, so late.', [its], { from: 10, to: 21 }), ['In ']); // moved there since
 });

@@ -9,14 +9,14 @@ export interface FindingPlace extends Range {
 }
 
 /**
- * Where the open findings of a review stand in the text that begins at `from`. One that has its place keeps it. Of those that
+ * Where the open findings of a review stand in the text that was reviewed, or else outside it. One that has its place keeps it. Of those that
  * would change the same words alike each takes one of the other places, unless there are more of these than findings: then some
  * of the words are right.
  */
 export function findingPlaces(
   doc: PmNode,
   findings: readonly Finding[],
-  from: number,
+  { from, to = doc.content.size }: { from: number; to?: number },
   placeNow: (finding: Finding) => Range | null,
 ): Map<Finding, FindingPlace> {
   const find = quoteFinder(doc);
@@ -25,7 +25,9 @@ export function findingPlaces(
   for (const alike of groups.values()) {
     const { quote, suggestion } = alike[0]!;
     const found = alike.some(isOpen) ? find(quote, from) : null;
-    const all: Range[] = found ? [found, ...found.others] : [];
+    const anywhere: Range[] = found ? [found, ...found.others] : [];
+    const reviewed = anywhere.filter((place) => place.from >= from && place.to <= to);
+    const all = reviewed.length ? reviewed : anywhere;
     for (const finding of alike.filter(isOpen)) {
       const place = placeNow(finding) ?? all.find((place) => place.from === finding.at);
       if (place) places.set(finding, { from: place.from, to: place.to, ambiguous: finding.ambiguous === true });

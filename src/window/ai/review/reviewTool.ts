@@ -63,15 +63,17 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
   #isClosed = false;
   /** The review as it was last changed here. Any other has come from elsewhere, and is laid over the text anew. */
   #own: DoneRun | null = null;
-  /** Where the reviewed text begins now. */
+  /** Where the reviewed text begins now, and where a selection ends. */
   #start = 0;
+  #end: number | undefined;
 
   constructor(chapter: ToolChapter) {
     super({ run: null, live: new Set(), activeId: undefined, asking: undefined, updating: undefined });
     this.#chapter = chapter;
     const noteLive = whenIdle(() => this.#noteLive());
     chapter.editor.on('transaction', ({ transaction }) => {
-      if (transaction.docChanged) this.#start = transaction.mapping.map(this.#start, -1);
+      this.#start = transaction.mapping.map(this.#start, -1);
+      if (this.#end !== undefined) this.#end = transaction.mapping.map(this.#end);
       if (transaction.docChanged || transaction.getMeta(editorNotes)) noteLive();
     });
     this.#stopListening = editorRuns.subscribe(() => this.#follow());
@@ -100,7 +102,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     const run = editorRuns.getEditorRun(bookId, chapterId);
     const { run: before } = this.getView();
     if (run === before) return;
-    if (run && run !== this.#own && before?.status !== 'loading') this.#start = run.from;
+    if (run && run !== this.#own && before?.status !== 'loading') [this.#start, this.#end] = [run.from, run.to];
     this.show({ run });
     if (run?.status !== 'done') {
       if (before?.status === 'done') this.#lay([]);
@@ -143,7 +145,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     const { state } = this.#chapter.editor;
     const from = Math.min(this.#start, state.doc.content.size);
     const placeNow = ({ id }: Finding) => (run === this.#own ? findingRange(state, id) : null);
-    const places = findingPlaces(state.doc, run.issues, from, placeNow);
+    const places = findingPlaces(state.doc, run.issues, { from, to: this.#end }, placeNow);
     const decorations = Array.from(places, ([issue, { from, to }]) => findingDecoration(from, to, issue));
     const issues = run.issues.map((issue) => {
       const place = places.get(issue);
@@ -151,7 +153,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
       return { ...issue, located: true, at: place.from, ...(place.ambiguous && { ambiguous: true }) };
     });
     this.#lay(decorations);
-    this.#setRun({ ...run, from, issues });
+    this.#setRun({ ...run, from, to: this.#end, issues });
   }
 
   /** Has the chapter, or what is selected in it, reviewed. It goes on when the writer turns to another chapter. */
@@ -165,14 +167,20 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
       toast('There is not enough text to review.', { kind: 'info' });
       return;
     }
-    const about = { provider: provider.id, providerName: provider.name, scope, checks: [...checks], from };
+    const about = {
+      provider: provider.id,
+      providerName: provider.name,
+      scope,
+      checks: [...checks],
+      from,
+      ...(isPart && { to }),
+    };
     const { run: before } = this.getView();
     const loading: LoadingRun = {
       ...about,
       status: 'loading',
       req: Math.random(),
       model: model || provider.model,
-      to,
       earlier: before?.status === 'loading' ? before.earlier : before,
     };
     panel.open('ai');
@@ -285,7 +293,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     if (run?.status === 'done') {
       const { state } = this.#chapter.editor;
       const issues = run.issues.map((issue) => ({ ...issue, at: findingRange(state, issue.id)?.from ?? issue.at }));
-      this.#setRun({ ...run, from: this.#start, issues });
+      this.#setRun({ ...run, from: this.#start, to: this.#end, issues });
     }
     this.#isClosed = true;
     cancelAnimationFrame(this.#firstFrame);
