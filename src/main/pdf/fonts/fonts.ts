@@ -105,6 +105,10 @@ export function resolveFontFamily(stored: unknown): FontFamily | undefined {
   return bundledFamily(Object.hasOwn(BUNDLED, id) ? id : 'EBGaramond');
 }
 
+/** What a font is called; empty for one that was added to another bookshelf. */
+export const fontName = (id: string): string =>
+  [...PDF_FONTS, ...custom.fonts].find((font) => font.id === id)?.label ?? '';
+
 /** One of our own fonts; none when the installation has lost it. */
 function bundledFamily(name: string): FontFamily | undefined {
   const load = createRequire(import.meta.url);
