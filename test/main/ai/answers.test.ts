@@ -125,6 +125,11 @@ const reviewed: [
     `<think>Is [cant] a word? {No}</think>[${CANT}, ${finding('its', "it's").slice(0, -30)}`,
     { found: ["cant → can't"], truncated: true },
   ],
+  [
+    'advice in the place of new words',
+    `[${finding('quite dark', 'Delete this phrase.')}, ${finding('Removes the lid', 'Remove the lid')}]`,
+    { found: ['quite dark → ', 'Removes the lid → Remove the lid'] },
+  ],
   ['an error for an answer', '{"error": {"message": "The model is overloaded.", "details": []}}', UNUSABLE],
   ['a polite refusal', "I'm sorry, but I can't review this chapter.", UNUSABLE],
   ['findings of another form', '{"issues": [{"text": "cant", "fix": "can\'t"}]}', UNUSABLE],

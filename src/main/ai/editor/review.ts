@@ -86,11 +86,21 @@ const issuesOf = (findings: readonly Json[], checks: string[], cast: CastExcerpt
       id: `i${index}`,
       category: issue.category,
       quote: issue.quote,
-      problem: String(issue.problem ?? ''),
-      suggestion: typeof issue.suggestion === 'string' ? issue.suggestion : '',
+      ...adviceOf(issue),
       severity: SEVERITIES.includes(issue.severity) ? issue.severity : 'medium',
       ...(issue.category === 'characters' && castFields(issue, cast)),
     }));
+
+/** "Delete this sentence." says what to do. It is no text for the sentence's place, so it goes with what is said of that. */
+function adviceOf({ quote, problem, suggestion }: Json): Pick<EditorIssue, 'problem' | 'suggestion'> {
+  const said = String(problem ?? '');
+  const words = stringOf(suggestion);
+  const isAdvice = INSTRUCTION.test(words) && PART_OF_TEXT.test(words) && !PART_OF_TEXT.test(quote);
+  return isAdvice ? { problem: `${said} ${words}`.trim(), suggestion: '' } : { problem: said, suggestion: words };
+}
+
+const INSTRUCTION = /^[[(]?(consider|cut|delete|omit|remove|rephrase|replace|reword|rewrite|split)\b/i;
+const PART_OF_TEXT = /\b(adjective|adverb|clause|comma|paragraph|passage|phrase|sentence|word)s?\b/i;
 
 const LONGEST_HEADING = 120;
 const LONGEST_ENTRY = 20_000;
