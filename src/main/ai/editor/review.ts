@@ -65,14 +65,13 @@ function usableChecks(asked: readonly string[], cast: CastExcerpt | null): strin
   );
 }
 
-/** What of a list has the form of a finding, with the id of its category, for which some models write the label. */
+/** What of a list has the form of a finding. */
 const findingsIn = (issues: unknown): Json[] =>
-  listOf(issues).flatMap((issue: Json) => {
-    const category = EDITOR_CHECKS.find(({ id, label }) =>
-      [id, label].some((name) => lettersOf(name) === lettersOf(issue?.category)),
-    )?.id;
-    return category && stringOf(issue.quote).trim() ? { ...issue, category } : [];
-  });
+  listOf(issues).filter((issue: Json) => stringOf(issue?.quote).trim() !== '');
+
+/** The id of a category, for which some models write the label. */
+const categoryOf = ({ category }: Json): string =>
+  EDITOR_CHECKS.find(({ id, label }) => [id, label].some((name) => lettersOf(name) === lettersOf(category)))?.id ?? '';
 
 const lettersOf = (name: unknown): string =>
   stringOf(name)
@@ -81,6 +80,7 @@ const lettersOf = (name: unknown): string =>
 
 const issuesOf = (findings: readonly Json[], checks: string[], cast: CastExcerpt | null): EditorIssue[] =>
   findings
+    .map((issue) => ({ ...issue, category: categoryOf(issue) }))
     .filter(({ category }) => checks.includes(category))
     .map((issue: Json, index) => ({
       id: `i${index}`,
