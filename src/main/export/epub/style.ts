@@ -29,6 +29,7 @@ figure, figcaption { display: block; }
 .picture img { height: auto; }
 .picture.left { float: left; margin: .3em 1em .6em 0; }
 .picture.right { float: right; margin: .3em 0 .6em 1em; }
+h1, h2, h3, .scene, .new-page, .picture, .notes { clear: both; }
 figcaption { margin-top: .4em; font-size: .85em; font-style: italic; }
 .notes { margin-top: 2em; font-size: .9em; }
 .notes p { text-indent: 0; }
