@@ -49,6 +49,25 @@ test('a comment stands with the paragraph that holds its passage, else with the 
   assert.ok(attachNotes(mdToBlocks('* * *'), [comment('x')]).every(({ notes }) => !notes));
 });
 
+test('of several paragraphs with the words, the one is meant that stands where the passage stood', () => {
+  const chapter =
+    'He nodded.\n\nThe rain, and then fog.\n\nHe nodded.\n\nThe wind, and then rain. So they and he went.';
+  const cases: [passage: Partial<StickyNote>, block: number][] = [
+    [{ quote: 'and', prefix: 'He nodded. The wind, ', suffix: ' then rain.' }, 3],
+    [{ quote: 'He nodded.', prefix: 'The rain, and then fog. ', suffix: ' The wind, and' }, 2],
+    [{ quote: 'He nodded.\n\nThe rain', prefix: '', suffix: ', and then rain.' }, 0],
+    [{ quote: 'and', prefix: 'Nobody knew ', suffix: ' all of it.' }, 1],
+  ];
+  for (const [passage, expected] of cases) {
+    const blocks = attachNotes(mdToBlocks(chapter), [{ ...comment(''), ...passage }]);
+    assert.equal(
+      blocks.findIndex(({ notes }) => notes),
+      expected,
+      JSON.stringify(passage),
+    );
+  }
+});
+
 test('a comment fits in one line', () => {
   assert.equal(noteLine(comment('The\nstorm', 'Check  the dates')), 'on “The storm”: Check the dates');
   assert.equal(noteLine(comment('x'.repeat(61), 'Cut')), `on “${'x'.repeat(58)}…”: Cut`);
