@@ -1,6 +1,5 @@
 import './find.css';
-import { type KeyboardEvent, type RefObject, useEffect, useRef, useSyncExternalStore } from 'react';
-import { flushSync } from 'react-dom';
+import { type KeyboardEvent, useEffect, useRef, useSyncExternalStore } from 'react';
 import { countOf } from '../../app/format.ts';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Icon } from '../../kit/Icon.tsx';
@@ -8,8 +7,7 @@ import { onSingle } from '../../kit/onSingle.ts';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { useToast } from '../../kit/toast.ts';
 import { useChapter } from '../chapterContext.ts';
-import { type FindState, isStale, optionsOf, totalOf } from './findState.ts';
-import { otherMatchesText } from './otherTexts.ts';
+import { type FindState, isStale, optionsOf, totalOf, withMatches } from './findState.ts';
 import { searchPattern } from './pattern.ts';
 import { replaceAllInBook } from './replaceInBook.ts';
 import { searchTool } from './searchTool.ts';
@@ -47,7 +45,6 @@ export function FindBar() {
 
 function OpenBar() {
   const { find, search } = useSearch();
-  const replacement = useRef<HTMLInputElement>(null);
   const closeOnEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return;
     event.preventDefault();
@@ -56,8 +53,8 @@ function OpenBar() {
   };
   return (
     <search className="find" aria-label="Find and replace" onKeyDown={closeOnEscape}>
-      <FindRow replacement={replacement} />
-      {find.mode === 'replace' && <ReplaceRow input={replacement} />}
+      <FindRow />
+      {find.mode === 'replace' && <ReplaceRow />}
       {find.scope === 'book' && <Results />}
     </search>
   );
@@ -69,7 +66,7 @@ const OPTIONS = [
   ['regex', 'Regular expression', '.*'],
 ] as const;
 
-function FindRow({ replacement }: { replacement: RefObject<HTMLInputElement | null> }) {
+function FindRow() {
   const { session, search, find, view } = useSearch();
   const { set } = session.find;
   const input = useRef<HTMLInputElement>(null);
@@ -155,11 +152,7 @@ function FindRow({ replacement }: { replacement: RefObject<HTMLInputElement | nu
       <button
         type="button"
         className="link"
-        aria-expanded={find.mode === 'replace'}
-        onClick={() => {
-          flushSync(() => set({ mode: find.mode === 'replace' ? 'find' : 'replace' }));
-          replacement.current?.focus();
-        }}
+        onClick={() => set({ mode: find.mode === 'replace' ? 'find' : 'replace' })}
       >
         {find.mode === 'replace' ? 'Hide replace' : 'Replace…'}
       </button>
@@ -182,7 +175,7 @@ function counterText(find: FindState, { count, index }: { count: number; index: 
   return find.scope === 'book' ? `${here} · ${totalOf(find.book)} in book` : here;
 }
 
-function ReplaceRow({ input }: { input: RefObject<HTMLInputElement | null> }) {
+function ReplaceRow() {
   const { session, search, find, view } = useSearch();
   const dialogs = useDialogs();
   const toast = useToast();
@@ -198,7 +191,6 @@ function ReplaceRow({ input }: { input: RefObject<HTMLInputElement | null> }) {
     <div className="row">
       <label className="find-box">
         <input
-          ref={input}
           className="input"
           aria-label="Replace with"
           placeholder="Replace with"
@@ -249,23 +241,20 @@ function Results() {
       )
     );
   const total = totalOf(book);
-  const unread = book.unread.length ? ` Could not be read, so not searched: ${book.unread.join(', ')}.` : '';
-  const more = otherMatchesText(book.elsewhere) + unread;
+  const results = withMatches(book);
+  const unread = book.unread.length > 0 && ` Could not be read, so not searched: ${book.unread.join(', ')}.`;
   return (
     <section className="found" aria-label="Results">
-      {total > 0 && (
+      {total ? (
         <h2>
-          {total} {total === 1 ? 'match' : 'matches'} in {countOf(book.results.length, 'chapter')}
+          {total} {total === 1 ? 'match' : 'matches'} in {countOf(results.length, 'chapter')}
           {isStale(find) && ' (for the last search)'}
+          {unread}
         </h2>
+      ) : (
+        <p>No matches in this book.{unread}</p>
       )}
-      {(!total || more) && (
-        <p>
-          {!total && 'No matches in this book.'}
-          {more}
-        </p>
-      )}
-      {book.results.map(({ id, label, count, snips }) => (
+      {results.map(({ id, label, count, snips }) => (
         <button
           key={id}
           type="button"

@@ -4,13 +4,13 @@ import { messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import type { ToolChapter, WorkingTool } from '../chapterTools.ts';
 import { noticeCursor } from '../text/noticeCursor.ts';
-import { blockTextOf, placedBlocks } from '../text/textMap.ts';
-import { searchBook } from './bookSearch.ts';
+import { blockTextOf } from '../text/textMap.ts';
+import { firstSnippets, searchBook } from './bookSearch.ts';
 import { findMatches } from './expressions.ts';
 import { isStale, optionsOf } from './findState.ts';
-import { isFoundAgain, searchPattern } from './pattern.ts';
+import { sameSearchOptions, searchPattern } from './pattern.ts';
 import { replaceMatch, replaceMatches } from './replacing.ts';
-import { changeSearch, isFull, placedMatches, searchKey, searchMatches } from './searchLayer.ts';
+import { changeSearch, MOST_MATCHES, type SearchMatch, searchKey, searchMatches } from './searchLayer.ts';
 
 /** So close to an edge of the page a match is moved into view, and it is looked for from there. */
 const EDGE = 40;
@@ -68,7 +68,8 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
   readonly #follow = (): void => {
     const { count, index, open } = searchKey.getState(this.#editor.state)!;
     if (count !== this.getView().count || index !== this.getView().index) this.show({ count, index });
-    if (open.length && !this.#isScanning) void this.#scan();
+    if (!open.length) this.#recount();
+    else if (!this.#isScanning) void this.#scan();
   };
 
   /** Looks for an expression in the blocks that have not been looked at, without holding up the writer. */
@@ -213,7 +214,7 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
     const at = order.indexOf(this.#chapter.chapterId);
     for (let step = 1; step < order.length; step++) {
       const id = order[(at + direction * step + order.length) % order.length]!;
-      if (!results.some((result) => result.id === id)) continue;
+      if (!results.some((result) => result.id === id && result.count)) continue;
       this.goToChapter(id, direction > 0 ? 'first' : 'last');
       return true;
     }
@@ -259,7 +260,6 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
       const end = replaceMatch(tr, found, find.replace, find);
       view.dispatch(tr.setSelection(TextSelection.create(tr.doc, end)));
       await this.#scanned();
-      this.#recount();
     }
     await this.step(1);
   }
@@ -269,32 +269,36 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
     const find = this.#find.getView();
     if (isStale(find)) return this.runSearch();
     this.#takePending();
-    const { state, view } = this.#editor;
-    const search = searchKey.getState(state)!;
-    const { query, options } = search;
-    const isCut = isFull(search) && !isFoundAgain(find.replace, query, options);
-    const isListed = isCut || !isFull(search);
-    const matches = isListed ? searchMatches(state) : placedMatches(placedBlocks(state.doc), query, options);
-    if (!matches.length) return this.#tell('No matches in this chapter.');
-    const { tr } = state;
-    const count = replaceMatches(tr, matches, find.replace, find);
-    view.dispatch(tr.setMeta(searchKey, { query, options })); // to look anew is faster than to follow each match
-    await this.#scanned();
-    this.#recount();
-    const done = `Replaced ${count} match${count === 1 ? '' : 'es'} in this chapter.`;
-    if (isCut && this.getView().count) this.#tell(`${done} There are more. Replace again to go on.`);
-    else this.#tell(done, 'success');
+    const count = this.replaceAll(find.replace);
+    if (!count) return this.#tell('No matches in this chapter.');
+    this.#tell(`Replaced ${count} match${count === 1 ? '' : 'es'} in this chapter.`, 'success');
   }
 
-  /** Brings the list of the whole book up to date with this chapter. */
+  /** Replaces every match of the last search in the editor; answers how many. */
+  replaceAll(replacement: string): number {
+    const matches: SearchMatch[] = searchMatches(this.#editor.state);
+    if (!matches.length) return 0;
+    const { tr } = this.#editor.state;
+    replaceMatches(tr, matches, replacement, this.#find.getView());
+    this.#editor.view.dispatch(tr);
+    return matches.length;
+  }
+
+  /** Brings the list of the whole book up to date with this chapter, whatever changed it. */
   #recount(): void {
-    const { book } = this.#find.getView();
-    if (!book) return;
-    const { count } = this.getView();
-    const results = book.results
-      .map((result) => (result.id === this.#chapter.chapterId ? { ...result, count } : result))
-      .filter((result) => result.count > 0);
-    this.#find.set({ book: { ...book, results } });
+    const { book, searched } = this.#find.getView();
+    const { count, query, options } = searchKey.getState(this.#editor.state)!;
+    const { chapterId } = this.#chapter;
+    const listed = book?.results.find(({ id }) => id === chapterId);
+    if (!book || !listed || listed.count === count || count >= MOST_MATCHES) return;
+    if (searched?.query !== query || !sameSearchOptions(searched.opts, options)) return;
+    const { doc } = this.#editor.state;
+    const places = searchMatches(this.#editor.state).map(({ from, match }) => ({
+      text: blockTextOf(doc.resolve(from).parent).text,
+      match,
+    }));
+    const now = { ...listed, count, snips: firstSnippets(places) };
+    this.#find.set({ book: { ...book, results: book.results.map((result) => (result === listed ? now : result)) } });
   }
 
   /** The bar is closed: what is still looked for counts no more. */

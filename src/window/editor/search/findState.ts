@@ -1,14 +1,21 @@
 import { Viewed } from '../../kit/viewed.ts';
-import type { OtherMatches } from './otherTexts.ts';
 import { type SearchOptions, type Snippet, sameSearchOptions } from './pattern.ts';
 
 type SearchScope = 'chapter' | 'book';
 
+/** What a search found in one chapter, and a few of its matches. */
+interface ChapterResult {
+  id: string;
+  label: string;
+  count: number;
+  snips: readonly Snippet[];
+  unkept: boolean;
+}
+
 /** What a search of the whole book found. */
 export interface BookSearchResults {
-  results: readonly { id: string; label: string; count: number; snips: readonly Snippet[]; unkept: boolean }[];
-  /** Matches that are in none of the chapters' texts. */
-  elsewhere: OtherMatches;
+  /** Every chapter: one without a match may get some while the writer types. */
+  results: readonly ChapterResult[];
   /** Every chapter in reading order. */
   order: readonly string[];
   /** The names of chapters that could not be read. */
@@ -81,6 +88,9 @@ export const isStale = (find: FindState): boolean => {
     query !== '' && !(searched?.query === query && searched.scope === scope && sameSearchOptions(searched.opts, find))
   );
 };
+
+export const withMatches = ({ results }: BookSearchResults): ChapterResult[] =>
+  results.filter(({ count }) => count > 0);
 
 export const totalOf = (book: BookSearchResults | null): number =>
   book?.results.reduce((sum, { count }) => sum + count, 0) ?? 0;

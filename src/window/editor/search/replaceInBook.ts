@@ -9,9 +9,9 @@ import { placedBlocks } from '../text/textMap.ts';
 import { docToMarkdown } from '../text/toMarkdown.ts';
 import { searchBook } from './bookSearch.ts';
 import { findMatches } from './expressions.ts';
+import { withMatches } from './findState.ts';
 import { blocksOf, type NovelChapter } from './novelText.ts';
-import { otherMatchesText } from './otherTexts.ts';
-import { isFoundAgain, type SearchOptions, sameSearchOptions } from './pattern.ts';
+import { type SearchOptions, sameSearchOptions } from './pattern.ts';
 import { replaceMatches } from './replacing.ts';
 import { MOST_MATCHES, placeMatch } from './searchLayer.ts';
 
@@ -35,13 +35,13 @@ export async function replaceAllInBook(replacing: Replacing): Promise<void> {
   const found = await searchBook(session, query, options);
   session.find.set({ book: found });
   const notRead = found.unread.length ? ` Could not be read, so not searched: ${listed(found.unread)}.` : '';
-  if (!found.results.length) {
-    const more = otherMatchesText(found.elsewhere) + notRead;
-    toast(`No matches in this book.${more}`, more ? { timeout: LONG } : {});
+  const results = withMatches(found);
+  if (!results.length) {
+    toast(`No matches in this book.${notRead}`, notRead ? { timeout: LONG } : {});
     return;
   }
-  const kept = found.results.filter(({ unkept }) => !unkept);
-  const unkept = found.results.filter((result) => result.unkept).map(({ label }) => label);
+  const kept = results.filter(({ unkept }) => !unkept);
+  const unkept = results.filter((result) => result.unkept).map(({ label }) => label);
   if (!kept.length) {
     const who = unkept.length === 1 ? 'chapter with matches has' : 'chapters with matches have';
     toast(
@@ -52,8 +52,7 @@ export async function replaceAllInBook(replacing: Replacing): Promise<void> {
   }
   const total = kept.reduce((sum, { count }) => sum + count, 0);
   if (!(await replacing.dialogs.confirm(question(replacing, total, kept.length, unkept)))) return;
-  // Half a book with other words would be worse than a moment's wait.
-  await trackSave(carryOut(replacing, notRead), 'Replacing in the whole book…');
+  await trackSave(carryOut(replacing, notRead)); // half a book with other words would be worse than a moment's wait
   await lookAgain(replacing);
 }
 
@@ -91,7 +90,6 @@ async function carryOut(replacing: Replacing, notRead: string): Promise<void> {
   const { session, toast } = replacing;
   const unkept: string[] = [];
   const changed: string[] = [];
-  const unfinished: string[] = [];
   let count = 0;
   try {
     await session.flushEditor();
@@ -100,14 +98,10 @@ async function carryOut(replacing: Replacing, notRead: string): Promise<void> {
       const done = await replaceInChapter(replacing, chapter);
       if (done === 'unkept') unkept.push(chapter.name);
       else if (done === 'changed') changed.push(chapter.name);
-      else {
-        count += done.count;
-        if (done.isCut) unfinished.push(chapter.name);
-      }
+      else count += done;
     }
     await session.flushEditor();
     const tails = [
-      unfinished.length && ` There are more in ${listed(unfinished)}. Replace again to go on.`,
       unkept.length &&
         ` Not changed, because they have formatting Marrowleaf can’t keep: ${listed(unkept)}. To replace there, open the chapter and use Replace all in chapter.`,
       changed.length &&
@@ -122,24 +116,17 @@ async function carryOut(replacing: Replacing, notRead: string): Promise<void> {
   await session.reload();
 }
 
-interface Replaced {
-  count: number;
-  /** Some matches are left. */
-  isCut: boolean;
-}
-
 /** Which chapter is open is asked at each one's turn: the writer may have gone on to another since. */
-async function replaceInChapter(replacing: Replacing, chapter: NovelChapter): Promise<Replaced | 'unkept' | 'changed'> {
+async function replaceInChapter(replacing: Replacing, chapter: NovelChapter): Promise<number | 'unkept' | 'changed'> {
   const { session, query, replacement, options } = replacing;
   const live = session.liveEditor(chapter.id);
   const doc = live ? live.editor.state.doc : chapter.doc;
   const blocks = placedBlocks(doc);
   const texts = await findMatches(live ? blocksOf(doc) : chapter.blocks, query, options);
-  const all = blocks.flatMap((block, at) => texts[at]!.map((match) => placeMatch(block, match)));
-  const isCut = all.length > MOST_MATCHES && !isFoundAgain(replacement, query, options);
-  const found = isCut ? all.slice(0, MOST_MATCHES) : all;
-  const done = { count: found.length, isCut };
-  if (!found.length) return done;
+  const found = blocks
+    .flatMap((block, at) => texts[at]!.map((match) => placeMatch(block, match)))
+    .slice(0, MOST_MATCHES);
+  if (!found.length) return 0;
   if (chapter.isUnkept && !live?.isDirty()) return 'unkept';
   const isStill = session.liveEditor(chapter.id) === live && (!live || live.editor.state.doc === doc);
   if (!isStill) return replaceInChapter(replacing, chapter); // it was opened, left or typed in meanwhile
@@ -147,16 +134,16 @@ async function replaceInChapter(replacing: Replacing, chapter: NovelChapter): Pr
     const { tr } = live.editor.state;
     replaceMatches(tr, found, replacement, options);
     live.editor.view.dispatch(tr);
-    return done;
+    return found.length;
   }
   const tr = new Transform(doc);
   replaceMatches(tr, found, replacement, options);
   try {
     const md = docToMarkdown(tr.doc);
-    const { words } = await trackSave(ipcInvoke('chapter:write', session.bookId, chapter.id, md, { base: chapter.md }));
+    const { words } = await ipcInvoke('chapter:write', session.bookId, chapter.id, md, { base: chapter.md });
     session.chapterSaved(chapter.id, md, words);
     session.comments.of(chapter.id).followText(tr);
-    return done;
+    return found.length;
   } catch (error) {
     if (error instanceof IpcError && error.code === 'CHANGED_ON_DISK') return 'changed';
     throw new Error(`“${chapter.name}” could not be changed: ${messageOf(error)}`);

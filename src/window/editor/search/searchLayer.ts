@@ -7,12 +7,8 @@ import { inSight } from '../marks/sight.ts';
 import { blockTextOf, type PlacedBlock, placedBlocks } from '../text/textMap.ts';
 import { type BlockMatch, matchesIn, type SearchOptions, searchPattern } from './pattern.ts';
 
-/** More matches of plain words than this are not shown in one chapter, and not replaced in one go. */
+/** More matches than this are not shown in one chapter, and not replaced in one go. */
 export const MOST_MATCHES = 5001;
-
-/** Whether there may be more than the layer shows. */
-export const isFull = ({ count, options }: Pick<SearchState, 'count' | 'options'>): boolean =>
-  count >= MOST_MATCHES && !options.regex;
 
 /** A match in the chapter's document. */
 export interface SearchMatch {
@@ -92,38 +88,27 @@ function apply(tr: Transaction, state: SearchState): SearchState {
     );
   }
   if (change && 'index' in change) index = change.index;
-  const next = draw(tr.doc, { ...state, matches, open, index });
-  // What a full list left out has room in it now.
-  return isFull(state) && !isFull(next) ? search(tr.doc, state.query, state.options, index) : next;
+  return draw(tr.doc, { ...state, matches, open, index });
 }
 
-function search(doc: PmNode, query: string, options: SearchOptions, index = 0): SearchState {
+function search(doc: PmNode, query: string, options: SearchOptions): SearchState {
   if (!query) return NOTHING;
   const blocks = placedBlocks(doc);
   const matches = options.regex ? [] : decorate(blocks, query, options);
   const state = { ...NOTHING, query, options, matches: DecorationSet.create(doc, matches) };
-  return draw(doc, { ...state, open: options.regex ? blocks : [], index });
+  return draw(doc, { ...state, open: options.regex ? blocks : [], index: 0 });
 }
 
 const decoration = (found: SearchMatch) =>
   Decoration.inline(found.from, found.to, { class: 'search-hit' }, found.match);
 
-const decorate = (blocks: readonly PlacedBlock[], query: string, options: SearchOptions): Decoration[] =>
-  placedMatches(blocks, query, options, MOST_MATCHES).map(decoration);
-
-/** The matches of plain words in some blocks, in their order. */
-export function placedMatches(
-  blocks: readonly PlacedBlock[],
-  query: string,
-  options: SearchOptions,
-  most = Number.POSITIVE_INFINITY,
-): SearchMatch[] {
+function decorate(blocks: readonly PlacedBlock[], query: string, options: SearchOptions): Decoration[] {
   const pattern = searchPattern(query, options);
-  const found: SearchMatch[] = [];
+  const found: Decoration[] = [];
   for (const block of pattern ? blocks : []) {
-    const matches = matchesIn(blockTextOf(block.node).text, pattern!, most - found.length);
-    for (const match of matches) found.push(placeMatch(block, match));
-    if (found.length >= most) break;
+    const matches = matchesIn(blockTextOf(block.node).text, pattern!, MOST_MATCHES - found.length);
+    for (const match of matches) found.push(decoration(placeMatch(block, match)));
+    if (found.length >= MOST_MATCHES) break;
   }
   return found;
 }
