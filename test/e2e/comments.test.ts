@@ -63,6 +63,36 @@ test('a comment stays on its passage when other programs write, and over a resta
   assert.equal(await program.page.locator('.prose p:nth-child(4) .sn-hl').textContent(), 'harbour');
 });
 
+test('a comment goes along with its passage when that is typed over, and when its chapter is cut and pasted into another', async () => {
+  const { page } = program;
+  const passages = page.locator('.show-notes .sn-hl');
+  await passages.dblclick();
+  await page.keyboard.type('hidden harbour'); // the first letter is that of the old word
+  await page.getByText('The hidden harbour.').waitFor();
+  assert.equal(await passages.textContent(), 'hidden harbour');
+  await press('Control+z');
+  await page.getByText('The harbour.').last().waitFor();
+  assert.equal(await passages.textContent(), 'harbour');
+
+  const whole = await page.getByLabel('Chapter text').innerText();
+  await press('Control+a', 'Control+x');
+  await passages.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Two' }).first().click();
+  await page.getByText('The sea.').waitFor();
+  await page.getByLabel('Chapter text').focus();
+  await press('Control+End', 'Enter', 'Control+v');
+  await passages.waitFor();
+  assert.equal(await page.locator('.show-notes p', { has: page.locator('.sn-hl') }).textContent(), 'The harbour.');
+  await press('Control+z', 'Control+z');
+  await passages.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'One' }).first().click();
+  await page.getByText('The sea.').waitFor({ state: 'detached' });
+  await page.getByLabel('Chapter text').focus();
+  await press('Control+z');
+  await passages.waitFor();
+  assert.equal(await page.getByLabel('Chapter text').innerText(), whole);
+});
+
 /** Complete once a comment with this text is shown. */
 const remark = (text: string) =>
   program.page.waitForFunction(

@@ -1,7 +1,6 @@
 import { join } from 'node:path';
 import { isValidId, slugFor } from '../../shared/characters/entry.ts';
 import { type PortraitFormat, parsePortrait, portraitName } from '../../shared/characters/portraits.ts';
-import { CHARACTERS_DIR } from '../../shared/characters/set.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
 import { exists, namesIn, readWhole, reasonOf, removeFile } from '../disk.ts';
 import { isSameName } from '../library/names.ts';
@@ -120,6 +119,6 @@ export async function doRemovePortrait(
   id: string,
   { book = '' }: { book?: string } = {},
 ): Promise<void> {
-  const { set, slot } = await portraitSlot(turn, scope, id, book);
-  for (const name of slot) await trashChapterFile(turn.shelf, set.dir, join(CHARACTERS_DIR, name));
+  const { dir, slot } = await portraitSlot(turn, scope, id, book);
+  for (const name of slot) await trashChapterFile(turn.shelf, dir, name);
 }

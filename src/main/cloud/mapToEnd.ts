@@ -1,4 +1,4 @@
-import { mapParallel } from '../parallel.ts';
+import { mapParallel } from '../library/parallel.ts';
 
 /**
  * Maps a list with so many pieces of work at once. After a failure nothing more begins, and it is passed on when all that

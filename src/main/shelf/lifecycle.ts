@@ -3,7 +3,6 @@ import type { Settings, SettingsChange } from '../../shared/settings/types.ts';
 import { addWarning, type Program, send, stopAiWork } from '../app/program.ts';
 import { EXIT_SYNC_MS, isActive } from '../cloud/cloudSync.ts';
 import { messageOf } from '../libraryError.ts';
-import { logFailure } from '../log.ts';
 import { setCustomFonts } from '../pdf/fonts/fonts.ts';
 import { applyChange } from '../settings/bundle.ts';
 import { fontsDir } from '../settings/paths.ts';
@@ -38,7 +37,7 @@ function awaitShelf(program: Program, settings = program.settings): void {
     try {
       await openAgain(program);
     } catch (error) {
-      logFailure('bookshelf come back', error);
+      console.error('[bookshelf] come back', messageOf(error));
       awaitShelf(program);
     } finally {
       program.isOpeningShelf = false;
@@ -77,7 +76,7 @@ export const applyFonts = ({ settings }: Pick<Program, 'settings'>): void =>
 
 /** Starts the watcher and cloud sync. The program goes on without what does not start. */
 async function resumeShelf(program: Program): Promise<void> {
-  await program.watcher.start().catch((error) => logFailure('watcher', error));
+  await program.watcher.start().catch((error) => console.error('[watcher]', messageOf(error)));
   program.cloudMade = startCloud(program).catch((error) => console.error('[cloud] start', messageOf(error)));
 }
 

@@ -1,16 +1,12 @@
 import type { ConfirmOptions, DialogService } from '../kit/dialogService.ts';
-import { flushAll, type Unsaved, workUnderWay } from './flush.ts';
+import { flushAll, type Unsaved } from './flush.ts';
 import { ipcInvoke } from './request.ts';
 
 /** What takes the page away, and with it all that only the page has. */
 const WAYS = {
-  close: { doing: 'close Marrowleaf', button: 'Close and lose it', next: 'Marrowleaf closes' },
-  reload: { doing: 'reload the window', button: 'Reload and lose it', next: 'The window reloads' },
-  switch: {
-    doing: 'open the other bookshelf',
-    button: 'Open it and lose the text',
-    next: 'The other bookshelf opens',
-  },
+  close: { doing: 'close Marrowleaf', button: 'Close and lose it' },
+  reload: { doing: 'reload the window', button: 'Reload and lose it' },
+  switch: { doing: 'open the other bookshelf', button: 'Open it and lose the text' },
 } as const;
 type Way = keyof typeof WAYS;
 
@@ -29,8 +25,7 @@ export function askBy(service: typeof dialogs): void {
 export async function mayLeave(way: Way): Promise<boolean> {
   if (!asking) {
     const field = document.activeElement;
-    if (workUnderWay()) await hold(way);
-    const lost = (await flushAll(`${WAYS[way].next} when that is done.`)).filter(({ keptAt }) => keptAt === undefined);
+    const lost = (await flushAll()).filter(({ keptAt }) => keptAt === undefined);
     if (!lost.length || !dialogs) return true;
     asking ??= dialogs.confirm(lossQuestion(lost, way)).then((isGivenUp) => {
       asking = undefined;
@@ -38,12 +33,9 @@ export async function mayLeave(way: Way): Promise<boolean> {
       return isGivenUp;
     });
   }
-  await hold(way); // no time limit answers for the writer
-  return asking;
-}
-
-async function hold(way: Way): Promise<void> {
+  // No time limit answers for the writer.
   if (way === 'close') await ipcInvoke('app:holdClose').catch(() => {});
+  return asking;
 }
 
 function lossQuestion(lost: readonly Unsaved[], way: Way): ConfirmOptions {

@@ -58,7 +58,6 @@ function KeyInput({ value, onChange, placeholder }: KeyInputProps) {
       <button
         type="button"
         className="icon-btn small"
-        data-switch
         title={label}
         aria-label={label}
         onClick={() => setShown(!isShown)}

@@ -122,9 +122,7 @@ export function bookActions({ request, dialogs, toast, showError, isSynced, onCh
         confirmLabel: 'Delete book',
         danger: true,
       });
-      const isDeleted = sure && (await run(request('book:delete', id)));
-      if (isDeleted) toast(`"${title}" was moved to the Recycle Bin.`, { kind: 'success' });
-      return isDeleted;
+      return sure ? run(request('book:delete', id), `"${title}" was moved to the Recycle Bin.`) : undefined;
     },
 
     showFolder: ({ id }: Book) => run(request('library:openFolder', id)),

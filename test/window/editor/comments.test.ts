@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, readFile, rmdir, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { Transform } from '@tiptap/pm/transform';
@@ -164,6 +164,35 @@ test('comments stay with their passages when words are replaced in a closed chap
     comments.getView().list.map(({ quote }) => quote),
     ['Captain Ahub', 'saw Captain Ahub. Captain Ahub saw', 'the sea', 'words that are gone'],
   );
+});
+
+test('comments that go into another chapter are on disk there before they leave the first one', async (t) => {
+  const { book, file, chapters, onDisk } = await openComments(t, ['a', 'b']);
+  const [a, b] = chapters;
+  a!.write('sea', 'Cold?');
+  a!.write('gull', 'Loud.');
+  b!.write('boat', 'Whose?');
+  await book.session.comments.flush();
+  const [sea] = a!.comments.getView().list;
+
+  await rename(file, `${file}.away`);
+  await mkdir(file);
+  book.session.comments.move([sea!], 'b');
+  await b!.comments.flushComments();
+  assert.deepEqual(
+    [a!.shown(), b!.shown()],
+    [
+      ['Cold?', 'Loud.'],
+      ['Whose?', 'Cold?'],
+    ],
+    'they are not on disk yet',
+  );
+
+  await rmdir(file);
+  await rename(`${file}.away`, file);
+  await flushAll();
+  assert.deepEqual([await onDisk('a'), await onDisk('b')], [['Loud.'], ['Whose?', 'Cold?']]);
+  assert.deepEqual([a!.shown(), b!.shown()], [['Loud.'], ['Whose?', 'Cold?']]);
 });
 
 test('a new comment that says nothing is not saved, unless the writer is at it', () => {

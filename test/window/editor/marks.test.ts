@@ -2,8 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { EditorState } from '@tiptap/pm/state';
-import type { TextAnchor } from '../../../src/shared/book/types.ts';
-import { anchorOf, findAnchors } from '../../../src/window/editor/marks/anchors.ts';
+import { anchorOf, findAnchors, type SoughtPassage } from '../../../src/window/editor/marks/anchors.ts';
 import { findPassages } from '../../../src/window/editor/marks/changedPassages.ts';
 import {
   changeLayer,
@@ -34,7 +33,7 @@ function rangeOf(node: PmNode, words: string, nth = 0) {
   return { from, to: from + words.length };
 }
 
-const findAnchor = (node: PmNode, anchor: TextAnchor) => findAnchors(node, [anchor])[0];
+const findAnchor = (node: PmNode, anchor: SoughtPassage) => findAnchors(node, [anchor])[0];
 
 test('a passage is found again by what stands around it, whatever lies in it', () => {
   const harbour = doc(p('To the harbour.'), p('By the harbour she waited.'), p('The harbour was dark.'));
@@ -47,6 +46,25 @@ test('a passage is found again by what stands around it, whatever lies in it', (
   const mixed = doc(p('One', note, ' two', lineBreak, 'three.'), picture, p('Four (*).'), p('End.'));
   const whole = { from: 1, to: mixed.content.size - 1 - p('End.').nodeSize };
   assert.deepEqual(findAnchor(mixed, anchorOf(mixed, whole.from, whole.to)), whole);
+});
+
+test('words that stand everywhere are a passage only where enough of its surroundings stands, too', () => {
+  const [before, behind] = ['The pilot went down to the boat at dawn ', ' nobody else was there to see him leave.'];
+  const anchor = { quote: 'and', prefix: before, suffix: behind };
+  const rain = p('It rained and blew.');
+  const cases: [text: string, isFound: boolean, isFoundTakenOut: boolean][] = [
+    [`${before}and${behind}`, true, true],
+    [`${before}and so did they.`, true, false],
+    ['He sat and waited.', false, false],
+  ];
+  for (const [text, isFound, isFoundTakenOut] of cases) {
+    const among = doc(rain, p(text));
+    const place = rangeOf(among, 'and', 1);
+    assert.deepEqual(findAnchor(among, anchor), isFound ? place : null, text);
+    assert.deepEqual(findAnchor(among, { ...anchor, isTakenOut: true }), isFoundTakenOut ? place : null, text);
+  }
+  assert.deepEqual(findAnchor(doc(rain), anchor), rangeOf(doc(rain), 'and'), 'words found once, in a text from disk');
+  assert.equal(findAnchor(doc(rain), { ...anchor, isTakenOut: true }), null);
 });
 
 test('a passage that Enter has parted is found in the stored chapter, which has no blanks at the ends of paragraphs', () => {

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { type TestContext, test } from 'node:test';
 import { allChapters, allParts } from '../../../src/shared/book/structure/index.ts';
+import { newComment } from '../../../src/window/editor/comments/comment.ts';
 import { RailActions } from '../../../src/window/editor/rail/railActions.ts';
 import { addMenu, chapterMenu, partMenu } from '../../../src/window/editor/rail/railMenus.ts';
 import type { DialogService } from '../../../src/window/kit/dialogService.ts';
@@ -107,7 +108,17 @@ test('before something is deleted the writer reads what it is', async (t) => {
   await rail.choose(part('P'), 'Delete part…', null);
   await rail.choose(part('Q'), 'Delete part…', null);
   const [one, two, three] = rail.questions as { title: string; message: string; options: { id: string }[] }[];
-  assert.match(one!.message, /^Delete "Chapter 1: a" \(4 words\)\?\n\nThe chapter file/);
+  assert.match(one!.message, /^Delete "Chapter 1: a" \(4 words\)\?\n\nThe chapter file [^\n]* automatically\.$/);
+  for (const [comments, told] of [
+    [['Why?'], 'Its 1 open comment goes with it.'],
+    [['Why?', 'Who?'], 'Its 2 open comments go with it.'],
+  ] as const) {
+    const anchor = { quote: 'was', prefix: '', suffix: '' };
+    const notes = comments.map((text) => ({ ...newComment(anchor), text }));
+    rail.book.session.comments.of('a').changeComments([...notes, { ...notes[0]!, id: 'done', resolved: true }]);
+    await rail.choose(chapter('a'), 'Delete chapter…', false);
+    assert.equal((rail.questions.at(-1) as { message: string }).message.split('\n\n')[2], told);
+  }
   assert.deepEqual([two!.title, two!.message], ['Delete Part One: P?', 'This part contains 2 chapters.']);
   assert.deepEqual(
     three!.options.map(({ id }) => id),

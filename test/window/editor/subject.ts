@@ -21,6 +21,7 @@ export * from '../../../src/window/editor/text/textMap.ts';
 export * from '../../../src/window/editor/text/toMarkdown.ts';
 export * from '../../../src/window/kit/modals.ts';
 export * from '../../../src/window/kit/unasked.ts';
+export * from './revising.ts';
 
 /** A live editor with the cursor at the first "|" of a text, or what is between two of them selected. */
 export function editorWith(marked: string): Editor {

@@ -1,6 +1,5 @@
 import { figureBox, rotationBeforeFlip } from '../../../shared/book/images/index.ts';
 import type { CaptionStyle, Figure } from '../../../shared/book/types.ts';
-import { BANNER_LOGO_NAME } from '../../../shared/brand.ts';
 import { escapeXml } from '../../xml.ts';
 import type { ExportBanner } from '../banner.ts';
 import { isWrapped } from '../figures.ts';
@@ -112,9 +111,9 @@ export function bannerDocxXml(banner: ExportBanner, before: number): string {
   const side = emu(LOGO_INCHES);
   const logo = drawingRun({
     id: 999,
-    name: BANNER_LOGO_NAME,
+    name: 'Marrowleaf logo',
     fileName: 'marrowleaf-logo.png',
-    description: BANNER_LOGO_NAME,
+    description: 'Marrowleaf logo',
     relation: 'rIdBannerLogo',
     w: side,
     h: side,

@@ -3,6 +3,7 @@ import { registerFlush, type Unsaved } from '../../app/flush.ts';
 import type { ipcInvoke } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { ChapterComments } from './chapterComments.ts';
+import type { ChapterComment } from './comment.ts';
 
 interface BookTools {
   bookId: string;
@@ -50,14 +51,37 @@ export class BookComments extends Viewed<{
     return comments;
   }
 
+  /** A comment of another chapter, when its passage was taken out there. */
+  takenOut(id: string): ChapterComment | undefined {
+    for (const { passages, getView } of this.#chapters.values())
+      if (passages.isTakenOut(id)) {
+        const comment = getView().list.find((one) => one.id === id);
+        if (comment) return comment;
+      }
+    return undefined;
+  }
+
+  /** Comments go along with their passages into another chapter: they are saved there before they are taken away here. */
+  move(comments: readonly ChapterComment[], chapterId: string): void {
+    const ids = new Set(comments.map(({ id }) => id));
+    const target = this.of(chapterId);
+    target.takeOver(comments, () => {
+      for (const chapter of this.#chapters.values()) if (chapter !== target) chapter.handOver(ids);
+    });
+  }
+
   #count(chapterId: string, count: number): void {
     const { open } = this.getView();
     if (count !== (open.get(chapterId) ?? 0)) this.show({ open: new Map(open).set(chapterId, count) });
   }
 
+  isUnsaved(): boolean {
+    return [...this.#chapters.values()].some((comments) => comments.isUnsaved());
+  }
+
   /** As long as something is not saved, it is tried again with all that is saved before the window closes. */
   #holdUnsaved(): void {
-    const isUnsaved = [...this.#chapters.values()].some((comments) => comments.isUnsaved());
+    const isUnsaved = this.isUnsaved();
     if (isUnsaved === !!this.#stopFlushing) return;
     if (isUnsaved) {
       unsavedBooks.set(this.#tools.bookId, this);
@@ -81,7 +105,11 @@ export class BookComments extends Viewed<{
 
   /** Saves what is not saved, or keeps it elsewhere; answers what is not where it belongs. */
   async flush(): Promise<Unsaved[]> {
-    const unsaved = [...this.#chapters.values()].filter((comments) => comments.isUnsaved());
-    return (await Promise.all(unsaved.map((comments) => comments.flush()))).flat();
+    const unsaved = () => [...this.#chapters.values()].filter((comments) => comments.isUnsaved());
+    const first = unsaved();
+    const left = await Promise.all(first.map((comments) => comments.flush()));
+    // Those that went into another chapter have left theirs only now.
+    const then = await Promise.all(unsaved().map((comments) => !first.includes(comments) && comments.flush()));
+    return [...left, ...then].flatMap((unsaved) => unsaved || []);
   }
 }

@@ -6,9 +6,10 @@ import type { InTurn } from '../../../shared/inTurn.ts';
 import { settlesInTime, type Unsaved } from '../../app/flush.ts';
 import { type ipcInvoke, messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
-import { anchorOf, findAnchors, mapRange } from '../marks/anchors.ts';
+import { anchorOf, findAnchors, mapRange, type SoughtPassage } from '../marks/anchors.ts';
 import { type KeepingTools, UnsavedText } from '../saving/unsavedText.ts';
 import { type ChapterComment, savableComments, storedComment } from './comment.ts';
+import { passageMemory } from './passageMemory.ts';
 
 const SAVE_DELAY_MS = 400;
 
@@ -26,6 +27,8 @@ interface StoringTools {
  */
 export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }> {
   readonly #storing: StoringTools;
+  /** What became of their passages while the chapter was open. */
+  readonly passages: ReturnType<typeof passageMemory>;
   /** What came from disk last. Only against this can be told what the writer changed, and what others did. */
   #base: readonly StickyNote[] = [];
   /** Changes that are to be saved, and how many of them are. */
@@ -41,10 +44,13 @@ export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }>
   /** The editor that the chapter is open in. */
   #openIn: KeepingTools | undefined;
   #unsaved: UnsavedText | undefined;
+  /** What waits until the comments are on disk. */
+  #whenSaved: readonly (() => void)[] = [];
 
   constructor(storing: StoringTools) {
     super({ list: [] });
     this.#storing = storing;
+    this.passages = passageMemory(storing.bookId, storing.chapterId);
   }
 
   readonly openCount = (): number => this.getView().list.filter(({ resolved }) => !resolved).length;
@@ -76,10 +82,29 @@ export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }>
     this.#timer = setTimeout(() => void this.flushComments(), SAVE_DELAY_MS);
   }
 
+  /** Takes comments in that have come with their passages. Calls back once they are on disk. */
+  takeOver(comments: readonly ChapterComment[], whenSaved: () => void): void {
+    this.#whenSaved = [...this.#whenSaved, whenSaved];
+    this.changeComments([...this.getView().list, ...comments]);
+    void this.flushComments();
+  }
+
+  /** Lets comments go that another chapter has taken over. */
+  handOver(ids: ReadonlySet<string>): void {
+    const { list } = this.getView();
+    const left = list.filter(({ id }) => !ids.has(id));
+    if (left.length < list.length) this.changeComments(left);
+  }
+
+  /** The comments as they are looked for in a text. */
+  sought(comments: readonly ChapterComment[]): SoughtPassage[] {
+    return comments.map((comment) => ({ ...comment, isTakenOut: this.passages.isTakenOut(comment.id) }));
+  }
+
   /** The text was changed while no editor holds it: each comment goes along with its passage, as it does in an editor. */
   followText({ before, doc, mapping }: Transform): void {
     const { list } = this.getView();
-    const places = findAnchors(before, list);
+    const places = findAnchors(before, this.sought(list));
     const next = list.map((comment, at) => {
       const place = places[at];
       const range = place && mapRange(place, mapping);
@@ -111,6 +136,9 @@ export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }>
       this.#savedChanges = changes;
       if (!this.isUnsaved()) this.#unsaved?.saved();
       this.#takeIn(sent, saved);
+      const done = this.#whenSaved;
+      this.#whenSaved = [];
+      for (const call of done) call();
       return undefined;
     } catch (error) {
       return error ?? new Error();

@@ -40,18 +40,31 @@ export function anchorOf(doc: PmNode, from: number, to: number): TextAnchor {
   };
 }
 
+/** A passage that is looked for. */
+export interface SoughtPassage extends Partial<TextAnchor> {
+  /** The writer has taken it out, so the same words elsewhere are others, be they the only ones. */
+  isTakenOut?: boolean;
+}
+
 /**
  * Where a passage stands in the text; null when it is gone. Of several that read the same, the one whose surroundings
- * agree most is meant.
+ * agree most is meant, if enough of them does: words that stand everywhere are found everywhere.
  */
-export function locateAnchor({ text, toPos }: DocTextMap, anchor: Partial<TextAnchor>): Range | null {
-  const { quote = '', prefix = '', suffix = '' } = anchor;
+export function locateAnchor({ text, toPos }: DocTextMap, anchor: SoughtPassage): Range | null {
+  const { quote = '', prefix = '', suffix = '', isTakenOut = false } = anchor;
   if (!quote.trim()) return null;
   const places = [...occurrences(text, quote)];
-  const agreement = ({ at, end }: Place) =>
-    commonSuffixLength(plain(text.slice(Math.max(0, at - CONTEXT_REACH), at)), prefix) +
-    commonPrefixLength(plain(text.slice(end, end + CONTEXT_REACH)), suffix);
-  const best = places.length > 1 ? firstOfMost(places, agreement) : places[0];
+  const before = ({ at }: Place) => commonSuffixLength(plain(text.slice(Math.max(0, at - CONTEXT_REACH), at)), prefix);
+  const behind = ({ end }: Place) => commonPrefixLength(plain(text.slice(end, end + CONTEXT_REACH)), suffix);
+  const best = places.length > 1 ? firstOfMost(places, (place) => before(place) + behind(place)) : places[0];
+  if (best && (places.length > 1 || isTakenOut)) {
+    const [agreed, following] = [before(best), behind(best)];
+    const stored = quote.length + prefix.length + suffix.length;
+    if (!isEnough(quote.length + agreed + following, stored)) return null;
+    // What stood beside it now stands beside other words, which may well begin alike.
+    const isBetweenBoth = isEnough(agreed, prefix.length) && isEnough(following, suffix.length);
+    if (isTakenOut && !isBetweenBoth && !isEnough(quote.length, stored)) return null;
+  }
   if (!best) {
     const words = quote.trim(); // a blank at the end of a paragraph is not stored with the chapter
     return words === quote ? null : locateAnchor({ text, toPos }, { ...anchor, quote: words });
@@ -59,6 +72,8 @@ export function locateAnchor({ text, toPos }: DocTextMap, anchor: Partial<TextAn
   const range = { from: toPos(best.at), to: toPos(best.end, -1) };
   return range.to > range.from ? range : null;
 }
+
+const isEnough = (agreeing: number, stored: number): boolean => 3 * agreeing >= stored;
 
 /** Where a quote may stand in a text. */
 interface Place {
@@ -119,7 +134,7 @@ const patternOf = (quote: string): string =>
     .join(ANY_GAP);
 
 /** Where passages stand by now, with one reading of the text. */
-export function findAnchors(doc: PmNode, anchors: readonly Partial<TextAnchor>[]): (Range | null)[] {
+export function findAnchors(doc: PmNode, anchors: readonly SoughtPassage[]): (Range | null)[] {
   if (!anchors.length) return [];
   const map = docTextMap(doc);
   return anchors.map((anchor) => locateAnchor(map, anchor));

@@ -1,7 +1,6 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
-import type { TextAnchor } from '../../../shared/book/types.ts';
 import { docTextMap, withPlainQuotes } from '../text/textMap.ts';
-import { findAnchors, type Range } from './anchors.ts';
+import { findAnchors, type Range, type SoughtPassage } from './anchors.ts';
 
 /** Of a passage with the words around it, so much may have changed. */
 const MOST_CHANGED = 1 / 3;
@@ -12,7 +11,7 @@ const LONGEST = 1000;
  * Where passages stand, also those that another program has changed, or did not quote to the letter: a name is corrected
  * in the whole book, a sentence is put better, a quote has straight quotation marks. Null for what is gone.
  */
-export function findPassages(doc: PmNode, anchors: readonly Partial<TextAnchor>[]): (Range | null)[] {
+export function findPassages(doc: PmNode, anchors: readonly SoughtPassage[]): (Range | null)[] {
   const found = findAnchors(doc, anchors);
   if (!found.includes(null)) return found;
   const { text, toPos } = docTextMap(doc);
@@ -22,7 +21,8 @@ export function findPassages(doc: PmNode, anchors: readonly Partial<TextAnchor>[
   const pairs = Map.groupBy(words.keys(), (at) => pairAt(words, at));
   return found.map((range, index) => {
     if (range) return range;
-    const { quote = '', prefix = '', suffix = '' } = anchors[index]!;
+    const { quote = '', prefix = '', suffix = '', isTakenOut } = anchors[index]!;
+    if (isTakenOut) return null;
     const [before, passage, after] = [prefix, quote, suffix].map((part) =>
       Array.from(withPlainQuotes(part).matchAll(WORDS), ([word]) => numberOf(word)),
     ) as [number[], number[], number[]];

@@ -34,19 +34,19 @@ export const changeLayer = (tr: Transaction, key: PluginKey<DecorationSet>, chan
 export const decorationLayerPlugin = (key: PluginKey<DecorationSet>, isGranular = false): Plugin<DecorationSet> =>
   layerPlugin(key, (layer, tr) => edited(layer, tr, isGranular));
 
-/** A layer that decides itself what an edit of the text makes of its highlights. */
+/** A layer that decides itself what an edit of the text makes of its highlights, also when it has none at the time. */
 export const layerPlugin = (
   key: PluginKey<DecorationSet>,
-  whenEdited: (layer: DecorationSet, tr: Transaction) => DecorationSet,
+  whenEdited: (layer: DecorationSet, tr: Transaction, before: EditorState) => DecorationSet,
 ): Plugin<DecorationSet> =>
   new Plugin<DecorationSet>({
     key,
     state: {
       init: () => DecorationSet.empty,
-      apply: (tr, layer) => {
+      apply: (tr, layer, before) => {
         const change: LayerChange | undefined = tr.getMeta(key);
         if (change) return changed(layer, change, tr.doc);
-        return tr.docChanged && layer !== DecorationSet.empty ? whenEdited(layer, tr) : layer;
+        return tr.docChanged ? whenEdited(layer, tr, before) : layer;
       },
     },
     props: { decorations: (state) => inSight(state, key.getState(state)) },
@@ -66,6 +66,7 @@ function changed(layer: DecorationSet, change: LayerChange, doc: PmNode): Decora
 }
 
 function edited(layer: DecorationSet, tr: Transaction, isGranular: boolean): DecorationSet {
+  if (layer === DecorationSet.empty) return layer;
   return tr.steps.reduce((left, step, at) => {
     const before = tr.docs[at]!;
     const kept = touchedBy(step).reduce(

@@ -74,9 +74,11 @@ export class RailActions {
     const { labels, book } = this.session.getView();
     const words = book?.words[id];
     const size = words ? ` (${countOf(words, 'word')})` : '';
+    const open = this.session.comments.getView().open.get(id) ?? 0;
+    const comments = open ? `\n\nIts ${countOf(open, 'open comment')} ${open === 1 ? 'goes' : 'go'} with it.` : '';
     const isSure = await this.#dialogs.confirm({
       title: 'Delete chapter?',
-      message: `Delete "${labels.get(id)?.heading ?? 'this chapter'}"${size}?\n\nThe chapter file will be moved to the Recycle Bin. Later chapters are renumbered automatically.`,
+      message: `Delete "${labels.get(id)?.heading ?? 'this chapter'}"${size}?\n\nThe chapter file will be moved to the Recycle Bin. Later chapters are renumbered automatically.${comments}`,
       confirmLabel: 'Delete chapter',
       danger: true,
     });

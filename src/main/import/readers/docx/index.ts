@@ -1,4 +1,3 @@
-import { BANNER_LOGO_NAME } from '../../../../shared/brand.ts';
 import {
   addScene,
   type ImportParagraph,
@@ -136,7 +135,6 @@ class BodyReader {
   }
 
   #addPicture({ relationship, name, alt, wrap, width }: PlacedPicture): void {
-    if (alt === BANNER_LOGO_NAME) return; // no picture of the writer's
     const path = this.#targets.get(relationship);
     if (path === undefined) {
       this.graphics++;

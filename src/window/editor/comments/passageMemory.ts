@@ -1,0 +1,186 @@
+import { isHistoryTransaction } from '@tiptap/pm/history';
+import type { Node as PmNode } from '@tiptap/pm/model';
+import type { EditorState, Transaction } from '@tiptap/pm/state';
+import { ReplaceStep } from '@tiptap/pm/transform';
+import type { Decoration, DecorationSet } from '@tiptap/pm/view';
+import type { Range } from '../marks/anchors.ts';
+import { type PlacedBlock, placedBlocks } from '../text/textMap.ts';
+import { lettersIn, lettersOf } from './letters.ts';
+
+/** What is known of each chapter's passages. Like undo, it is there until the window closes. */
+const memories = new Map<string, PassageMemory>();
+
+export function passageMemory(bookId: string, chapterId: string): PassageMemory {
+  const key = `${bookId}:${chapterId}`;
+  const memory = memories.get(key) ?? new PassageMemory();
+  memories.set(key, memory);
+  return memory;
+}
+
+/** As much as an afternoon's undo goes back over, in passages that were near an edit. */
+const MOST_NOTES = 4000;
+
+/** An end of a passage: so far into a paragraph that read like this and stood there. */
+interface End {
+  block: PmNode;
+  pos: number;
+  offset: number;
+}
+
+/** Where a comment's passage was before an edit. */
+interface Note {
+  id: string;
+  from: End;
+  to: End;
+}
+
+/** What the writer types in the place of passages. */
+interface NewWords extends Range {
+  ids: readonly string[];
+}
+
+/**
+ * What the positions of the highlights alone do not tell of the passages of a chapter: where an undo brings them back, which
+ * words the writer is typing in their place, and which the writer has taken out.
+ */
+class PassageMemory {
+  readonly #notes: Note[] = [];
+  #newWords: NewWords | undefined;
+  #standing: ReadonlySet<string> = new Set();
+  readonly #takenOut = new Set<string>();
+  /** Where the last undo has brought passages back, also those whose comments are in another chapter by now. */
+  broughtBack: ReadonlyMap<string, Range> = new Map();
+
+  /** Takes down which passages stand in the text. Those that are gone since the last time, the writer has taken out. */
+  noteStanding(ids: ReadonlySet<string>, { isFromDisk = false } = {}): void {
+    if (!isFromDisk) for (const id of this.#standing) if (!ids.has(id)) this.#takenOut.add(id);
+    for (const id of ids) this.#takenOut.delete(id);
+    this.#standing = ids;
+  }
+
+  /** Nothing has happened to any passage yet. */
+  isEmpty(): boolean {
+    return !this.#notes.length;
+  }
+
+  isTakenOut(id: string): boolean {
+    return this.#takenOut.has(id);
+  }
+
+  /** Where an edit leaves passages that do not just move along with their words. */
+  placesAfter(
+    tr: Transaction,
+    before: EditorState,
+    layer: DecorationSet,
+    moved: DecorationSet,
+  ): ReadonlyMap<string, Range> {
+    if (!isOfWriter(tr)) {
+      const words = this.#newWords;
+      this.#newWords = words && { ...words, from: tr.mapping.map(words.from, -1), to: tr.mapping.map(words.to, -1) };
+      return new Map();
+    }
+    const known = this.#notes.length;
+    const changed = changedBlocks(tr);
+    this.#note(tr.before, changed.before, layer);
+    const isUndo = isHistoryTransaction(tr);
+    this.#newWords = isUndo ? undefined : this.#newWordsAfter(tr, before, layer);
+    if (!isUndo) return this.#placesOfNewWords(tr.doc, moved);
+    this.broughtBack = this.#placesNoted(changed.after, moved, known);
+    return this.broughtBack;
+  }
+
+  #note(doc: PmNode, blocks: readonly PlacedBlock[], layer: DecorationSet): void {
+    const [first, last] = [blocks[0], blocks.at(-1)];
+    if (!first || !last) return;
+    for (const { from, to, spec } of layer.find(first.pos, last.pos + last.node.nodeSize))
+      this.#notes.push({ id: spec.id, from: endAt(doc, from), to: endAt(doc, to) });
+    if (this.#notes.length > MOST_NOTES) this.#notes.splice(0, this.#notes.length - MOST_NOTES / 2);
+  }
+
+  /** An undo makes paragraphs what they were, so the passages in them are where they were then. */
+  #placesNoted(blocks: readonly PlacedBlock[], moved: DecorationSet, known: number): Map<string, Range> {
+    /** Where the letters behind a place stand now, or with a bias of -1 those before it end. */
+    const placeOf = ({ block, pos, offset }: End, bias: 1 | -1): number | undefined => {
+      const same = blocks.filter(({ node }) => lettersOf(node) === lettersOf(block));
+      const near = same.sort((a, b) => Math.abs(a.pos - pos) - Math.abs(b.pos - pos))[0];
+      if (!near) return undefined;
+      const { places } = lettersIn(near.node, { from: 0, to: near.node.content.size });
+      const index = lettersIn(block, { from: 0, to: offset }).places.length;
+      return near.pos + 1 + (bias > 0 ? (places[index] ?? near.node.content.size) : (places[index - 1] ?? -1) + 1);
+    };
+    const places = new Map<string, Range>();
+    for (const note of this.#notes.slice(0, known).reverse()) {
+      if (places.has(note.id)) continue;
+      const [start, end] = [placeOf(note.from, 1), placeOf(note.to, -1)];
+      if (start === undefined && end === undefined) continue;
+      const now = start !== undefined && end !== undefined ? undefined : findIn(moved, [note.id])[0];
+      const [from, to] = [start ?? now?.from, end ?? now?.to];
+      if (from !== undefined && to !== undefined && to > from) places.set(note.id, { from, to });
+    }
+    return places;
+  }
+
+  #newWordsAfter(tr: Transaction, { selection }: EditorState, layer: DecorationSet): NewWords | undefined {
+    const [step, more] = tr.steps;
+    if (!(step instanceof ReplaceStep) || more || tr.getMeta('uiEvent')) return undefined;
+    const { from, to, slice } = step;
+    if (!slice.content.content.every((node) => node.isText)) return undefined;
+    const words = this.#newWords;
+    if (words && from >= words.from && to <= words.to) return { ...words, to: words.to - (to - from) + slice.size };
+    // What is typed brings the cursor into sight. A word that the program replaces leaves the page where it is.
+    const isTyped = slice.size > 0 && tr.scrolledIntoView && !selection.empty;
+    const isTypedOver = isTyped && from === selection.from && to === selection.to;
+    if (!isTypedOver || !selection.$from.sameParent(selection.$to)) return undefined;
+    const ids = layer
+      .find(from, to)
+      .filter((passage) => (passage.from < to && passage.to === to) || (passage.from >= from && passage.to < to))
+      .map(({ spec }) => spec.id);
+    return ids.length ? { ids, from, to: from + slice.size } : undefined;
+  }
+
+  /** The new words are those up to the end of their sentence. */
+  #placesOfNewWords(doc: PmNode, moved: DecorationSet): Map<string, Range> {
+    const words = this.#newWords;
+    if (!words) return new Map();
+    const text = doc.textBetween(words.from, words.to);
+    const sentence = [...SENTENCES.segment(text)][0]?.segment ?? '';
+    if (sentence.length < text.length) this.#newWords = undefined;
+    const now = new Map(findIn(moved, words.ids).map(({ from, spec }) => [spec.id, from]));
+    const to = words.from + sentence.trimEnd().length;
+    return new Map(
+      words.ids
+        .map((id): [string, Range] => [id, { from: Math.min(now.get(id) ?? words.from, words.from), to }])
+        .filter(([, range]) => range.to > range.from),
+    );
+  }
+}
+
+/** What another program wrote, and what the editor adds to that, no undo takes back. */
+const isOfWriter = (tr: Transaction): boolean =>
+  [tr, tr.getMeta('appendedTransaction')].every((cause) => cause?.getMeta('addToHistory') !== false);
+
+const SENTENCES = new Intl.Segmenter(undefined, { granularity: 'sentence' });
+
+export const findIn = (layer: DecorationSet, ids: readonly string[]): Decoration[] =>
+  layer.find(undefined, undefined, ({ id }) => ids.includes(id));
+
+function endAt(doc: PmNode, position: number): End {
+  const { parent, parentOffset } = doc.resolve(position);
+  return { block: parent, pos: position - parentOffset - 1, offset: parentOffset };
+}
+
+/** The paragraphs that a transaction made other ones, as they were and as they are. */
+function changedBlocks({ before, doc }: Transaction): { before: PlacedBlock[]; after: PlacedBlock[] } {
+  const [old, now] = [before.children, doc.children];
+  let [same, end] = [0, 0];
+  while (same < old.length && old[same] === now[same]) same++;
+  while (end < Math.min(old.length, now.length) - same && old.at(-1 - end) === now.at(-1 - end)) end++;
+  const start = old.slice(0, same).reduce((size, { nodeSize }) => size + nodeSize, 0);
+  const tail = old.slice(old.length - end).reduce((size, { nodeSize }) => size + nodeSize, 0);
+  const [was, is] = [before, doc].map((text) => placedBlocks(text, start, text.content.size - tail)) as [
+    PlacedBlock[],
+    PlacedBlock[],
+  ];
+  const kept = new Set(was.map(({ node }) => node));
+  return { before: was, after: is.filter(({ node }) => !kept.has(node)) };
+}

@@ -1,0 +1,66 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import { randomFrom } from '../../shared/book/markdown/roundTrip.ts';
+import { openSubject } from './page.ts';
+
+declare const subject: typeof import('./subject.ts');
+
+const page = await openSubject();
+after(() => page[Symbol.asyncDispose]());
+
+/** For a long run by hand: `STEPS=5000 SEED=7`. */
+const { STEPS = '150', SEED = '2027' } = process.env;
+
+test('three hundred comments stay on their own words through a month of revising', async () => {
+  const random = randomFrom(Number(SEED));
+  const chances = Array.from({ length: 100_000 }, random);
+  const faults = await page.evaluate(([steps, chances]) => subject.reviseForAMonth(steps, chances), [
+    Number(STEPS),
+    chances,
+  ] as const);
+  assert.deepEqual(faults, []);
+});
+
+test('what is typed in the place of a passage belongs to it, up to the end of the sentence', async () => {
+  const text = 'He saw the old harbour and went home.\n';
+  const cases: [typed: string, commented: string | undefined][] = [
+    ['the sea', 'the sea'],
+    ['hers', 'hers'], // with the letter that the old words began with
+    ['s<the bay<<<port', 'the port'],
+    ['the sea. Then he sat', 'the sea.'],
+    ['the sea\nand more', 'the sea'],
+    ['the sea>, and more', 'the sea'],
+    ['<the sea', undefined],
+  ];
+  const seen = await page.evaluate(
+    async ({ text, cases }) => {
+      const answers: unknown[] = [];
+      for (const [typed] of cases) {
+        const times = { created: '', updated: '', resolvedAt: '' };
+        const note = { id: 'n', quote: 'harbour', prefix: '', suffix: '', text: 'Why?', resolved: false, ...times };
+        const desk = new subject.Revising({ one: text, two: '' }, { one: [{ ...note, color: 'blue' }], two: [] });
+        await desk.enter('one');
+        const { n: { from, to } = { from: 0, to: 0 } } = Object.fromEntries(desk.passages());
+        desk.select(from, to);
+        const [first, elsewhere] = typed.split('>');
+        desk.type(first!);
+        if (elsewhere) {
+          const end = desk.editor.state.selection.from;
+          desk.select(1);
+          desk.type('So ');
+          desk.select(end + 3);
+          desk.type(elsewhere);
+        }
+        const now = desk.commented().n;
+        while (desk.undo());
+        answers.push([now, desk.commented().n]);
+      }
+      return answers;
+    },
+    { text, cases },
+  );
+  assert.deepEqual(
+    seen,
+    cases.map(([, commented]) => [commented, 'harbour']),
+  );
+});
