@@ -3,7 +3,7 @@ import { createPortal } from 'react-dom';
 import { useEscape } from './escape.ts';
 import { Icon } from './Icon.tsx';
 import type { IconName } from './icons.ts';
-import { type Box, menuPlace } from './menuPlace.ts';
+import { AIR, type Box, menuPlace } from './menuPlace.ts';
 import { onSingle } from './onSingle.ts';
 import { isWriting } from './writing.ts';
 
@@ -53,14 +53,12 @@ export function Menu({ items, anchor, align = 'left', label, focusFirst, returnF
 
   const open = useEffectEvent(() => {
     const menu = element.current!;
-    const { x, y, maxHeight } = menuPlace(
-      anchor,
-      { width: menu.offsetWidth, height: menu.offsetHeight },
-      { width: innerWidth, height: innerHeight },
-      align,
-    );
-    const height = maxHeight === undefined ? '' : `${maxHeight}px`;
-    Object.assign(menu.style, { left: `${x}px`, top: `${y}px`, maxHeight: height, visibility: 'visible' });
+    const size = { width: menu.offsetWidth, height: menu.offsetHeight };
+    const { x, y, maxHeight } = menuPlace(anchor, size, { width: innerWidth, height: innerHeight }, align);
+    // Entries that come later lead it neither over its button nor out of the window.
+    const room = maxHeight ?? (y < anchor.top ? size.height + 1 : innerHeight - AIR - y);
+    const style = { left: `${x}px`, top: `${y}px`, maxHeight: `min(70vh, ${room}px)`, visibility: 'visible' };
+    Object.assign(menu.style, style);
     if (focusFirst) enabledItems(menu)[0]?.focus();
   });
   useLayoutEffect(() => open(), []);

@@ -11,7 +11,7 @@ export interface Box {
 }
 
 /** Free space between a menu and the edge of the window. */
-const AIR = 8;
+export const AIR = 8;
 /** Free space between a menu and the button that opened it. */
 const GAP = 4;
 
