@@ -1,14 +1,10 @@
 import { basename, join } from 'node:path';
 import { normalizeMd } from '../../shared/book/markdown/index.ts';
-import type { MergeDecision, MergePreview, SeriesPlace } from '../../shared/characters/answers.ts';
-import { slugFor } from '../../shared/characters/entry.ts';
-import {
-  entryDifferences,
-  matchEntries,
-  mergeEntry,
-  notesFromBook,
-  renamedEntry,
-} from '../../shared/characters/merge.ts';
+import { oneLine, shorten } from '../../shared/book/values.ts';
+import type { MergeCandidate, MergeDecision, MergePreview, SeriesPlace } from '../../shared/characters/answers.ts';
+import { isEstablished, parseEntry, slugFor } from '../../shared/characters/entry.ts';
+import { entryMatcher, matchEntries, proposeMerges, textWithoutId } from '../../shared/characters/matching.ts';
+import { entryDifferences, mergeEntry, notesFromBook, renamedEntry } from '../../shared/characters/merge.ts';
 import { CHARACTERS_DIR, NOTES_DIR, NOTES_PAGES } from '../../shared/characters/set.ts';
 import { reasonOf } from '../disk.ts';
 import { trashChapterFile } from '../library/trash.ts';
@@ -24,21 +20,40 @@ import { type NotesPageId, notePath, notesOf } from './notes.ts';
 import { dropPrompts } from './promptFiles.ts';
 import { checkJoining, doAddBookToSeries } from './series/membership.ts';
 
+/** What tells somebody from others of the same name, who may be of one family. */
+function aboutOf({ group, text }: SetEntry): string {
+  const background = parseEntry(text).sections.find(({ heading }) => heading === 'Background')?.body ?? '';
+  const begin = isEstablished(background) ? shorten(oneLine(background), 60) : '';
+  return begin && group ? `${begin} (${group})` : begin || group;
+}
+
 /** What merging a book's cast into a series would do; nothing is changed. */
 export async function mergePreview(reach: Reach, bookId: string, seriesId: string): Promise<MergePreview> {
   const book = await resolve(reach, { kind: 'book', id: bookId });
   const series = await resolve(reach, { kind: 'series', id: seriesId });
   const [bookCast, seriesCast] = [await readAll(book), await readAll(series)];
-  const matches = matchEntries(bookCast, seriesCast);
+  const inSeries = new Map(seriesCast.map((entry) => [entry.id, entry]));
+  const proposals = proposeMerges(bookCast, seriesCast);
   const notes = await notesOf(book);
   return {
     book: book.name,
     series: series.name,
-    items: bookCast.map(({ id, name, importance, text }, at) => {
-      const { matchId, reason } = matches[at]!;
-      const match = seriesCast.find((entry) => entry.id === matchId);
-      const differences = match ? entryDifferences(match.text, text) : [];
-      return { id, name, importance, reason, matchId, matchName: match?.name ?? '', differences };
+    items: bookCast.map((entry, at) => {
+      const { reason, matchId, others, isSeparate } = proposals[at]!;
+      const { id, name, importance, text } = entry;
+      const candidate = (id: string | null): MergeCandidate => {
+        const match = id === null ? undefined : inSeries.get(id);
+        return match
+          ? {
+              matchId: match.id,
+              matchName: match.name,
+              matchAbout: aboutOf(match),
+              differences: entryDifferences(match.text, text),
+            }
+          : { matchId: null, matchName: '', matchAbout: '', differences: [] };
+      };
+      const about = aboutOf(entry);
+      return { id, name, about, importance, reason, ...candidate(matchId), others: others.map(candidate), isSeparate };
     }),
     notes: NOTES_PAGES.filter(({ id }) => notes[id].trim()).map(({ id, label }) => ({ id, label })),
   };
@@ -75,6 +90,20 @@ export async function doMergeBook(
   return counts;
 }
 
+/**
+ * Finds those whom an earlier merge that stopped has added to the series already, each of them once. Whoever the writer told
+ * a person from is none, however alike they are.
+ */
+function copiesIn(seriesCast: SetEntry[]) {
+  const copies = Map.groupBy(seriesCast, ({ text }) => textWithoutId(text));
+  const found = new Set<string>();
+  return ({ text }: SetEntry, toldFrom: string | null): string | undefined => {
+    const copy = copies.get(textWithoutId(text))?.find(({ id }) => id !== toldFrom && !found.has(id));
+    if (copy) found.add(copy.id);
+    return copy?.id;
+  };
+}
+
 async function mergePeople(
   turn: Turn,
   book: ResolvedSet,
@@ -86,11 +115,13 @@ async function mergePeople(
   const seriesCast = await readAll(series);
   const matches = matchEntries(cast, seriesCast);
   const current = new Map(seriesCast.map((entry) => [entry.id, entry]));
+  const matchOf = entryMatcher(seriesCast);
+  const addedBefore = copiesIn(seriesCast);
   const taken = new Set(seriesCast.map(({ id }) => id.toLowerCase()));
   const books = [...series.books, book.name];
   const counts = { added: 0, merged: 0 };
   for (const [at, entry] of cast.entries()) {
-    const decision = Object.hasOwn(decisions, entry.id) ? decisions[entry.id]! : {};
+    const decision: MergeDecision = Object.hasOwn(decisions, entry.id) ? decisions[entry.id]! : {};
     const isSeparate = decision.action === 'separate';
     const { matchId } = matches[at]!;
     const targetId = isSeparate ? null : (decision.target ?? matchId);
@@ -110,12 +141,14 @@ async function mergePeople(
       await portraits.copy(entry, target.id);
       counts.merged++;
     } else {
-      // An earlier merge that stopped may have added the person already.
-      const isCopy = ({ id, text }: SetEntry) => id !== matchId && text === renamedEntry(entry.text, { id });
-      const id = (isSeparate && seriesCast.find(isCopy)?.id) || slugFor(entry.name, taken);
+      const { target: toldFrom = matchOf(entry).matchId } = decision;
+      const there = isSeparate ? addedBefore(entry, toldFrom) : undefined;
+      const id = there ?? slugFor(entry.name, taken);
       taken.add(id);
-      const what = `${entry.name}'s entry`;
-      await guardedWrite(turn, entryFile(series.dir, id), renamedEntry(entry.text, { id }), { base: '', what });
+      if (!there) {
+        const what = `${entry.name}'s entry`;
+        await guardedWrite(turn, entryFile(series.dir, id), renamedEntry(entry.text, { id }), { base: '', what });
+      }
       await portraits.copy(entry, id);
       counts.added++;
     }

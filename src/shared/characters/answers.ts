@@ -61,6 +61,8 @@ export interface CastList {
   settings: SetSettings;
   characters: CastMember[];
   warnings: SetWarning[];
+  /** The paths of what sync services made of notes pages that two computers had changed. */
+  noteCopies: string[];
 }
 
 export interface ReadEntry {
@@ -119,7 +121,8 @@ export interface SheetImportPlan {
   stubs: string[];
   profiles: Profiles;
   people: (CastSummary & { words: number; errors: EntryFault[]; exists: boolean })[];
-  notes: { id: string; label: string; words: number }[];
+  /** `exists` marks a page that says all of this already. */
+  notes: { id: string; label: string; words: number; exists: boolean }[];
 }
 
 export interface SheetImportChoices {
@@ -293,25 +296,37 @@ export interface SeriesPlace {
   position?: number;
 }
 
+/** Somebody of the series who may be a book's person; nobody without an id. */
+export interface MergeCandidate {
+  matchId: string | null;
+  matchName: string;
+  /** What tells them from others of the name: how their background begins, and the group. */
+  matchAbout: string;
+  differences: { heading: string; series: string; book: string }[];
+}
+
 export interface MergePreview {
   book: string;
   series: string;
-  items: {
+  items: (MergeCandidate & {
     id: string;
     name: string;
+    about: string;
     importance: Importance | '';
     reason: 'name' | 'alias' | '';
-    matchId: string | null;
-    matchName: string;
-    differences: { heading: string; series: string; book: string }[];
-  }[];
+    /** Whom else of the series they may be. */
+    others: MergeCandidate[];
+    /** The review opens with them as different people. */
+    isSeparate: boolean;
+  })[];
   notes: { id: string; label: string }[];
 }
 
 export interface MergeDecision {
   action?: 'merge' | 'separate';
   picks?: Record<string, 'series' | 'book' | 'both'>;
-  target?: string;
+  /** With whom of the series they are merged, or from whom they were told apart; null when nobody there was like them. */
+  target?: string | null;
 }
 
 export type SeriesPageChange = Partial<SeriesPageSettings>;

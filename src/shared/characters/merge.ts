@@ -11,40 +11,7 @@ import {
   serializeSections,
 } from './entry.ts';
 import { headerEnd, headerLines, linesOf } from './header.ts';
-import type { CastSummary, CharacterEntry, EntrySection, HeaderValue } from './types.ts';
-
-type Named = Pick<CastSummary, 'id' | 'name' | 'aliases' | 'unnamed'>;
-
-export interface EntryMatch {
-  id: string;
-  /** The entry that may be the same person. */
-  matchId: string | null;
-  reason: 'name' | 'alias' | '';
-}
-
-/** Finds somebody in a cast by a key. Of several with one key, the first counts. */
-export function finder<Person>(cast: Person[], keysOf: (person: Person) => string[]) {
-  const places = new Map<string, number>();
-  for (const [place, person] of cast.entries())
-    for (const key of keysOf(person)) if (!places.has(key)) places.set(key, place);
-  return (keys: string[]): Person | undefined =>
-    cast[keys.reduce((first, key) => Math.min(first, places.get(key) ?? first), cast.length)];
-}
-
-/** Tells who of a series' cast a book's person may be. */
-export function entryMatcher(series: Named[]): (person: Named) => EntryMatch {
-  const named = finder(series, ({ name }) => [nameKey(name)]);
-  const called = finder(series, ({ name, aliases, unnamed }) => (unnamed ? [] : [name, ...aliases].map(nameKey)));
-  return ({ id, name, aliases, unnamed }) => {
-    const byName = named([nameKey(name)]);
-    if (byName) return { id, matchId: byName.id, reason: 'name' };
-    const byAlias = unnamed ? undefined : called([name, ...aliases].map(nameKey));
-    return byAlias ? { id, matchId: byAlias.id, reason: 'alias' } : { id, matchId: null, reason: '' };
-  };
-}
-
-/** Who of a series' cast each of a book's people may be. */
-export const matchEntries = (book: Named[], series: Named[]): EntryMatch[] => book.map(entryMatcher(series));
+import type { CharacterEntry, EntrySection, HeaderValue } from './types.ts';
 
 export interface EntryDifference {
   heading: string;

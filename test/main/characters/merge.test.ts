@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { test } from 'node:test';
-import { parseEntry } from '../../../src/shared/characters/entry.ts';
+import { parseEntry, slugFor } from '../../../src/shared/characters/entry.ts';
+import { proposedDecisions } from '../../../src/window/characters/series/mergeChoices.ts';
 import { snapshot } from '../library/shelf.ts';
 import { bookSet, person, SERIES, shelfWithSeries } from './cast.ts';
 
@@ -72,6 +73,51 @@ test('a merge that stops leaves the book as it was, and can be run again', async
   assert.equal(await read('_Series/Tides/characters/bob.md'), bob);
   assert.equal(await read('_Series/Tides/characters/ann.md'), ann);
 });
+
+/** The files of a hundred people, some of one name; what is said about each is said about nobody else. */
+const crowd = (folder: string, book: string, nameOf: (at: number) => string, prefix = '') => {
+  const taken = new Set<string>();
+  return Object.fromEntries(
+    Array.from({ length: 100 }, (_, at) => {
+      const id = slugFor(prefix + nameOf(at), taken);
+      taken.add(id);
+      const sections = { Background: `${book} knows No. ${at}.`, [`In ${book}`]: `${book} tells of No. ${at}.` };
+      return [`${folder}/characters/${id}.md`, person(id, nameOf(at), sections, [`Uncle ${at % 7}`])];
+    }),
+  );
+};
+const nameAt = (at: number) => `Jakob ${String.fromCharCode(65 + at)}`;
+
+for (const [again, isReopened] of [
+  ['the review is opened again', true],
+  ['“Merge” is pressed again', false],
+] as const)
+  test(`a merge that stopped makes one person of no two people of a book when ${again}`, async (t) => {
+    const { library, at, read } = await shelfWithSeries(t, {
+      // Some names are borne by more people of the book than of the series, who get ids that others had in the book.
+      ...crowd('_Series/Tides', 'One', (at) => nameAt(at % 20), 'old '),
+      ...crowd('Two', 'Two', (at) => nameAt(Math.floor(at / 9))),
+    });
+    const { characters } = library;
+    const propose = async () => proposedDecisions(await characters.mergePreview('two', 'tides'));
+    const swapped = { 'jakob-a': { target: 'old-jakob-a-2' }, 'jakob-a-2': { target: 'old-jakob-a' } };
+    const decisions = { ...(await propose()), ...swapped };
+    await mkdir(at('Two/characters/jakob-i.png')); // which cannot be copied
+    await assert.rejects(characters.mergeBook('two', 'tides', { decisions }), { code: 'IO' });
+    await rm(at('Two/characters/jakob-i.png'), { recursive: true });
+    await characters.mergeBook('two', 'tides', { decisions: isReopened ? await propose() : decisions });
+
+    const files = (await readdir(at('_Series/Tides/characters'))).filter((name) => name.endsWith('.md'));
+    const texts = await Promise.all(files.map((name) => read(`_Series/Tides/characters/${name}`)));
+    const told = texts.map((text) => [...new Set(text.match(/(?<=Two .*No\. )\d+/g))]);
+    assert.deepEqual(
+      told.filter(({ length }) => length > 1),
+      [],
+    );
+    assert.equal(told.flat().length, 100);
+    const unmatched = 11 * (9 - 5);
+    assert.equal(files.length, 100 + unmatched);
+  });
 
 test('a merge that cannot end well writes nothing into the series', async (t) => {
   const { library, at } = await shelfWithSeries(t, {
@@ -202,6 +248,20 @@ test('a cast goes out as a sheet and comes into an empty book the same', async (
   assert.equal(await characters.readNotes(bookSet('three'), 'pov'), 'Ann.\n');
   assert.ok(await json('Three/book.json'));
 
+  await put({ 'Two/notes/rulings.md': '# Magic\n\nIt costs.\n', 'Two/notes/pov.md': 'Ann.\n' });
+  const again = await characters.exportSheet(bookSet('two'));
+  await put({ 'sheet.md': again.text.replace('\nAnn.\n', '\nAnn.\n\nBob, too.\n') });
+  const { notes } = await characters.importRead(bookSet('two'), at('sheet.md'));
+  assert.deepEqual(
+    notes.map(({ id, exists }) => [id, exists]),
+    [
+      ['rulings', true],
+      ['pov', false],
+    ],
+  );
+  await put({ 'cast.docx': 'PK' });
+  await assert.rejects(characters.importKind(at('cast.docx')), { code: 'WORD_FILE' });
+
   await put({ 'diary.md': '## Monday\n\nRain.\n\n'.repeat(6000) }); // picked by mistake
   await assert.rejects(characters.importRead(bookSet('three'), at('diary.md')), { code: 'TOO_LARGE' });
 });
@@ -215,4 +275,23 @@ test("a book's new title goes into its cast", async (t) => {
   assert.match(await read('_Series/Tides/characters/ann.md'), /^## In Won \$& Lost$/m);
   assert.deepEqual((await json('_Series/Tides/series.json')).books, [{ id: 'one', title: 'Won $& Lost' }]);
   assert.ok((await readdir(at('_Series/Tides/characters'))).includes('ann--won-lost.jpg'));
+});
+
+test('the cast of a copy of a book follows its title, on the shelf and in the Archive', async (t) => {
+  const cast = { 'ann.md': person('ann', 'Ann', { 'In Two': 'Sails.' }), 'ann--two.jpg': 'face' };
+  const { library, at, read } = await shelfWithSeries(
+    t,
+    Object.fromEntries(Object.entries(cast).map(([name, text]) => [`Two/characters/${name}`, text])),
+  );
+  await library.cloneBook('two', 'Ebb');
+  const structure = { body: [{ title: 'New', md: 'New.' }] };
+  await library.replaceManuscript('two', { structure, archiveTitle: 'Two (before)' });
+  for (const [folder, title, portrait] of [
+    ['Ebb', 'Ebb', 'ann--ebb.jpg'],
+    ['_Archive/Two (before)', 'Two (before)', 'ann--two-before.jpg'],
+    ['Two', 'Two', 'ann--two.jpg'],
+  ]) {
+    assert.ok((await read(`${folder}/characters/ann.md`)).includes(`\n## In ${title}\n`));
+    assert.ok((await readdir(at(`${folder}/characters`))).includes(portrait!));
+  }
 });

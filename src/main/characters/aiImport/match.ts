@@ -1,5 +1,5 @@
 import { entrySummary, nameKey } from '../../../shared/characters/entry.ts';
-import { entryMatcher, finder } from '../../../shared/characters/merge.ts';
+import { entryMatcher, finder } from '../../../shared/characters/matching.ts';
 import type { TidiedEntry } from '../../../shared/characters/reply/index.ts';
 import type { CharacterEntry } from '../../../shared/characters/types.ts';
 import type { SetEntry } from '../casts.ts';

@@ -1,5 +1,5 @@
 import './series.css';
-import type { MergeDecision, MergePreview } from '../../../shared/characters/answers.ts';
+import type { MergeCandidate, MergeDecision, MergePreview } from '../../../shared/characters/answers.ts';
 import { trackSave } from '../../app/flush.ts';
 import { ipcInvoke } from '../../app/request.ts';
 import { Select } from '../../kit/Field.tsx';
@@ -8,13 +8,10 @@ import { Spinner } from '../../kit/Spinner.tsx';
 import { useToast } from '../../kit/toast.ts';
 import { ReviewButtons } from '../review/ReviewButtons.tsx';
 import { useReview } from '../review/useReview.ts';
+import { decisionFor, isMatched, proposedDecisions } from './mergeChoices.ts';
 
-type Item = MergePreview['items'][number];
-
-const ACTIONS = [
-  { id: 'merge', label: 'Same person: merge' },
-  { id: 'separate', label: 'Different person: keep separate' },
-] as const;
+/** What the list of choices has for nobody of the series; no file can have such a name. */
+const NOBODY = '/';
 
 const PICKS = [
   { id: 'series', label: 'Keep the series’ text' },
@@ -32,17 +29,17 @@ interface MergeReviewDialogProps {
 
 interface Review {
   preview: MergePreview;
-  /** Only what the writer has changed. */
+  /** What becomes of each: what was proposed, or what the writer chose instead. */
   decisions: Record<string, MergeDecision>;
 }
 
 /** Who of a book's characters is who in its series, before they are joined. Nothing changes before Merge. */
 export function MergeReviewDialog({ bookId, seriesId, onClose, onDone }: MergeReviewDialogProps) {
   const toast = useToast();
-  const { review, setReview, isBusy, carryOut } = useReview<Review>(
-    async () => ({ preview: await ipcInvoke('series:mergePreview', bookId, seriesId), decisions: {} }),
-    onClose,
-  );
+  const { review, setReview, isBusy, carryOut } = useReview<Review>(async () => {
+    const preview = await ipcInvoke('series:mergePreview', bookId, seriesId);
+    return { preview, decisions: proposedDecisions(preview) };
+  }, onClose);
 
   if (!review)
     return (
@@ -58,7 +55,7 @@ export function MergeReviewDialog({ bookId, seriesId, onClose, onDone }: MergeRe
     toast(`"${book}" joined ${series}: ${merged} merged, ${added} added.`, { kind: 'success' });
     await onDone();
   };
-  const newcomers = items.filter(({ matchId }) => matchId === null);
+  const newcomers = items.filter((item) => !isMatched(item));
   return (
     <Modal
       title={`Merge “${book}” into ${series}`}
@@ -75,16 +72,14 @@ export function MergeReviewDialog({ bookId, seriesId, onClose, onDone }: MergeRe
           This book has its own characters. Check who is who below. The book’s own files go to the Recycle Bin once they
           have joined the series.
         </p>
-        {items
-          .filter(({ matchId }) => matchId !== null)
-          .map((item) => (
-            <Match
-              key={item.id}
-              item={item}
-              decision={decisions[item.id]}
-              onDecide={(decision) => setReview({ preview, decisions: { ...decisions, [item.id]: decision } })}
-            />
-          ))}
+        {items.filter(isMatched).map((item) => (
+          <Match
+            key={item.id}
+            item={item}
+            decision={decisions[item.id]!}
+            onDecide={(decision) => setReview({ preview, decisions: { ...decisions, [item.id]: decision } })}
+          />
+        ))}
         {newcomers.length > 0 && (
           <p>
             <b>New to the series:</b> {newcomers.map(({ name }) => name).join(', ')}
@@ -101,47 +96,66 @@ export function MergeReviewDialog({ bookId, seriesId, onClose, onDone }: MergeRe
 }
 
 interface MatchProps {
-  item: Item;
-  decision: MergeDecision | undefined;
+  item: MergePreview['items'][number];
+  decision: MergeDecision;
   onDecide: (decision: MergeDecision) => void;
 }
 
 /** Somebody of the book who may be somebody of the series. */
-function Match({ item: { name, matchName, reason, differences }, decision, onDecide }: MatchProps) {
-  const { action = 'merge', picks = {} } = decision ?? {};
+function Match({ item, decision, onDecide }: MatchProps) {
+  const { name, about, matchName, reason, others, isSeparate } = item;
+  const { action, target, picks = {} } = decision;
+  const candidates = [item, ...others];
+  const chosen = action === 'merge' ? candidates.find(({ matchId }) => matchId === target) : undefined;
+  const isUnsure = isSeparate || others.length > 0;
+  const signOf = ({ matchName, matchAbout }: MergeCandidate) =>
+    [matchName !== name && matchName, matchAbout].filter(Boolean).join(', ') || matchName;
   return (
     <section className="match">
-      <p>
-        <b>{name}</b> may be <b>{matchName}</b> in the series{reason === 'alias' && ' (by another name)'}
-      </p>
+      <div>
+        <p>
+          <b>{name}</b> may be <b>{matchName}</b> in the series{reason === 'alias' && ' (by another name)'}
+        </p>
+        {isUnsure && about && <p className="caption">{`${name} in this book: ${about}`}</p>}
+        {isUnsure &&
+          candidates.map(
+            ({ matchId, matchName, matchAbout }) =>
+              matchAbout && <p key={matchId} className="caption">{`${matchName} in the series: ${matchAbout}`}</p>,
+          )}
+      </div>
       <Select
         aria-label={`What to do with ${name}`}
-        value={action}
-        options={ACTIONS}
-        onChange={(action) => onDecide({ action, picks })}
+        value={chosen?.matchId ?? NOBODY}
+        options={[
+          ...candidates.map((candidate) => ({
+            id: candidate.matchId!,
+            label: others.length ? `Same person: ${signOf(candidate)}` : 'Same person: merge',
+          })),
+          { id: NOBODY, label: 'Different person: keep separate' },
+        ]}
+        onChange={(id) => onDecide(decisionFor(item, id === NOBODY ? null : id))}
       />
-      {action === 'merge' &&
-        differences.map(({ heading, series, book }) => (
-          <div key={heading} className="difference">
-            <h3>{heading}</h3>
-            <Select
-              aria-label={`${heading} of ${name}`}
-              value={picks[heading] ?? 'series'}
-              options={PICKS}
-              onChange={(pick) => onDecide({ action, picks: { ...picks, [heading]: pick } })}
-            />
-            <div className="texts">
-              <div>
-                <p className="caption">In the series</p>
-                <p className="passage">{series}</p>
-              </div>
-              <div>
-                <p className="caption">In this book</p>
-                <p className="passage">{book}</p>
-              </div>
+      {chosen?.differences.map(({ heading, series, book }) => (
+        <div key={heading} className="difference">
+          <h3>{heading}</h3>
+          <Select
+            aria-label={`${heading} of ${name}`}
+            value={picks[heading] ?? 'series'}
+            options={PICKS}
+            onChange={(pick) => onDecide({ ...decision, picks: { ...picks, [heading]: pick } })}
+          />
+          <div className="texts">
+            <div>
+              <p className="caption">In the series</p>
+              <p className="passage">{series}</p>
+            </div>
+            <div>
+              <p className="caption">In this book</p>
+              <p className="passage">{book}</p>
             </div>
           </div>
-        ))}
+        </div>
+      ))}
     </section>
   );
 }

@@ -1,0 +1,125 @@
+import { bookOfHeading, isEstablished, nameKey, parseEntry } from './entry.ts';
+import { renamedEntry } from './merge.ts';
+import type { CastSummary } from './types.ts';
+
+type Named = Pick<CastSummary, 'id' | 'name' | 'aliases' | 'unnamed'> & { text?: string };
+
+export interface EntryMatch {
+  id: string;
+  /** The entry that may be the same person. */
+  matchId: string | null;
+  reason: 'name' | 'alias' | '';
+}
+
+/** Finds somebody in a cast by a key. Of several with one key, the first counts. */
+export function finder<Person>(cast: Person[], keysOf: (person: Person) => string[]) {
+  const places = new Map<string, number>();
+  for (const [place, person] of cast.entries())
+    for (const key of keysOf(person)) if (!places.has(key)) places.set(key, place);
+  return (keys: string[]): Person | undefined =>
+    cast[keys.reduce((first, key) => Math.min(first, places.get(key) ?? first), cast.length)];
+}
+
+const keyOf = ({ name }: Named): string => nameKey(name);
+
+/** The keys of all that somebody is called by name. */
+const callsOf = ({ name, aliases, unnamed }: Named): string[] => (unnamed ? [] : [name, ...aliases].map(nameKey));
+
+/** Tells who of a series' cast a book's person may be. */
+export function entryMatcher(series: Named[]): (person: Named) => EntryMatch {
+  const named = finder(series, (person) => [keyOf(person)]);
+  const called = finder(series, callsOf);
+  return (person) => {
+    const { id } = person;
+    const byName = named([keyOf(person)]);
+    if (byName) return { id, matchId: byName.id, reason: 'name' };
+    const byAlias = called(callsOf(person));
+    return byAlias ? { id, matchId: byAlias.id, reason: 'alias' } : { id, matchId: null, reason: '' };
+  };
+}
+
+/** An entry's text whatever its id, by which a copy is known. */
+export const textWithoutId = (text: string): string => renamedEntry(text, { id: '' });
+
+/** By what people of one name are told apart, the surest signs first. */
+function signsOf(person: Named): string[][] {
+  const { preamble, sections } = parseEntry(person.text);
+  const id = nameKey(person.id);
+  if (![preamble, ...sections.map(({ body }) => body)].some(isEstablished)) return [[], [], [id], ['anybody']];
+  const words = textWithoutId(person.text!);
+  // Only an earlier merge that stopped can have brought these, or the whole entry, into the series.
+  const tellings = sections.filter(({ heading, body }) => bookOfHeading(heading) !== undefined && isEstablished(body));
+  const there = [words, ...tellings.map(({ heading, body }) => `${heading}\n${body}`)];
+  return [[`${id}\n${words}`], there, [id], ['anybody']];
+}
+
+/** Pairs people of one name, each with somebody else for as long as there is anybody. Gives the series' ids by the book's. */
+function pairUp(book: Named[], series: Named[]): Map<string, string> {
+  const signed = (cast: Named[]) => cast.map((person) => ({ id: person.id, signs: signsOf(person) }));
+  const [people, namesakes] = [signed(book), signed(series)];
+  const pairs = new Map<string, string>();
+  const taken = new Set<string>();
+  for (const level of people[0]!.signs.keys()) {
+    const bearers = Map.groupBy(
+      namesakes.flatMap(({ id, signs }) => signs[level]!.map((sign) => ({ id, sign }))),
+      ({ sign }) => sign,
+    );
+    for (const { id, signs } of people) {
+      if (pairs.has(id)) continue;
+      const found = signs[level]!.flatMap((sign) => bearers.get(sign) ?? []).find((bearer) => !taken.has(bearer.id));
+      if (!found) continue;
+      pairs.set(id, found.id);
+      taken.add(found.id);
+    }
+  }
+  return pairs;
+}
+
+/** Pairs a book's people with those of a series who bear their names. Gives the series' ids by the book's. */
+function pairNamesakes(book: Named[], series: Named[]): Map<string, string> {
+  const namesakes = Map.groupBy(series, keyOf);
+  const people = Map.groupBy(book, keyOf);
+  return new Map([...people].flatMap(([key, people]) => [...pairUp(people, namesakes.get(key) ?? [])]));
+}
+
+/** Who of a series' cast each of a book's people may be. People of one name get one each, while there are any left. */
+export function matchEntries(book: Named[], series: Named[], pairs = pairNamesakes(book, series)): EntryMatch[] {
+  const matchOf = entryMatcher(series);
+  return book.map((person) => {
+    const match = matchOf(person);
+    return { ...match, matchId: pairs.get(person.id) ?? match.matchId };
+  });
+}
+
+export interface MergeProposal extends EntryMatch {
+  /** The others of the series who are called the same. */
+  others: string[];
+  /** For all that can be told, the book's person is nobody of the series. */
+  isSeparate: boolean;
+}
+
+/** What is proposed to the writer before two casts are merged. It never makes one person of two of the book. */
+export function proposeMerges(book: Named[], series: Named[]): MergeProposal[] {
+  const byId = new Map(series.map((person) => [person.id, person]));
+  const named = Map.groupBy(series, keyOf);
+  const called = Map.groupBy(
+    series.flatMap((person) => callsOf(person).map((call) => ({ call, person }))),
+    ({ call }) => call,
+  );
+  const pairs = pairNamesakes(book, series);
+  const taken = new Set(pairs.values());
+  return matchEntries(book, series, pairs).map((match, at) => {
+    const person = book[at]!;
+    const matched = match.matchId === null ? undefined : byId.get(match.matchId);
+    if (!matched) return { ...match, others: [], isSeparate: false };
+    const othersOf = (alike: Named[]) => [...new Set(alike)].filter((one) => one !== matched).map(({ id }) => id);
+    if (match.reason === 'name')
+      return { ...match, others: othersOf(named.get(keyOf(person))!), isSeparate: !pairs.has(person.id) };
+
+    const others = othersOf(callsOf(person).flatMap((call) => called.get(call)?.map(({ person }) => person) ?? []));
+    const isCalledByName = callsOf(person).includes(keyOf(matched)) || callsOf(matched).includes(keyOf(person));
+    const isSeparate = others.length > 0 || !isCalledByName || taken.has(matched.id);
+    if (!isSeparate) taken.add(matched.id);
+    return { ...match, others, isSeparate };
+  });
+}
