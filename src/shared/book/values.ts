@@ -100,6 +100,9 @@ export const inWords = (list: readonly string[]): string =>
 /** Line feeds for every kind of line end. */
 export const withLineFeeds = (text: string): string => (text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text);
 
+/** One form for names and titles, however their accents and apostrophes were typed. */
+export const withPlainApostrophes = (text: string): string => text.normalize('NFC').replace(/[’‘]/g, "'");
+
 /** Any value as text on one line: every run of white space as one blank, none at the ends. */
 export const oneLine = (value: unknown): string => textOf(value).replace(/\s+/g, ' ').trim();
 

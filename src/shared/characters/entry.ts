@@ -1,5 +1,5 @@
 import { normalizeMd } from '../book/markdown/index.ts';
-import { stringOf, textOf } from '../book/values.ts';
+import { stringOf, textOf, withPlainApostrophes } from '../book/values.ts';
 import { headerEnd, headerLines, linesOf, parseHeader } from './header.ts';
 import type { CastSummary, CharacterEntry, EntrySection, HeaderValue, Importance, ProfileId } from './types.ts';
 
@@ -192,13 +192,12 @@ export function slugFor(name: string | null | undefined, taken: ReadonlySet<stri
   return idOf(free);
 }
 
-/** The comparison key of a person's or series' name and of a book's title. */
-export const nameKey = (name: unknown): string => textOf(name).normalize('NFC').trim().toLowerCase();
+/** The comparison key of a person's or series' name and of a book's title, however its apostrophes are typed. */
+export const nameKey = (name: unknown): string => withPlainApostrophes(textOf(name)).trim().toLowerCase();
 
 /** Compares book titles in headings, whatever their case and emphasis marks. */
 export const titleKey = (title: string): string =>
-  title
-    .normalize('NFC')
+  withPlainApostrophes(title)
     .replaceAll('*', '')
     .replace(/^_+|(?<!_)_+$/g, '')
     .trim()

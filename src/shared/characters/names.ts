@@ -1,3 +1,4 @@
+import { withPlainApostrophes } from '../book/values.ts';
 import type { CastSummary } from './types.ts';
 
 /** The people whose names are looked for. */
@@ -36,7 +37,7 @@ const SPACES = /[ \u00A0]/;
 const isWordPart = (char: string | undefined) => char !== undefined && /[\p{L}\p{N}_]/u.test(char);
 
 /** One form for a name however its apostrophes and spaces are typed. */
-const keyOf = (name: string): string => name.normalize('NFC').replace(/[’‘]/g, "'").replace(/\s+/g, ' ').trim();
+const keyOf = (name: string): string => withPlainApostrophes(name).replace(/\s+/g, ' ').trim();
 
 const textsOf = (list: unknown): string[] =>
   Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import type { CastList } from '../../shared/characters/answers.ts';
+import { nameKey } from '../../shared/characters/entry.ts';
 import { NOTES_PAGES } from '../../shared/characters/set.ts';
 import { groupCast } from '../../shared/characters/sheet/index.ts';
 import { Select } from '../kit/Field.tsx';
@@ -25,13 +26,11 @@ const FAULTY = 'This entry doesn’t match the format yet';
 export function CastRail({ cast, page, onOpen, shownBook, onShowBook, onNew }: CastRailProps) {
   const { characters, books } = cast;
   const [search, setSearch] = useState('');
-  const wanted = search.trim().toLowerCase();
+  const wanted = nameKey(search);
   const groups = useMemo(
     () =>
       groupCast(
-        characters.filter(({ name, aliases, group }) =>
-          [name, ...aliases, group].join(' ').toLowerCase().includes(wanted),
-        ),
+        characters.filter(({ name, aliases, group }) => nameKey([name, ...aliases, group].join(' ')).includes(wanted)),
       ),
     [characters, wanted],
   );

@@ -1,3 +1,4 @@
+import { withPlainApostrophes } from '../../shared/book/values.ts';
 import type { BookList, BookSummary, BrokenBook } from '../../shared/library/types.ts';
 import { countOf } from '../app/format.ts';
 
@@ -33,7 +34,7 @@ export function folderNames(books: readonly ShelfBook[]): (book: ShelfBook) => s
 /** Whether a book's title or author holds the filter's text. */
 export function passesFilter(book: ShelfBook, filter: string): boolean {
   const author = book.broken ? '' : book.author;
-  return plain(`${book.title} ${author ?? ''}`).includes(plain(filter));
+  return plain(withPlainApostrophes(`${book.title} ${author ?? ''}`)).includes(plain(withPlainApostrophes(filter)));
 }
 
 /** Some systems store an accent as a character of its own, behind its letter. */

@@ -96,6 +96,7 @@ test('ids are made from names, never a reserved or taken one', () => {
 test('headings are compared by what they name', () => {
   assert.equal(bookOfHeading('Interlude'), undefined);
   assert.ok(sameHeading('In *The Long Tide*', 'In  _the long tide_'));
+  assert.ok(sameHeading('In The Ferryman’s Daughters', "In The Ferryman's Daughters"));
   assert.ok(sameHeading('quirks', 'Quirks'));
   assert.ok(!sameHeading('In Quirks', 'Quirks'));
 });

@@ -1,3 +1,4 @@
+import { withPlainApostrophes } from '../../book/values.ts';
 import { CORE_SECTIONS, type EntrySection, NOT_ESTABLISHED, NOTES_SECTION, SECRETS_SECTION } from '../entry.ts';
 import type { ProfileId } from '../types.ts';
 
@@ -67,7 +68,7 @@ export const paragraphsOf = (text: string): string[] =>
 
 /** A label, or a book's title as labels name it: without emphasis and the stop behind it, in lower case. */
 const labelKey = (text: string) =>
-  text
+  withPlainApostrophes(text)
     .replaceAll('*', '')
     .trim()
     .replace(/(?<![.:])[.:]+$/, '')
