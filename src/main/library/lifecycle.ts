@@ -155,15 +155,19 @@ export async function _cloneBook(
   const newTitle = textOf(givenTitle).trim();
   const { dir: original } = await _locate(shelf, token, id);
   const dir = await freeFolder(shelf, newTitle);
-  return appear(shelf, dir, 'clone', async (hidden) => {
+  let oldTitle = '';
+  const clone = await appear(shelf, dir, 'clone', async (hidden) => {
     await copyBook(original, hidden, [VERSIONS]);
     const m = await readManifest(hidden);
+    oldTitle = textOf(m.title);
     Object.assign(m, { id: newId(), title: newTitle, created: new Date().toISOString(), pcnLast: '', pcnHistory: [] });
     // A series lists its own books; the copy joins when the writer asks for it.
     delete m.seriesId;
     await writeManifest(shelf, hidden, m);
     return m;
   });
+  await _tellCast(shelf, token, clone.id, oldTitle, newTitle);
+  return clone;
 }
 
 export async function _archiveBook(shelf: Bookshelf, token: QueueToken, id: string): Promise<void> {

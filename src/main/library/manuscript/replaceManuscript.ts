@@ -76,7 +76,7 @@ async function replace(
   delete m.pictureDescriptions;
   const texts = fillStructure(m, structure);
 
-  const copy = archiveTitle ? await copyToArchive(shelf, dir, archiveTitle) : null;
+  const copy = archiveTitle ? await copyToArchive(shelf, token, dir, archiveTitle) : null;
   await unwatched(shelf, () => swapTexts(shelf, { dir, target, m, oldFiles, texts, files, copy }));
   await _tellCast(shelf, token, id, oldTitle, title);
   return { manifest: m, archived: copy?.id ?? null };
