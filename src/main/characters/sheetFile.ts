@@ -8,7 +8,14 @@ const MAX_SHEET = 30 * 1024 * 1024;
 /** Each heading can be a person. A diary or a log has more of them than any cast, and would hold the program up. */
 const MAX_HEADINGS = 5000;
 
+const WORD_FILE = /\.do[ct][xm]?$/i;
+
 export async function readSheetFile(file: string): Promise<Buffer> {
+  if (WORD_FILE.test(file))
+    throw new LibraryError(
+      'WORD_FILE',
+      'This is a Word document. Save it as text or Markdown, with a heading such as “## Mats Ek” for each person, and import that.',
+    );
   if ((await stat(file)).size > MAX_SHEET)
     throw new LibraryError('TOO_LARGE', 'This file is too large to be a character sheet.');
   return readWhole(file);

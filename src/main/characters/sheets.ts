@@ -4,6 +4,7 @@ import { normalizeMd } from '../../shared/book/markdown/index.ts';
 import { memberOf } from '../../shared/book/values.ts';
 import type { SheetImportChoices, SheetImportPlan } from '../../shared/characters/answers.ts';
 import { nameKey, PROFILES, parseEntry, serializeEntry } from '../../shared/characters/entry.ts';
+import { linesOf } from '../../shared/characters/header.ts';
 import { looksLikeBundle } from '../../shared/characters/reply/index.ts';
 import { NOTES_PAGES } from '../../shared/characters/set.ts';
 import { type SheetReading, writeSheet } from '../../shared/characters/sheet/index.ts';
@@ -35,6 +36,10 @@ export async function importKind(file: string): Promise<'sheet' | 'ai'> {
   return isZip(bytes) || looksLikeBundle(decodeText(bytes).text) ? 'ai' : 'sheet';
 }
 
+/** The lines of a notes page. A sheet has its headings on another level. */
+const linesIn = (page: string): string[] =>
+  linesOf(page).flatMap((line) => line.trim().replace(/^#+(?=[ \t])/, '#') || []);
+
 const countWords = (text: string) => text.match(/\S+/g)?.length ?? 0;
 
 /** Has a sheet read for the import window. Nothing is written. */
@@ -44,10 +49,15 @@ export async function importRead(
   scope: SetScope,
   file: string,
 ): Promise<{ open: OpenSheetImport; plan: SheetImportPlan }> {
-  const { dir, books } = await resolve(reach, scope);
-  const taken = await takenIds(dir);
-  const reading = await sheets.sheet(file, { books, taken });
+  const set = await resolve(reach, scope);
+  const taken = await takenIds(set.dir);
+  const reading = await sheets.sheet(file, { books: set.books, taken });
   const names = new Set((await getSet(reach, scope)).characters.map(({ name }) => nameKey(name)));
+  const pages = await notesOf(set);
+  const isThere = (id: NotesPageId) => {
+    const there = new Set(linesIn(pages[id]));
+    return linesIn(reading.notes[id]).every((line) => there.has(line));
+  };
   const token = randomBytes(8).toString('hex');
   return {
     open: { token, scope, reading, written: new Set() },
@@ -60,9 +70,12 @@ export async function importRead(
         ...person,
         exists: names.has(nameKey(person.name)),
       })),
-      notes: NOTES_PAGES.map(({ id, label }) => ({ id, label, words: countWords(reading.notes[id]) })).filter(
-        ({ words }) => words,
-      ),
+      notes: NOTES_PAGES.map(({ id, label }) => ({
+        id,
+        label,
+        words: countWords(reading.notes[id]),
+        exists: isThere(id),
+      })).filter(({ words }) => words),
     },
   };
 }

@@ -41,7 +41,7 @@ export function SheetImportDialog({ scope, file, onClose, onDone }: SheetImportD
   const { review, setReview, isBusy, carryOut } = useReview<Review>(async () => {
     const plan = await ipcInvoke('characters:importRead', scope, file);
     const skip = plan.people.filter(({ exists }) => exists).map(({ id }) => id);
-    return { plan, skip, importance: {}, notes: plan.notes.map(({ id }) => id) };
+    return { plan, skip, importance: {}, notes: plan.notes.filter(({ exists }) => !exists).map(({ id }) => id) };
   }, onClose);
 
   if (!review)
@@ -87,6 +87,7 @@ export function SheetImportDialog({ scope, file, onClose, onDone }: SheetImportD
           {scope.kind === 'book' &&
             ' If this sheet covers several books, add this book to a series first, so each book’s text finds its section.'}
         </p>
+        {!plan.people.length && <p>Each person needs a heading of their own, such as “## Mats Ek”.</p>}
         {plan.stubs.length > 0 && (
           <p className="small">Left out, because they only point to another entry: {plan.stubs.join(', ')}.</p>
         )}
