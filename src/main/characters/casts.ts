@@ -22,7 +22,15 @@ import { keepVersion } from '../library/chapters/versions.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { trashChapterFile } from '../library/trash.ts';
 import { LibraryError } from '../libraryError.ts';
-import { characterIds, charactersDir, entryFile, plainName, readEntry, takenIds } from './core/entryFiles.ts';
+import {
+  characterIds,
+  charactersDir,
+  entryFile,
+  noteCopies,
+  plainName,
+  readEntry,
+  takenIds,
+} from './core/entryFiles.ts';
 import { guardedWrite, noteOwnText } from './core/guardedWrite.ts';
 import type { Reach, Turn } from './core/reach.ts';
 import { type ResolvedSet, resolve } from './core/scopes.ts';
@@ -82,7 +90,8 @@ export async function getSet(reach: Reach, scope: SetScope): Promise<CastList> {
   const set = await resolve(reach, scope);
   const characters = await membersOf(set);
   const { name, bookList: books, settings } = set;
-  return { scope, name, books, settings, characters, warnings: validateSet(characters) };
+  const warnings = validateSet(characters);
+  return { scope, name, books, settings, characters, warnings, noteCopies: await noteCopies(set.dir) };
 }
 
 /** Some people of a set as their files say now. Who has gone is left out. */

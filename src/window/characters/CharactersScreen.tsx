@@ -1,5 +1,5 @@
 import './characters.css';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { CastList } from '../../shared/characters/answers.ts';
 import { isSameSet, NOTES_PAGES } from '../../shared/characters/set.ts';
 import { useApp } from '../app/context.ts';
@@ -10,6 +10,8 @@ import { ipcInvoke } from '../app/request.ts';
 import { screens } from '../app/screens.ts';
 import { useIpcEvent } from '../app/useIpcEvent.ts';
 import { useShowError } from '../app/useShowError.ts';
+import { syncCopiesNotice } from '../editor/bookNotices.ts';
+import { untoldCopies } from '../editor/untoldCopies.ts';
 import { useDialogs } from '../kit/dialogService.ts';
 import { Icon } from '../kit/Icon.tsx';
 import type { IconName } from '../kit/icons.ts';
@@ -63,6 +65,13 @@ export function CharactersScreen({ bookId, bookTitle, openId, onBack }: Characte
     const isGone = now && page?.kind === 'entry' && !now.characters.some(({ id }) => id === page.id);
     if (isShown || isGone) setRevision((count) => count + 1);
   });
+
+  const noteCopies = cast?.noteCopies;
+  useEffect(() => {
+    const news = untoldCopies('', noteCopies ?? []);
+    const showInFolder = () => void ipcInvoke('shell:showItem', news[0]!).catch(showError);
+    if (news.length) toast(...syncCopiesNotice(news, showInFolder, 'notes page'));
+  }, [noteCopies, toast, showError]);
 
   const closePage = async () => {
     setPage(undefined);

@@ -24,13 +24,13 @@ export const adoptedNotice = (titles: string[]): Notice => [
   { title: 'New chapter files found' },
 ];
 
-/** A sync service found that two computers had changed a chapter. The book goes on with the chapter's own file. */
-export function syncCopiesNotice(files: string[], showInFolder: () => void): Notice {
-  const names = listOf(files.map((file) => `“${file.replace(/^.*\//, '')}”`));
+/** A sync service found that two computers had changed a text. The book, or its cast, goes on with the text's own file. */
+export function syncCopiesNotice(files: string[], showInFolder: () => void, text = 'chapter'): Notice {
+  const names = listOf(files.map((file) => `“${file.replace(/^.*[\\/]/, '')}”`));
   const [are, they] = files.length === 1 ? ['is a copy', 'It is'] : ['are copies', 'They are'];
   return [
-    `${names} ${are} that a sync service made when a chapter was changed on two computers. ${they} not part of the book. Take over what you need, then delete ${files.length === 1 ? 'it' : 'them'}.`,
-    { title: 'Copies of chapters found', timeout: 0, action: { label: 'Show in folder', onClick: showInFolder } },
+    `${names} ${are} that a sync service made when a ${text} was changed on two computers. ${they} not part of the book. Take over what you need, then delete ${files.length === 1 ? 'it' : 'them'}.`,
+    { title: `Copies of ${text}s found`, timeout: 0, action: { label: 'Show in folder', onClick: showInFolder } },
   ];
 }
 

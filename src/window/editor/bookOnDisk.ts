@@ -18,9 +18,7 @@ import { type BookComments, commentsOf } from './comments/bookComments.ts';
 import { BookCitations } from './references/bookCitations.ts';
 import { chapterLeft, noteLastSave } from './saving/lastSaves.ts';
 import { BookSpelling } from './spelling/bookSpelling.ts';
-
-/** The copies by sync services that the writer was told of. That notice stays, so it comes once and not with each opening. */
-const toldSyncCopies = new Set<string>();
+import { untoldCopies } from './untoldCopies.ts';
 
 export interface DiskTools {
   bookId: string;
@@ -94,10 +92,8 @@ export class BookOnDisk extends BookState {
   }
 
   protected tellOfSyncCopies(files: string[]): void {
-    const pathOf = (file: string) => `${this.bookId}/${file}`;
-    const news = files.filter((file) => !toldSyncCopies.has(pathOf(file)));
+    const news = untoldCopies(this.bookId, files);
     if (news.length) this.notify(syncCopiesNotice(news, () => this.#showInFolder(news[0]!)));
-    for (const file of news) toldSyncCopies.add(pathOf(file));
   }
 
   /** Tells what other programs wrote over of the writer's own; answers whether there was anything. */

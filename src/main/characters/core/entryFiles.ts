@@ -3,6 +3,7 @@ import { isTextFile } from '../../../shared/book/agentFiles.ts';
 import { stringOf } from '../../../shared/book/values.ts';
 import { CHARACTERS_DIR, NOTES_DIR, NOTES_PAGES } from '../../../shared/characters/set.ts';
 import { namesIn, readIfThere, requireMarkdown } from '../../disk.ts';
+import { syncCopiesOf } from '../../library/chapters/syncCopies.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { type DecodedText, type DecodeOptions, decodeText, readTextFile } from '../../textFile/index.ts';
 
@@ -48,6 +49,13 @@ export async function hasNotes(dir: string): Promise<boolean> {
     if (bytes && decodeText(bytes).text.trim()) return true;
   }
   return false;
+}
+
+/** What sync services made of notes pages that two computers had changed. */
+export async function noteCopies(dir: string): Promise<string[]> {
+  const isCopy = syncCopiesOf(NOTES_PAGES.map(({ file }) => file));
+  const names = await namesIn(join(dir, NOTES_DIR)).catch(() => []);
+  return names.filter((name) => isTextFile(name) && isCopy(name)).map((name) => join(dir, NOTES_DIR, name));
 }
 
 /** Whether a book's or series' folder holds a cast. */
