@@ -104,6 +104,10 @@ export function setSectionText(text: string, heading: string, body: string, book
 const lengthOf = (headings: { at: number }[], index: number, lines: string[]) =>
   (headings[index + 1]?.at ?? lines.length) - headings[index]!.at;
 
+/** What was written in a section, with no heading that would start another one. */
+const withinSection = (body: string): string[] =>
+  linesOf(body).map((line) => (headingOf(line) === undefined ? line : `#${line}`));
+
 /**
  * The text of an entry once a form has made `entry` of it. Only the lines of changed fields and sections are others: the
  * writer's own editors, and other programs, lay the rest out as they like.
@@ -134,7 +138,9 @@ export function editedText(text: string, entry: CharacterEntry): string {
     const old = sections[place];
     if (!old && edited.at(-1)!.trim()) edited.push('');
     edited.push(old?.heading === heading ? blocks[place]![0]! : `## ${closedHeading(heading)}`);
-    edited.push(...(old?.body === body ? blocks[place]!.slice(1) : ['', ...(body ? [...linesOf(body), ''] : [])]));
+    edited.push(
+      ...(old?.body === body ? blocks[place]!.slice(1) : ['', ...(body ? [...withinSection(body), ''] : [])]),
+    );
   });
   edited.push(...blocks.slice(blocks.length - after).flat());
   return withLineEnds([...dropEnd(edited, 0), ''], text);

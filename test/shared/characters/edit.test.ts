@@ -98,6 +98,8 @@ x
       changed.sections.map((section) => ({ ...section, body: section.body.trimEnd() })),
     );
   }
+  const pasted = editedText(text, section(0, { body: 'Hums.\n## Youth\n#No' }));
+  assert.equal(pasted, text.replace('##\nHums.\n\n\n', '##\n\nHums.\n### Youth\n#No\n\n'));
 });
 
 test('a name joins a header list on its own line', () => {
