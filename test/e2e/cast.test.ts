@@ -175,3 +175,23 @@ test('an empty page of notes takes the cursor wherever its sheet is pressed', as
   await page.keyboard.type('The weir has no capital.');
   assert.equal(await page.getByRole('textbox', { name: 'Rulings' }).inputValue(), 'The weir has no capital.');
 });
+
+test('a copy that a sync service made of a page of notes is named once, with the way to it', async () => {
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor();
+  const copy = join(program.bookshelf, 'Weir/notes/rulings (Ann’s conflicted copy 2026-10-16).md');
+  writeFileSync(copy, 'The weir has a capital.\n');
+  const notice = page.locator('.notice', { hasText: 'Copies of notes pages found' });
+  const openAgain = async () => {
+    await page.locator('.book-bar').getByRole('button').first().click();
+    await button('Characters').first().click();
+    await page.getByRole('searchbox', { name: 'Search names' }).waitFor();
+  };
+  await openAgain();
+  await notice.getByRole('button', { name: 'Show in folder' }).click();
+  await notice.waitFor({ state: 'detached' });
+  assert.ok(JSON.stringify(await program.desktopRecord()).includes(JSON.stringify(copy).slice(1, -1)));
+  await openAgain();
+  await button('Ruan').first().click();
+  await page.getByRole('textbox', { name: 'Background' }).waitFor();
+  assert.equal(await notice.count(), 0);
+});

@@ -9,6 +9,7 @@ import { chooseFor } from './bookMenu.ts';
 import { startProgram } from './program.ts';
 
 const book = (id: string, title: string, series = {}) => JSON.stringify({ id, title, ...series });
+const LONG_TITLE = 'Slack Water, or What the Lock-Keepers of the Lower Tideway Told Their Children';
 const program = await startProgram({
   books: {
     'Ebb/book.json': book('ebb', 'Ebb', { seriesId: 'tides', series: 'Tides', seriesNumber: '1' }),
@@ -17,10 +18,10 @@ const program = await startProgram({
     'Flow/book.json': book('flow', 'Flow', { seriesId: 'tides', series: 'Tides' }),
     'Flow/characters/oda.md': person('oda', 'Oda', { Background: 'Came with the dredgers.' }),
     'Flow/characters/ruan.md': person('ruan', 'Ruan'),
-    'Slack/book.json': book('slack', 'Slack', { seriesId: 'tides', series: 'Tides' }),
+    'Slack/book.json': book('slack', LONG_TITLE, { seriesId: 'tides', series: 'Tides' }),
     '_Series/Tides/series.json': {
       ...{ id: 'tides', name: 'Tides', sharedCharacters: false },
-      books: ['Ebb', 'Flow', 'Slack'].map((title) => ({ id: title.toLowerCase(), title })),
+      books: ['Ebb', 'Flow', LONG_TITLE].map((title) => ({ id: title.split(' ')[0]!.toLowerCase(), title })),
     },
   },
 });
@@ -81,6 +82,18 @@ test('a number is saved when its field is left, even by closing the dialog; one 
   await page.keyboard.press('Escape');
   await dialog('Series').waitFor({ state: 'detached' });
   assert.equal(JSON.parse(file('Ebb/book.json')).seriesNumber, '2.5');
+});
+
+test('a long title in the list of books leaves the button beside it in its place', async () => {
+  await button('Series').waitFor();
+  await openCharacters('Ebb');
+  await button(/^Oda Lanyon/).click();
+  const titles = page.getByRole('combobox', { name: 'Show book' });
+  await titles.selectOption({ label: `Up to ${LONG_TITLE}` });
+  await button('New').click();
+  await dialog('New character').getByRole('button', { name: 'Cancel' }).click();
+  await titles.selectOption('All books');
+  await button('Bookshelf').click();
 });
 
 test('an entry that another program renames while it is typed in stays open, with every word', async () => {

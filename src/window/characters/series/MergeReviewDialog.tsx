@@ -125,6 +125,7 @@ function Match({ item, decision, onDecide }: MatchProps) {
       </div>
       <Select
         aria-label={`What to do with ${name}`}
+        title={isUnsure ? about : undefined} // or two people of one name would have the same list
         value={chosen?.matchId ?? NOBODY}
         options={[
           ...candidates.map((candidate) => ({
