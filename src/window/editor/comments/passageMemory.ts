@@ -1,4 +1,4 @@
-import { isHistoryTransaction } from '@tiptap/pm/history';
+import { isHistoryTransaction, undoDepth } from '@tiptap/pm/history';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import type { EditorState, Transaction } from '@tiptap/pm/state';
 import { ReplaceStep } from '@tiptap/pm/transform';
@@ -17,8 +17,8 @@ export function passageMemory(bookId: string, chapterId: string): PassageMemory 
   return memory;
 }
 
-/** As much as an afternoon's undo goes back over, in passages that were near an edit. */
-const MOST_NOTES = 4000;
+/** More than undo and redo together ever lead through. */
+const MOST_STEPS = 500;
 
 /** An end of a passage: so far into a paragraph that read like this and stood there. */
 interface End {
@@ -27,11 +27,17 @@ interface End {
   offset: number;
 }
 
-/** Where a comment's passage was before an edit. */
+/** Where a comment's passage was. */
 interface Note {
   id: string;
   from: End;
   to: End;
+}
+
+/** Where passages near an edit were before it, and how many steps could be undone then. */
+interface Step {
+  depth: number;
+  notes: readonly Note[];
 }
 
 /** What the writer types in the place of passages. */
@@ -44,7 +50,7 @@ interface NewWords extends Range {
  * words the writer is typing in their place, and which the writer has taken out.
  */
 class PassageMemory {
-  readonly #notes: Note[] = [];
+  #steps: readonly Step[] = [];
   #newWords: NewWords | undefined;
   #standing: ReadonlySet<string> = new Set();
   readonly #takenOut = new Set<string>();
@@ -60,7 +66,7 @@ class PassageMemory {
 
   /** Nothing has happened to any passage yet. */
   isEmpty(): boolean {
-    return !this.#notes.length;
+    return !this.#steps.length;
   }
 
   isTakenOut(id: string): boolean {
@@ -79,9 +85,9 @@ class PassageMemory {
       this.#newWords = words && { ...words, from: tr.mapping.map(words.from, -1), to: tr.mapping.map(words.to, -1) };
       return new Map();
     }
-    const known = this.#notes.length;
+    const known = this.#steps;
     const changed = changedBlocks(tr);
-    this.#note(tr.before, changed.before, layer);
+    this.#note(before, changed.before, layer);
     const isUndo = isHistoryTransaction(tr);
     this.#newWords = isUndo ? undefined : this.#newWordsAfter(tr, before, layer);
     if (!isUndo) return this.#placesOfNewWords(tr.doc, moved);
@@ -89,16 +95,28 @@ class PassageMemory {
     return this.broughtBack;
   }
 
-  #note(doc: PmNode, blocks: readonly PlacedBlock[], layer: DecorationSet): void {
+  /** Of a step to undo only its beginning is kept: nowhere else do undo and redo lead. */
+  #note(before: EditorState, blocks: readonly PlacedBlock[], layer: DecorationSet): void {
     const [first, last] = [blocks[0], blocks.at(-1)];
-    if (!first || !last) return;
-    for (const { from, to, spec } of layer.find(first.pos, last.pos + last.node.nodeSize))
-      this.#notes.push({ id: spec.id, from: endAt(doc, from), to: endAt(doc, to) });
-    if (this.#notes.length > MOST_NOTES) this.#notes.splice(0, this.#notes.length - MOST_NOTES / 2);
+    const near = first && last ? layer.find(first.pos, last.pos + last.node.nodeSize) : [];
+    const notes = near.map(({ from, to, spec: { id } }) => ({
+      id,
+      from: endAt(before.doc, from),
+      to: endAt(before.doc, to),
+    }));
+    const depth = undoDepth(before);
+    const [step, edit] = this.#steps.slice(-2);
+    const isWithinStep = step && edit && edit.depth === depth;
+    if (!isWithinStep) this.#steps = [...this.#steps.slice(-MOST_STEPS), { depth, notes }];
+    else {
+      const more = edit.notes.filter(({ id }) => !step.notes.some((note) => note.id === id));
+      const whole = { ...step, notes: [...step.notes, ...more] };
+      this.#steps = [...this.#steps.slice(0, -2), whole, { depth, notes }];
+    }
   }
 
   /** An undo makes paragraphs what they were, so the passages in them are where they were then. */
-  #placesNoted(blocks: readonly PlacedBlock[], moved: DecorationSet, known: number): Map<string, Range> {
+  #placesNoted(blocks: readonly PlacedBlock[], moved: DecorationSet, steps: readonly Step[]): Map<string, Range> {
     /** Where the letters behind a place stand now, or with a bias of -1 those before it end. */
     const placeOf = ({ block, pos, offset }: End, bias: 1 | -1): number | undefined => {
       const same = blocks.filter(({ node }) => lettersOf(node) === lettersOf(block));
@@ -109,7 +127,7 @@ class PassageMemory {
       return near.pos + 1 + (bias > 0 ? (places[index] ?? near.node.content.size) : (places[index - 1] ?? -1) + 1);
     };
     const places = new Map<string, Range>();
-    for (const note of this.#notes.slice(0, known).reverse()) {
+    for (const note of steps.toReversed().flatMap(({ notes }) => notes)) {
       if (places.has(note.id)) continue;
       const [start, end] = [placeOf(note.from, 1), placeOf(note.to, -1)];
       if (start === undefined && end === undefined) continue;
