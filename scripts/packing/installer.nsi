@@ -298,7 +298,9 @@ Section Uninstall
   ; Of the data, what can be made again. Books, settings and keys are the writer's.
   RMDir /r "$APPDATA\${APP_NAME}\tallowmark-updater"
   RMDir /r "$APPDATA\${APP_NAME}\compiled"
+  RMDir /r "$APPDATA\${APP_NAME}\instance"
   !insertmacro ClearProfile "$APPDATA\${APP_NAME}\browser"
   !insertmacro ClearProfile "$APPDATA\${APP_NAME}\browser-damaged"
+  !insertmacro ClearProfile "$APPDATA\${APP_NAME}\browser-spare"
   RMDir "$APPDATA\${APP_NAME}"
 SectionEnd

@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { readdirSync, statSync } from 'node:fs';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { APP_ID, APP_NAME, COMPANY, COMPANY_URL, COPYRIGHT_NOTICE } from '../../src/shared/brand.ts';
+import { APP_ID, APP_NAME, COMPANY, COPYRIGHT_NOTICE } from '../../src/shared/brand.ts';
+import { ADDRESSES } from './values.ts';
 
 /** The bytes of a file, or of all files in a folder. */
 export function sizeOf(path: string): number {
@@ -12,11 +13,12 @@ export function sizeOf(path: string): number {
 
 /** Makes the installer for Windows of a packed program. To pack it as small as can be takes minutes; a quick one is for tries. */
 export function makeInstaller(program: string, version: string, file: string, isQuick = false): void {
+  const { website } = JSON.parse(readFileSync(join(program, 'program', ADDRESSES), 'utf8'));
   const values = {
     APP_ID,
     APP_NAME,
     COMPANY,
-    COMPANY_URL,
+    COMPANY_URL: website,
     COPYRIGHT_NOTICE,
     VERSION: version,
     KILOBYTES: Math.ceil(sizeOf(program) / 1024),

@@ -3,17 +3,8 @@ import { join } from 'node:path';
 import { APP_NAME } from '../../src/shared/brand.ts';
 import { gatherLicences } from './licences.ts';
 import { installPackages, type Platform } from './packages.ts';
+import { ADDRESSES, type BuildValues } from './values.ts';
 import { installerPicture, windowsIcon, windowsProgram } from './windowsProgram.ts';
-
-/** What the maker's own servers and clients are called. The source holds none of it. */
-export interface BuildValues {
-  /** The public buckets that releases lie in. Without both of them a copy does not look for updates. */
-  updateBuckets: { eu: string; us: string };
-  /** The name in the certificate that releases are signed with; empty for those that are not signed. */
-  updatePublisher: string;
-  /** Cloud sync's client at Google. */
-  googleClient: { id: string; secret: string };
-}
 
 export interface PackOptions {
   platform: Platform;
@@ -37,8 +28,10 @@ export async function packProgram({ platform, folder, values, version, node }: P
   const program = join(folder, 'program');
   mkdirSync(program, { recursive: true });
   for (const source of SOURCES) cpSync(source, join(program, source), { recursive: true });
-  const described = { name: APP_NAME.toLowerCase(), version, private: true, type: 'module', ...values };
+  const { addresses, ...others } = values;
+  const described = { name: APP_NAME.toLowerCase(), version, private: true, type: 'module', ...others };
   writeFileSync(join(program, 'package.json'), `${JSON.stringify(described, null, 2)}\n`);
+  writeFileSync(join(program, ADDRESSES), JSON.stringify(addresses));
   const own = installPackages(program, platform);
   gatherLicences(program);
 

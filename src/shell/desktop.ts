@@ -16,7 +16,7 @@ export interface Desktop {
   showInFolder(path: string): Promise<void>;
   /**
    * Moves a file or a folder to the recycle bin. Where its drive has none, the system `mayAsk` whether to delete it for
-   * good; else that is a refusal.
+   * good; else that is a refusal. When the answer is no, it fails with the code "ECANCELED".
    */
   moveToTrash(path: string, mayAsk?: boolean): Promise<void>;
   /** The protection of secrets for this user account; undefined where the system has none, which is a normal state. */

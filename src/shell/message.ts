@@ -17,6 +17,7 @@ async function showPage(title: string, text: string): Promise<void> {
     profile,
     serve: () => new Response(page(title, text), { headers: { 'content-type': 'text/html; charset=utf-8' } }),
     allowed: /^https:\/\/failure\.invalid\//,
+    title: escaped(title),
     onLink: () => {},
   });
   try {

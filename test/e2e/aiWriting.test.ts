@@ -182,6 +182,34 @@ test('a review goes on while the writer is elsewhere, and is still there after t
   await tab.and(program.page.locator(':focus')).waitFor(); // the keyboard goes on there
 });
 
+test('what would change words that stand in several places is not done for the writer, who is told why', async () => {
+  const { page } = program;
+  await chapter('Pump House').click();
+  await text().getByText('The pump house').waitFor();
+  const issue = { category: 'word_use', problem: 'He has a sister.', severity: 'low' };
+  const content = JSON.stringify([
+    { ...issue, quote: 'her', suggestion: 'his' },
+    { ...issue, quote: 'pane', suggestion: 'window' },
+  ]);
+  services.say = () => ({ content });
+  await button('AI Editor').click();
+  await button('Check chapter').click();
+  const doubtful = page.locator('.remark').filter({ hasText: 'These words stood in several places' });
+  for (let visit = 0; visit < 2; visit++) {
+    await doubtful.waitFor();
+    assert.deepEqual(await text().locator('.ed-note').allInnerTexts(), ['pane', 'her']);
+    assert.equal(await doubtful.getByRole('button', { name: 'Apply' }).count(), 0);
+    assert.equal(await button('Apply').count(), 1);
+    await chapter('Gauge').click();
+    await text().getByText('The river').waitFor();
+    await chapter('Pump House').click();
+  }
+  await checkBothSchemes(page, '.side');
+  await button('Delete this review').click();
+  await button('Delete review').click();
+  await text().locator('.ed-note').first().waitFor({ state: 'detached' });
+});
+
 test('all detectors light up the same words, also when the writer types on before them', async () => {
   const { page } = program;
   const flagged = 'In summer the children used it for a den, and nobody minded.';

@@ -249,6 +249,25 @@ test('pressed twice at the pace of a person, no button does what another one tha
   await question.waitFor({ state: 'detached' });
 });
 
+test('after a click beside a dialog, only a double click is kept from what could be seen behind it', async () => {
+  const behind = (await button('Change…').boundingBox())!;
+  await page.keyboard.press('Control+n');
+  await dialog('Create a new book').waitFor();
+  await page.mouse.move(behind.x + 10, behind.y + 10);
+  const press = async () => {
+    await page.mouse.down();
+    await page.mouse.up();
+  };
+  await press();
+  await press();
+  await dialog('Create a new book').waitFor({ state: 'detached' });
+  assert.equal(await page.getByRole('menu').count(), 0);
+  await page.waitForTimeout(500);
+  await press();
+  await page.getByRole('menu').waitFor();
+  await page.keyboard.press('Escape');
+});
+
 test('a new book can be begun from an open one', async () => {
   await page.locator('.hero').getByText('Continue writing').click();
   await page.getByLabel('Chapter text').waitFor();

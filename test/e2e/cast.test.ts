@@ -135,6 +135,11 @@ test('pointing at a name shows who it is, and leads to the entry', async () => {
   await card.waitFor({ state: 'detached' });
   await page.mouse.move(0, 0);
   await name.hover();
+  await card.waitFor();
+  await page.locator('.desk').evaluate((desk) => desk.dispatchEvent(new Event('scroll')));
+  await card.waitFor({ state: 'detached' });
+  await page.mouse.move(0, 0);
+  await name.hover();
   await card.getByRole('button', { name: 'Open entry' }).click();
   await page.getByRole('heading', { name: 'Oda Lanyon', level: 1 }).waitFor();
 });

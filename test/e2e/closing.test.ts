@@ -61,6 +61,28 @@ for (const [name, { env, skip, end }] of Object.entries(cases))
     assert.equal(await readFile(join(program.bookshelf, 'Tides/chapters/one.md'), 'utf8'), 'At first. At last.\n');
   });
 
+test('a window that is closed while words are replaced in the whole book says so, and closes when that is done', async () => {
+  const names = ['One', 'Two', 'Three', 'Four'].map((name) => `Harbour/${name}.md`);
+  const books = Object.fromEntries(names.map((name) => [name, 'The harbour.\n']));
+  const env = { NODE_OPTIONS: '--import=./test/e2e/slowDisk.ts', SLOW_FILES: 'Harbour', SLOW_MS: '4000' };
+  await using program = await startProgram({ books, env });
+  const { page } = program;
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Continue writing').click();
+  await page.getByLabel('Chapter text').press('Control+h');
+  await button('Whole book').click();
+  await page.getByLabel('Find', { exact: true }).fill('harbour');
+  await page.keyboard.press('Enter');
+  await page.getByText('4 matches in 4 chapters').waitFor();
+  await page.getByLabel('Replace with').fill('port');
+  await button('Replace all in book').click();
+  await button('Replace all').click();
+  const closed = program.close();
+  await page.getByText('Replacing in the whole book…').waitFor();
+  await closed; // after longer than one save may take
+  for (const name of names) assert.equal(await readFile(join(program.bookshelf, name), 'utf8'), 'The port.\n');
+});
+
 test('a window closes though the drive of the bookshelf does not answer', {
   skip: process.platform !== 'linux',
 }, async (t) => {

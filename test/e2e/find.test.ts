@@ -10,6 +10,7 @@ const TIDE = {
   'Tide/1 Harbour.md':
     'The harbour was dark. Old[^1] grey boats lay there.\n\nThe art of the harbour is to wait without a word for whoever comes in late at night.\n\n[^1]: Very old.\n',
   'Tide/2 Weir.md': 'A harbour master, party to it. Cold[^1] green water.\n\n[^1]: In 1911.\n',
+  'Tide/4 Log.md': `${'knot '.repeat(100).trim()}\n\n`.repeat(60),
   'Tide/3 Table.md': 'The harbour:\n\n| a | b |\n| - | - |\n| 1 | 2 |\n',
 };
 
@@ -171,4 +172,49 @@ test('an apostrophe typed into the search finds the curly one that the editor ma
   await page.getByLabel('Replace with').fill('did');
   await button('Replace all in chapter').click();
   await page.getByText('It did rain. ‘didn’ was said.').waitFor();
+});
+
+test('what stands in notes alone is counted, and “Replace…” leads to what replaces it', async () => {
+  if (!(await box().isVisible())) await page.getByLabel('Chapter text').press('Control+f');
+  await button('Whole book').click();
+  await search('very old');
+  await page.getByText('No matches in this book. 1 in notes, which is left as it is.').waitFor();
+  if (await button('Hide replace').isVisible()) await button('Hide replace').click();
+  await button('Replace…').click();
+  await page.keyboard.type('new');
+  assert.match(await page.getByLabel('Replace with').inputValue(), /new$/);
+});
+
+test('more matches than are replaced in one go are told of, and none is replaced twice on the way', async () => {
+  await page.getByRole('navigation', { name: 'Chapters' }).getByRole('button', { name: /Log/ }).click();
+  await page.locator('.prose').getByText('knot knot').first().waitFor();
+  const left = (word: string) => text('Log').split(new RegExp(`\\b${word}\\b`)).length - 1;
+  const notice = (words: string) => page.getByText(words, { exact: true }).waitFor();
+  await page.getByLabel('Chapter text').press('Control+h');
+  await button('This chapter').click();
+  await search('knot');
+  await page.getByLabel('Replace with').fill('mile');
+  await button('Replace').click();
+  await page.locator('.prose').getByText('mile').waitFor();
+  await page
+    .locator('.find-box [role=status]')
+    .getByText(/ \/ 5001$/)
+    .waitFor(); // one more has come into the list
+  await button('Replace all in chapter').click();
+  await notice('Replaced 5001 matches in this chapter. There are more. Replace again to go on.');
+  await button('Replace all in chapter').click();
+  await notice('Replaced 998 matches in this chapter.');
+
+  await search('mile');
+  await page.getByLabel('Replace with').fill('a mile');
+  await button('Replace all in chapter').click();
+  await notice('Replaced 6000 matches in this chapter.');
+
+  await button('Whole book').click();
+  await search('a mile');
+  await page.getByLabel('Replace with').fill('one');
+  await button('Replace all in book').click();
+  await button('Replace all').click();
+  await notice('Replaced 5001 matches across the book. There are more in Chapter 4: Log. Replace again to go on.');
+  assert.deepEqual([left('one'), left('a mile'), left('knot')], [5001, 999, 0]);
 });

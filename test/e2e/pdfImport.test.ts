@@ -106,3 +106,29 @@ test('a scan is read by an AI service, outlives a killed program, and is importe
   await dialog('Import “Scan (converted by AI).md”').waitFor();
   assert.equal(await program.page.locator('.conversions').count(), 0);
 });
+
+test('pages that the service does not read are named; the rest can be imported, and these asked for again', async () => {
+  const asked: string[] = [];
+  let isRefusing = true;
+  services.say = (_system, user) => {
+    const pages = /pages (\d+ to \d+)/.exec(user)![1]!;
+    asked.push(pages);
+    const isRefused = isRefusing && pages === '11 to 20';
+    return { content: isRefused ? "I can't transcribe copyrighted pages." : `The text of pages ${pages}.` };
+  };
+  await button('Cancel').click();
+  await importFile('Scan.pdf');
+  await button('Convert with AI…').click();
+  await button('Convert with Anthropic (Claude)').click();
+  await line('failed: Anthropic (Claude) refused to read pages 11 to 20.').waitFor();
+  await checkBothSchemes();
+  await button('Import').click();
+  const review = dialog('Import “Scan (converted by AI).md”');
+  await review.getByText('[Pages 11 to 20 are missing.]').waitFor();
+  await button('Cancel').click();
+  isRefusing = false;
+  asked.length = 0;
+  await button('Go on').click();
+  await dialog('Your PDF is converted').waitFor();
+  assert.deepEqual(asked, ['11 to 20']);
+});

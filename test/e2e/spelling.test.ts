@@ -195,3 +195,32 @@ test('a quick hand double-clicks the first suggestion for one word after the oth
   }
   await page.getByText('She before it. She receive it. She rich it. She friend it. She because it.').waitFor();
 });
+
+test('what is typed in a check by mouse is a correction, and belongs to the text when that is clicked or the check ends', async () => {
+  await open('Pump');
+  await page.getByLabel('Chapter text').press('Control+a');
+  await page.keyboard.type('All is wlel. The pmup ran.');
+  await underlined('wlel', 'pmup');
+  await page.getByText('Check spelling', { exact: true }).click();
+  await page.locator('.misspelling mark', { hasText: 'wlel' }).waitFor();
+  await page.keyboard.type('well');
+  await page.getByRole('button', { name: 'Change', exact: true }).click();
+  await page.locator('.misspelling mark', { hasText: 'pmup' }).waitFor();
+  await page.getByLabel('Chapter text').press('Control+End');
+  await page.keyboard.type(' Then');
+  await page.getByRole('button', { name: 'Skip' }).click();
+  await page.getByText('Spell check complete').waitFor();
+  await page.keyboard.type(' it stopped.');
+  assert.equal((await text()).trim(), 'All is well. The pmup ran. Then it stopped.');
+});
+
+test('who has gone to the end of a line stays there when the name before it is underlined', async () => {
+  await page.getByLabel('Chapter text').press('Control+a');
+  await page.keyboard.insertText('Xqzvolin '.repeat(30));
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.press('End');
+  await page.locator('.spell-err').last().waitFor();
+  await page.keyboard.press('Home');
+  await page.keyboard.type('So ');
+  assert.match(await text(), /^So Xqzvolin/);
+});

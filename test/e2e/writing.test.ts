@@ -281,6 +281,22 @@ test('one undo takes back a sentence at most', async () => {
   }
 });
 
+test('Backspace takes away the sign that came for the typed one, and gives back what was typed for a list', async () => {
+  const cases = [
+    ['So "', 'Backspace', 'So '],
+    ['So--', 'Backspace', 'So'],
+    ["So'", 'Control+z', "So'"],
+    ['- ', 'Backspace', '- '],
+  ] as const;
+  for (const [typed, key, left] of cases) {
+    await rail.locator('.rail-add').click();
+    await text.locator('.blank:only-child').waitFor();
+    await keyboard.type(typed);
+    await keyboard.press(key);
+    assert.equal((await lines()).join(), left, typed);
+  }
+});
+
 test('the tools of a tall picture are in sight wherever it is clicked', async () => {
   await row('Tower').click();
   const picture = text.getByRole('img');

@@ -5,6 +5,7 @@ import { join, resolve } from 'node:path';
 import { build } from '../../scripts/build.ts';
 import { makeInstaller } from '../../scripts/packing/installer.ts';
 import { packProgram } from '../../scripts/packing/program.ts';
+import { FOR_TRIES } from '../../scripts/packing/values.ts';
 import { windowsIcon, windowsProgram } from '../../scripts/packing/windowsProgram.ts';
 import { APP_NAME, COMPANY } from '../../src/shared/brand.ts';
 
@@ -30,11 +31,7 @@ export async function packVersions(): Promise<{ one: Version; two: Version; remo
   const two = versionIn('2.0.0');
   if (!existsSync(two.installer)) {
     const node = fetchNode(folder);
-    const values = {
-      updateBuckets: { eu: '', us: '' },
-      updatePublisher: COMPANY,
-      googleClient: { id: '', secret: '' },
-    };
+    const values = { ...FOR_TRIES, updatePublisher: COMPANY };
     build();
     await packProgram({ platform: 'win32', folder: one.folder, values, version: one.version, node });
     cpSync(one.folder, two.folder, { recursive: true });

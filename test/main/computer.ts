@@ -5,6 +5,9 @@ import { join } from 'node:path';
 import type { TestContext } from 'node:test';
 import type { Protection } from '../../src/shell/secrets.ts';
 
+// A test that has no computer of its own touches none of the folders of who runs it.
+process.env.TALLOWMARK_DOCUMENTS ??= '/nowhere';
+
 /** A stand-in for the system's protection, which opens only what its own account has sealed. */
 export const protectionOf = (account: string): Protection => ({
   protect: (text) => Buffer.from(`${account}\0${[...text].reverse().join('')}`),

@@ -48,6 +48,14 @@ test('what the margins leave for the text', () => {
     summary({ trim: '5x8', marginInside: 3, marginOutside: 3 }),
     'The margins leave no room for text — reduce them.',
   );
+  const own = { gutterMode: 'manual', marginInside: 0.7, gutter: 0.1 };
+  for (const [saved, pages, end] of [
+    [{ ...letter, ...own }, 90, /\) · a 3-ring binding needs 1″$/],
+    [{ ...letter, ...own, binding: 'spiral' }, 90, /gutter 0\.1″\)$/],
+    [{ ...own, gutter: 0 }, 620, /\) · a binding of 620 pages needs 0\.75″$/],
+    [own, 700, /gutter 0\.1″\)$/],
+  ] as const)
+    assert.match(summary(saved, pages), end);
   assert.deepEqual(marginFacts(options(letter), 0, 1).holes, [1.25, 5.5, 9.75]);
 });
 

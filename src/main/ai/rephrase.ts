@@ -1,4 +1,5 @@
 import type { AiResult, ProviderId, Rephrased, RephraseRequest } from '../../shared/ai/types.ts';
+import { cleanOutput, isRefusal } from './cleanOutput.ts';
 import { AiError, complete, errorResult } from './client/index.ts';
 import { PROVIDERS } from './providers.ts';
 import { TONES } from './tones.ts';
@@ -11,6 +12,8 @@ Rules:
 - You may use Markdown *italics* and **bold** where the original uses emphasis; no other Markdown, no headings.
 - Reply with the rewritten passage only: no preamble, no explanation, no quotation marks around it, no code fences.
 - The surrounding context is for reference only; never rewrite or repeat it.`;
+
+export { cleanOutput };
 
 type Passage = Pick<RephraseRequest, 'text' | 'tone'> & Partial<Pick<RephraseRequest, 'before' | 'after'>>;
 
@@ -48,6 +51,7 @@ export async function rephrase(provider: string, call: RephraseCall): Promise<Ai
         'bad_request',
         `${name} could not finish a passage of this length. Select less text and try again.`,
       );
+    if (isRefusal(answer.text, text)) throw new AiError('refusal', `${name} declined: ${answer.text.trim()}`);
     const suggestion = cleanOutput(answer.text, text);
     if (!suggestion)
       throw new AiError('empty', `${name} returned an empty response. Try again or pick a different model.`);
@@ -71,43 +75,4 @@ export function buildRephrasePrompt({ text, tone, before = '', after = '' }: Pas
     'Rewrite only the text inside <passage>.',
   ];
   return { system: SYSTEM_PROMPT, user: pieces.join('\n\n') };
-}
-
-/** A reply without what some models put around the passage in spite of all rules. */
-export function cleanOutput(reply: string, original: string): string {
-  const bare = reply
-    .trim()
-    .replace(/^```[a-z]*\n?/i, '')
-    .replace(/\n?```$/, '')
-    .trim()
-    .replace(/^<passage>\s*/i, '')
-    .replace(/(?<!\s)\s*<\/passage>$/i, '')
-    .trim();
-  const text = withoutIntroduction(bare, original);
-  return isQuoted(text) && !/^["“]/.test(original.trim()) ? text.slice(1, -1).trim() : text;
-}
-
-const INTRODUCTION = /^(here['’]s\b|here is\b|sure[,!])/i;
-const ABOUT_THE_TASK = /\b(version|passage|rewrite|rewritten|rephrased|rephrasing|revised|revision|edited|text)\b/i;
-
-const firstWords = (text: string) => text.trim().toLowerCase().replaceAll('’', "'").split(/\s+/).slice(0, 2).join(' ');
-
-/** Drops a first line such as "Here is the rewritten passage:", unless the passage itself begins like that. */
-function withoutIntroduction(text: string, original: string): string {
-  const end = text.indexOf('\n');
-  const line = text.slice(0, Math.max(end, 0)).trim();
-  const isIntroduction = INTRODUCTION.test(line) && (line.endsWith(':') || ABOUT_THE_TASK.test(line));
-  return isIntroduction && firstWords(line) !== firstWords(original) ? text.slice(end).trim() : text;
-}
-
-/** Whether one pair of double quotes holds the whole text: in “Go,” he said. “Now.” the first pair ends early. */
-function isQuoted(text: string): boolean {
-  const inside = text.slice(1, -1);
-  if (!/^["“].+["”]$/s.test(text) || inside.includes('"')) return false;
-  let open = 0;
-  for (const character of inside) {
-    if (character === '“') open++;
-    if (character === '”' && --open < 0) return false;
-  }
-  return open === 0;
 }

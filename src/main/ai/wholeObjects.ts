@@ -7,14 +7,23 @@ export const unfenced = (reply: string): string =>
     .replace(/^```[a-z]*\s*/i, '')
     .replace(/(?<!\s)\s*```$/, '');
 
-/** Null when the text is no JSON. */
-export function parsedJson(text: string): Json {
+const parse = (text: string): Json => {
   try {
     return JSON.parse(text);
   } catch {
     return null;
   }
-}
+};
+
+/** Null when the text is no JSON. What models get wrong in it is put right: commas too many, and line breaks in a string. */
+export const parsedJson = (text: string): Json => parse(text) ?? parse(repaired(text));
+
+const STRING_OR_SPARE_COMMA = /"[^"\\]*(?:\\.[^"\\]*)*"?|,(?=\s*[,}\]])/gs;
+
+const repaired = (text: string): string =>
+  text.replace(STRING_OR_SPARE_COMMA, (part) =>
+    part === ',' ? '' : part.replace(/\p{Cc}/gu, (sign) => JSON.stringify(sign).slice(1, -1)),
+  );
 
 /** The objects that are complete in a list of a reply, whose end may be missing. The list begins at the next "[". */
 export function wholeObjects(text: string, from: number): Json[] {

@@ -70,6 +70,7 @@ async function makeShell(base: ProgramBase, services: Promise<Services>): Promis
     profile: join(userData(), 'browser'),
     serve: serveFiles(services.then(({ program }) => program.library)),
     allowed: ALLOWED_ADDRESSES,
+    title: APP_NAME,
     onLink: (url) => void openLink(base.desktop, url).catch(() => {}),
     offScreen: isOffScreen(),
     taskbar: { id: APP_ID, name: APP_NAME },

@@ -4,7 +4,7 @@ import type { Serve } from '../../shell/index.ts';
 import { readWhole } from '../disk.ts';
 import type { PictureBox } from '../library/host.ts';
 import type { Library } from '../library/index.ts';
-import { gate } from '../library/parallel.ts';
+import { gate } from '../parallel.ts';
 import { PICKED, takePicked } from './pickedFiles.ts';
 
 /** The window's own pages. No such address exists outside: the main process answers it. */

@@ -3,7 +3,7 @@ import { warmUp } from '../ai/warmUp.ts';
 import { moveOldSyncState } from '../cloud/stateDir.ts';
 import { removeOldPreviews } from '../export/previewFolders.ts';
 import { Library } from '../library/index.ts';
-import { pictureCodec } from '../library/pictures/pictureCodec.ts';
+import { pictureCodec } from '../pictureCodec.ts';
 import { allHandlers } from '../requests/index.ts';
 import { userData } from '../settings/paths.ts';
 import { startShelf } from '../shelf/lifecycle.ts';

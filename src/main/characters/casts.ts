@@ -14,6 +14,7 @@ import type {
 import { entrySummary, newEntryText, parseEntry, slugFor } from '../../shared/characters/entry.ts';
 import { renamedEntry } from '../../shared/characters/merge.ts';
 import { parsePortrait } from '../../shared/characters/portraits.ts';
+import { CHARACTERS_DIR } from '../../shared/characters/set.ts';
 import type { CastSummary, SetScope } from '../../shared/characters/types.ts';
 import { validateEntry, validateSet } from '../../shared/characters/validate.ts';
 import { isMissing, namesIn, reasonOf } from '../disk.ts';
@@ -176,7 +177,7 @@ export async function doDeleteCharacter(turn: Turn, scope: SetScope, id: string)
   const entry = `${plainName(id)}.md`.toLowerCase();
   for (const name of await namesIn(charactersDir(dir)))
     if (name.toLowerCase() === entry || parsePortrait(name)?.id === id)
-      await trashChapterFile(turn.shelf, charactersDir(dir), name);
+      await trashChapterFile(turn.shelf, dir, join(CHARACTERS_DIR, name));
 }
 
 /** Adds another computer's version of a person as a second one. Gives the new file's path inside the set's folder. */

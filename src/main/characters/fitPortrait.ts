@@ -1,6 +1,6 @@
 import type { PortraitFormat } from '../../shared/characters/portraits.ts';
-import { pictureKind } from '../library/pictures/pictureKind.ts';
 import { LibraryError } from '../libraryError.ts';
+import { pictureKind } from '../pictureKind.ts';
 
 /** A picture ready to be kept as a portrait. */
 export interface FittedPicture {

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { isValidId, slugFor } from '../../shared/characters/entry.ts';
 import { type PortraitFormat, parsePortrait, portraitName } from '../../shared/characters/portraits.ts';
+import { CHARACTERS_DIR } from '../../shared/characters/set.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
 import { exists, namesIn, readWhole, reasonOf, removeFile } from '../disk.ts';
 import { isSameName } from '../library/names.ts';
@@ -119,6 +120,6 @@ export async function doRemovePortrait(
   id: string,
   { book = '' }: { book?: string } = {},
 ): Promise<void> {
-  const { dir, slot } = await portraitSlot(turn, scope, id, book);
-  for (const name of slot) await trashChapterFile(turn.shelf, dir, name);
+  const { set, slot } = await portraitSlot(turn, scope, id, book);
+  for (const name of slot) await trashChapterFile(turn.shelf, set.dir, join(CHARACTERS_DIR, name));
 }

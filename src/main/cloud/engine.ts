@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import type { CloudSettings, CloudState, CloudStatus } from '../../shared/cloud/types.ts';
 import { takingTurns } from '../../shared/inTurn.ts';
+import { Gate } from '../parallel.ts';
 import { within } from '../within.ts';
 import { type FileKeys, fileKeys } from './crypto/index.ts';
 import type { CloudSyncDeps } from './deps.ts';
 import { createDrive, type DriveClient } from './drive.ts';
 import type { Scanner } from './files/scan.ts';
 import { fileThreads } from './files/threads.ts';
-import { Gate } from './gate.ts';
 import { type AccessToken, createGoogleAuth, type GoogleAuth } from './googleAuth.ts';
 import { http } from './http.ts';
 import type { Gauge } from './pass/gauge.ts';

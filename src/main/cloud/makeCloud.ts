@@ -9,6 +9,7 @@ import { applyFonts } from '../shelf/lifecycle.ts';
 import type { CloudSync } from './cloudSync.ts';
 import { createCloudSync } from './createCloudSync.ts';
 import type { CloudSyncDeps } from './deps.ts';
+import { ownCloudSettings } from './ownSettings.ts';
 import { cloudSetup } from './setup.ts';
 import { shelfStateDir } from './stateDir.ts';
 
@@ -59,7 +60,8 @@ const deviceNameFrom = (host: string): string => (host || 'This computer').repla
 /** Another bookshelf's cloud settings. The keys of its AI services are of no interest here, and stay closed. */
 async function shelfCloud(root: string): ReturnType<NonNullable<CloudSyncDeps['shelfCloud']>> {
   try {
-    return parseSettings(await readWhole(settingsPath(root), 'utf8'), { plainInFile: new Map() }).cloud;
+    const { cloud } = parseSettings(await readWhole(settingsPath(root), 'utf8'), { plainInFile: new Map() });
+    return await ownCloudSettings(root, cloud);
   } catch (error) {
     return isMissing(error) ? null : 'unreadable';
   }

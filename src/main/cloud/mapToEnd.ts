@@ -1,4 +1,4 @@
-import { mapParallel } from '../library/parallel.ts';
+import { mapParallel } from '../parallel.ts';
 
 /**
  * Maps a list with so many pieces of work at once. After a failure nothing more begins, and it is passed on when all that

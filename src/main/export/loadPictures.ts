@@ -1,7 +1,7 @@
 import { imageSize, jpegOrientation } from '../../shared/book/images/index.ts';
-import { mapParallel } from '../library/parallel.ts';
-import { pictureInside } from '../library/pathInside.ts';
 import { figureSources } from '../library/pictures/figureSources.ts';
+import { mapParallel } from '../parallel.ts';
+import { pictureInside } from '../pathInside.ts';
 import { readPicture } from '../pdf/pictures/readPicture.ts';
 
 const READ_AT_ONCE = 4;

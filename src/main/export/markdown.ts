@@ -5,6 +5,7 @@ import { IMAGE_DIR, pictureLine } from '../../shared/book/images/index.ts';
 import { nodesToMd, notesToMd, runsToMd } from '../../shared/book/markdown/index.ts';
 import type { Block, Manifest, Run } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
+import { BANNER_LOGO_NAME } from '../../shared/brand.ts';
 import type { BookReferences, SourceList } from '../../shared/references/bookReferences.ts';
 import { bookSections } from './bookSections.ts';
 import { copyrightLines, type ExportOptions, sceneBreakText } from './exportOptions.ts';
@@ -62,7 +63,7 @@ export function buildMarkdown(
   const addBanner = (): void => {
     if (!banner || !isBannerDue) return;
     isBannerDue = false;
-    add(`[![Marrowleaf logo](${address(imagePrefix + logoName(pictures))}) ${plain(banner.text)}](${banner.url})`);
+    add(`[![${BANNER_LOGO_NAME}](${address(imagePrefix + logoName(pictures))}) ${plain(banner.text)}](${banner.url})`);
   };
 
   if (includeTitlePage) {

@@ -57,6 +57,7 @@ export async function exportPreview({ library, settings }: Program, id: string):
       subtitle: textOf(m.subtitle),
       authorLine: authorLine(m),
       publisher: textOf(m.publisher),
+      language: bookLanguage(m),
       running: runningSample(m),
     },
     index: index && {

@@ -4,8 +4,8 @@ import { IMAGE_DIR } from '../../shared/book/images/index.ts';
 import { entriesIn, orMissing } from '../disk.ts';
 import { inTime } from '../inTime.ts';
 import { LibraryError } from '../libraryError.ts';
+import { mapParallel } from '../parallel.ts';
 import { idInFileName } from './names.ts';
-import { mapParallel } from './parallel.ts';
 
 /** A record that has not come so long after the last file has no way to come any more. */
 const QUIET_MS = 5 * 60_000;

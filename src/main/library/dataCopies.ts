@@ -1,11 +1,22 @@
 import { rename, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { MANIFEST } from '../../shared/book/record.ts';
+import { dayStamp } from '../../shared/dayStamp.ts';
 import { namesIn, readIfThere, reasonOf } from '../disk.ts';
 import { codeOf } from '../libraryError.ts';
 import { decodeText, STAMP } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
-import { addCopy, olderThan, SAVED, thinOut, VERSIONS, versionStamp, WRITER_COPY_DAYS } from './chapters/versions.ts';
+import { dayOf } from './chapters/copyNames.ts';
+import {
+  addCopy,
+  beginDays,
+  olderThan,
+  SAVED,
+  thinOut,
+  VERSIONS,
+  versionStamp,
+  WRITER_COPY_DAYS,
+} from './chapters/versions.ts';
 import type { Library } from './index.ts';
 import { lossIn, recordIn } from './losses.ts';
 import { SIDE_FILES } from './paths.ts';
@@ -20,6 +31,10 @@ export const DATA_FILES: readonly string[] = [MANIFEST, ...Object.values(SIDE_FI
 
 /** The reason for a copy of what another program wrote over. */
 const OVERWRITTEN = 'overwritten';
+/** The reason for a copy of what the writer changed themselves. */
+const REPLACED = 'replaced';
+/** The files in which there are words of the writer's that are nowhere else. The sources have copies of their own. */
+const DAILY: ReadonlySet<string> = new Set([MANIFEST, SIDE_FILES.notes, SIDE_FILES.spelling, SIDE_FILES.index]);
 /** The reason for a copy of the record from before the writer deleted chapters: it has their titles and places. */
 const BEFORE_DELETION = 'before-deletion';
 /** So many of each file stay. */
@@ -127,6 +142,14 @@ export async function markOverwritten(dir: string, file: string, name: string): 
   return path;
 }
 
+/** What the writer takes out may be a slip of which they hear later: the last copy of each day stays for a while. */
+async function markReplaced(dir: string, file: string, name: string): Promise<void> {
+  const replaced = name.replace(`--${SAVED}`, `--${REPLACED}`);
+  await rename(join(dir, VERSIONS, name), join(dir, VERSIONS, replaced));
+  await beginDays(dir, replaced);
+  await thinOut(dir, async () => olderThan(dir, await copiesOf(dir, file, REPLACED), WRITER_COPY_DAYS));
+}
+
 /** Gives the copy's path; null when no copy is needed. */
 async function keepData(
   dir: string,
@@ -143,8 +166,10 @@ async function keepData(
   const name =
     text && (await addCopy(dir, text, (n) => `${stemOf(file)}--${versionStamp()}--${[SAVED, ...n].join('-')}.json`));
   if (last && goesOn) {
+    const isOfToday = dayOf(last.name) === dayStamp(new Date());
+    if (!isRepair && DAILY.has(file) && !isOfToday) await markReplaced(dir, file, last.name);
     // The writer means what they change; what comes from their other computer may have come from a program there.
-    if (!isRepair || isKeptIn(text)) await removeCopy(dir, last.name);
+    else if (!isRepair || isKeptIn(text)) await removeCopy(dir, last.name);
     else await markOverwritten(dir, file, last.name);
   }
   await thinOut(dir, async () => (await copiesOf(dir, file, SAVED)).slice(0, -COPIES));

@@ -42,7 +42,8 @@ export interface LibraryHost {
   resumeWatcher(): Promise<void>;
   /**
    * Moves a file or folder to the system's recycle bin; fails when the system refuses. Where its drive has none, the
-   * system `mayAsk` the writer whether to delete it for good; else that is a refusal.
+   * system `mayAsk` the writer whether to delete it for good; else that is a refusal. When they say no, it fails with the
+   * code "ECANCELED".
    */
   moveToTrash(path: string, mayAsk?: boolean): Promise<void>;
   /** Asks the writer for a file; undefined when cancelled. */

@@ -7,6 +7,7 @@ import { keepEditorText } from './chapters/editorCopies.ts';
 import { forgetKeptEdits, keptEdits } from './chapters/keptEdits.ts';
 import { openBook } from './chapters/opening.ts';
 import { _adoptOrphans } from './chapters/orphans.ts';
+import { overwrittenTexts } from './chapters/overwrittenTexts.ts';
 import { _structureOp } from './chapters/structure.ts';
 import {
   _convertDateEntries,
@@ -132,6 +133,7 @@ export class Library extends Bookshelf {
 
   readonly getBook = this.#direct(getBook);
   readonly overwrittenData = this.#direct(overwrittenData);
+  readonly overwrittenTexts = this.#direct(overwrittenTexts);
   readonly openBook = this.#direct(openBook);
   readonly adoptOrphans = this.#queued(_adoptOrphans);
   readonly structureOp = this.#queued(_structureOp);

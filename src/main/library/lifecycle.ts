@@ -6,7 +6,7 @@ import { textOf } from '../../shared/book/values.ts';
 import type { NewBook, StructureSpec } from '../../shared/library/types.ts';
 import { ensure } from '../agentGuide.ts';
 import { isThere, makeFolder } from '../disk.ts';
-import { LibraryError, messageOf } from '../libraryError.ts';
+import { codeOf, LibraryError, messageOf } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { fillStructure } from './chapters/newChapters.ts';
 import { VERSIONS } from './chapters/versions.ts';
@@ -117,8 +117,10 @@ export async function _changeWithTitle(
   });
   try {
     if (target !== dir) await moveDir(shelf, dir, target);
+  } catch (error) {
+    if (oldTitle === textOf(m.title)) throw error;
+    throw new LibraryError('IO', `${messageOf(error)} The book has its new title already.`);
   } finally {
-    // The book has its new title even when the folder could not be moved.
     await _tellCast(shelf, token, id, oldTitle, textOf(m.title));
   }
   return m;
@@ -224,6 +226,7 @@ export async function _deleteBook(
     try {
       await recycle(shelf, dir, mayAsk);
     } catch (error) {
+      if (codeOf(error) === 'ECANCELED') throw new LibraryError('CANCELED', 'The book was not deleted.');
       throw new LibraryError('IO', `Could not move the book to the Recycle Bin: ${messageOf(error)}`);
     }
   });

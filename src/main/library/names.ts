@@ -5,8 +5,8 @@ import type { ChapterEntry } from '../../shared/book/types.ts';
 import { textOf } from '../../shared/book/values.ts';
 import { isThere } from '../disk.ts';
 import { beginningOf } from '../fittingName.ts';
+import { isDeviceName } from '../pathInside.ts';
 import { sha1 } from '../sha1.ts';
-import { isDeviceName } from './pathInside.ts';
 
 const NOT_IN_NAMES = /[<>:"/\\|?*]|\p{Cc}/gu;
 

@@ -1,6 +1,7 @@
 import { normalizeMd } from '../../shared/book/markdown/index.ts';
 import { takingTurns } from '../../shared/inTurn.ts';
 import { reasonOf } from '../disk.ts';
+import { lostWords } from './chapters/lostWords.ts';
 import type { Library } from './index.ts';
 
 /** What the writer saved in a file. */
@@ -25,6 +26,8 @@ interface OwnText {
 const QUIET = 30_000;
 /** Who writes on and on has a copy after so long all the same: nobody can make one after a power cut. */
 const LONGEST = 5 * 60_000;
+/** A save that takes so many words away may be a slip: what was there before it has a copy, too. */
+const CUT = 20;
 
 const isSame = (one: string, other: string) => one === other || normalizeMd(one) === normalizeMd(other);
 
@@ -50,9 +53,10 @@ export class OwnTexts {
     const before = this.#texts.get(place);
     const now = Date.now();
     const isNext = before !== undefined && !before.standsAlone && !own.standsAlone;
-    const goesOn = isNext && isSame(before.text, base) && now - before.since < LONGEST;
+    const isTime = () => now - before!.since >= LONGEST || lostWords(before!.text, [own.text]) >= CUT;
+    const goesOn = isNext && isSame(before.text, base) && !isTime();
     if (goesOn) clearTimeout(before.timer);
-    else void this.keep(place); // another program has written since, or it is time
+    else void this.keep(place); // or another program has written since
     const timer = setTimeout(() => void this.keep(place), quiet).unref();
     const start = goesOn ? { base: before.base, since: before.since } : { base, since: now };
     this.#texts.set(place, { ...own, ...start, timer });
@@ -75,7 +79,7 @@ export class OwnTexts {
       console.error('[library] could not keep what the writer saved', reasonOf(error));
       return '';
     });
-    if (path === '' && own.text.trim()) this.#tryLater(place, own);
+    if (path === '' && (own.text.trim() || own.base.trim())) this.#tryLater(place, own);
     return path ?? '';
   }
 

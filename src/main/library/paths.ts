@@ -3,8 +3,8 @@ import { IMAGE_DIR } from '../../shared/book/images/index.ts';
 import { MANIFEST } from '../../shared/book/record.ts';
 import { SOURCES_FILE } from '../../shared/book/references/index.ts';
 import type { Manifest } from '../../shared/book/types.ts';
+import { pathInside, pictureInside } from '../pathInside.ts';
 import type { Bookshelf } from './bookshelf.ts';
-import { pathInside, pictureInside } from './pathInside.ts';
 
 export { pathInside, pictureInside };
 

@@ -18,6 +18,13 @@ export async function isShelfThere(root: string): Promise<boolean> {
   }
 }
 
+/** Whether a bookshelf was begun: its folder holds its guides at least. */
+export const isBegun = (root: string): Promise<boolean> =>
+  inTime(root, () => readdir(root)).then(
+    (names) => names.length > 0,
+    () => false,
+  );
+
 /** Whether the open bookshelf can be reached at this moment. While it cannot, what is missing there is not deleted. */
 export const isReachable = (shelf: Bookshelf): Promise<boolean> => isShelfThere(shelf.root());
 

@@ -64,17 +64,32 @@ interface Picture {
   embed(doc: PDFKit.PDFDocument): void;
 }
 
+/** What was drawn on a page, until it is written. */
+export interface PageContent {
+  buffer: Uint8Array[];
+  compress: boolean;
+}
+
 /** What the writer keeps of a document and does not put into its types. Plain strings in a dictionary are names. */
 interface Internals {
   info: { CreationDate: Date; ModDate?: Date };
   _root: PdfObject;
   _info: PdfObject;
-  page: { dictionary: PdfObject; xobjects: Record<string, PdfObject> };
+  /** What text is set in now. */
+  _font: unknown;
+  _fontSize: number;
+  page: {
+    dictionary: PdfObject;
+    xobjects: Record<string, PdfObject>;
+    fonts: Record<string, unknown>;
+    content: PageContent;
+  };
   ref(data: Record<string, unknown>): PdfObject;
   openImage(bytes: Uint8Array): Picture;
 }
 
-const internals = (doc: PDFKit.PDFDocument): Internals => doc as unknown as Internals;
+/** All that reaches into the PDF writer goes by this. */
+export const internals = (doc: PDFKit.PDFDocument): Internals => doc as unknown as Internals;
 
 /** A new object of the document; it is written with its content when it is ended. */
 export const newObject = (doc: PDFKit.PDFDocument, data: Record<string, unknown>): PdfObject =>

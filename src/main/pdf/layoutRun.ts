@@ -18,7 +18,7 @@ import type { IndexTerm } from '../../shared/pdf/types.ts';
 import type { BookReferences } from '../../shared/references/bookReferences.ts';
 import { LibraryError } from '../libraryError.ts';
 import { embeddableFamily, registerFamily, shapeAhead } from './fonts/faces.ts';
-import type { FontFamily } from './fonts/fonts.ts';
+import { type FontFamily, fontName } from './fonts/fonts.ts';
 import type { LayoutOptions } from './layout/index.ts';
 import { fixPageMarkers, pageMarkers } from './layout/pageMarkers.ts';
 import type { LayoutPage, PageGeometry } from './pages.ts';
@@ -49,6 +49,8 @@ export interface LayoutContext {
 interface BookFonts {
   language: string;
   fam: FontFamily;
+  /** The name of the text's own font, which cannot be used here; empty where nobody knows it. */
+  missingFont?: string;
   dfam: FontFamily;
   /** Captions and the copyright page may have a family of their own. */
   cfam: FontFamily | undefined;
@@ -195,7 +197,8 @@ function commentsToPrint({ draft }: PdfOptions, notes: BookNotes | null | undefi
 
 /** The families of a book; one that cannot be found gives way to the body font. */
 function bookFonts(m: Manifest, o: PdfOptions): BookFonts {
-  const fam = embeddableFamily(o.font) ?? embeddableFamily('EBGaramond');
+  const own = embeddableFamily(o.font);
+  const fam = own ?? embeddableFamily('EBGaramond');
   if (!fam) throw new LibraryError('NO_FONT', 'No usable font was found for the PDF.');
   const display = o.displayFont ? embeddableFamily(o.displayFont) : undefined;
 
@@ -212,6 +215,7 @@ function bookFonts(m: Manifest, o: PdfOptions): BookFonts {
   return {
     language: bookLanguage(m),
     fam,
+    ...(!own && { missingFont: fontName(o.font) }),
     dfam: display ?? fam,
     cfam,
     kfam,

@@ -9,7 +9,7 @@ import type { Program } from '../app/program.ts';
 import type { Handlers } from '../app/requests.ts';
 import { spellDictionary } from '../dictionaries.ts';
 import type { Library } from '../library/index.ts';
-import { LibraryError } from '../libraryError.ts';
+import { codeOf, LibraryError } from '../libraryError.ts';
 import { cslFor } from '../references/styles.ts';
 import { sha1 } from '../sha1.ts';
 import { bookOpener, updateDetails } from './bookDetails.ts';
@@ -60,14 +60,20 @@ export function bookHandlers(program: Program): Handlers<keyof typeof bookReques
     'book:get': (id) => library.getBook(id),
     'book:open': bookOpener(program),
     'book:overwritten': (id, opens) => library.overwrittenData(id, opens === true),
+    'book:overwrittenTexts': (id, opens) => library.overwrittenTexts(id, opens === true),
     'book:rename': (id, title) => library.renameBook(id, title),
     'book:clone': (id, title) => library.cloneBook(id, title),
     'book:archive': (id) => library.archiveBook(id),
     'book:restore': (id, title) => library.restoreBook(id, title),
     async 'book:delete'(id) {
-      const result = await library.deleteBook(id);
+      try {
+        await library.deleteBook(id);
+      } catch (error) {
+        if (codeOf(error) === 'CANCELED') return false;
+        throw error;
+      }
       program.cloud?.noteDeleted(id).catch(() => {});
-      return result;
+      return true;
     },
     'book:pin': (id, on) => library.setPinned(id, Boolean(on)),
     'book:updateMeta': (id, patch, options) => updateDetails(library, id, patch, options),

@@ -11,8 +11,8 @@ import { pathOnShelf } from '../characters/promptFiles.ts';
 import { CharacterRuns } from '../characters/run/index.ts';
 import { ShownPictures } from '../characters/shownPictures.ts';
 import { readWhole } from '../disk.ts';
-import { pictureKind } from '../library/pictures/pictureKind.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
+import { pictureKind } from '../pictureKind.ts';
 import { characterRunsDir, downloadsDir } from '../settings/paths.ts';
 import { writeFileAtomic } from '../textFile/index.ts';
 

@@ -15,6 +15,8 @@ export interface ComputerSettings {
   /** Opened before, the latest first. */
   recent: string[];
   settings: Partial<ComputerChoices>;
+  /** The open bookshelf is the documents folder's own, and goes with it when that is moved. */
+  inDocuments?: boolean;
   /** The bookshelf that the settings of an older version have yet to be moved to. */
   pending?: string;
 }
@@ -45,7 +47,7 @@ async function read(file: string): Promise<ComputerSettings> {
   if (typeof data?.bookshelf !== 'string') throw new Error(`It is not a settings file of ${APP_NAME}.`);
   const recent = Array.isArray(data.recent) ? data.recent.filter((path: unknown) => typeof path === 'string') : [];
   const pending = typeof data.pending === 'string' ? data.pending : undefined;
-  return { ...data, recent, settings: Object(data.settings), pending };
+  return { ...data, recent, settings: Object(data.settings), inDocuments: data.inDocuments === true, pending };
 }
 
 export interface ComputerReading {

@@ -4,9 +4,9 @@ import { takingTurns } from '../../shared/inTurn.ts';
 import { offlineMode } from '../../shared/offline.ts';
 import type { Settings } from '../../shared/settings/types.ts';
 import { isOnKnownServer, type Protection } from '../../shell/index.ts';
-import { readWhole } from '../disk.ts';
+import { exists } from '../disk.ts';
 import { sentenceOf } from '../fileRefusal.ts';
-import { isShelfThere } from '../library/shelfFolder.ts';
+import { isBegun, isShelfThere } from '../library/shelfFolder.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
 import {
   type ComputerReading,
@@ -16,16 +16,12 @@ import {
   writeComputerFile,
 } from './computer.ts';
 import { choicesFrom } from './computerChoices.ts';
-import { parseSettings } from './file/index.ts';
-import { hasKeysElsewhere, type KeyGuard, keyHolders, keysOnlyInMemory, plainKeys } from './keys.ts';
+import { hasKeysElsewhere } from './keys.ts';
 import { carryKeys, finishMigration, type Migration, oldSettingsFile, readOldSettings } from './migrate.ts';
 import { defaultBookshelf, pathKey, samePath, settingsPath } from './paths.ts';
 import { computerPart, defaultSettings } from './record.ts';
+import { ShelfFiles } from './shelfFiles.ts';
 import { explainFailure, type ShelfReading } from './shelfReading.ts';
-import { writeShelfSettings } from './shelfWriting.ts';
-
-/** What a bookshelf's settings may have at most, in bytes. Those of years have a thousandth of it. */
-const LARGEST = 8 * 1024 * 1024;
 
 /** How many bookshelves that were opened before are remembered. */
 const RECENT_SHELVES = 10;
@@ -42,6 +38,9 @@ interface LoadedSettings {
 
 const joined = (warnings: (string | undefined | false | null)[]) => warnings.filter(Boolean).join('\n\n') || null;
 
+/** Whether there ever was a bookshelf at a place: something is in its folder, or its settings are beside it. */
+const hasLeftTraces = async (shelf: string) => (await isBegun(shelf)) || (await exists(settingsPath(shelf)));
+
 const KEYS_ELSEWHERE =
   "Some AI keys in this bookshelf's settings were saved on another computer or Windows account, so they can't be used here (they are encrypted for that account). Enter them in Settings → AI providers or AI detectors; the other computer keeps its own.";
 
@@ -52,10 +51,7 @@ const KEYS_ELSEWHERE =
 export class SettingsStores {
   #protection: Protection | undefined;
   #computer: ComputerSettings = noComputer();
-  /** What is known of the API keys in each bookshelf's file, by its `pathKey`. */
-  #guards = new Map<string, KeyGuard>();
-  /** API keys that no file may hold, for the next time that their bookshelf is opened in this run. By `pathKey`. */
-  #unsavedKeys = new Map<string, ReadonlyMap<string, string>>();
+  readonly #files: ShelfFiles;
   #isHeld = false;
   /** Bookshelves whose settings could not be read in this run, by their `pathKey`. */
   #unreadable = new Set<string>();
@@ -65,6 +61,7 @@ export class SettingsStores {
 
   constructor(protection: Protection | undefined) {
     this.#protection = protection;
+    this.#files = new ShelfFiles(protection);
   }
 
   /** Whether API keys can be protected on disk. */
@@ -111,11 +108,7 @@ export class SettingsStores {
 
   /** The names of API keys that last only as long as the program runs, since nothing here can protect them. */
   unsavedKeys(settings: Settings): string[] {
-    return [...keysOnlyInMemory(settings, this.#guardOf(settings.libraryPath)).keys()];
-  }
-
-  #guardOf(shelf: string): KeyGuard {
-    return this.#guards.get(pathKey(shelf)) ?? { protection: this.#protection, plainInFile: new Map() };
+    return [...this.#files.unsavedKeys(settings).keys()];
   }
 
   /** Saves a record as it is when its turn comes. Fails only when `computer.json` cannot be written. */
@@ -135,26 +128,13 @@ export class SettingsStores {
     }
     if (this.#unreadable.has(pathKey(shelf)) || !(await isShelfThere(shelf)))
       return { shelf: false, error: 'the bookshelf cannot be reached right now' };
-    const guard = this.#guardOf(shelf);
-    this.#unsavedKeys.set(pathKey(shelf), keysOnlyInMemory(settings, guard));
+    if (!(await isBegun(shelf))) return { shelf: false, error: 'nothing could be written into its folder' };
     try {
-      settings.lockedKeys = (await this.#lockedKeysIn(shelf)) ?? settings.lockedKeys;
-      await writeShelfSettings(shelf, settings, guard);
-      this.#guards.set(pathKey(shelf), { ...guard, plainInFile: plainKeys(settings, guard) });
+      await this.#files.save(shelf, settings);
       return { shelf: true };
     } catch (error) {
       console.error('[settings] not saved with the bookshelf:', messageOf(error));
       return { shelf: false, error: sentenceOf(error) };
-    }
-  }
-
-  /** Another computer that has the bookshelf open, too, may have saved keys of its own since the file was read. */
-  async #lockedKeysIn(shelf: string): Promise<Settings['lockedKeys'] | undefined> {
-    try {
-      const text = await readWhole(settingsPath(shelf), 'utf8', LARGEST);
-      return parseSettings(text, { protection: this.#protection, plainInFile: new Map() }).lockedKeys;
-    } catch {
-      return undefined;
     }
   }
 
@@ -171,16 +151,29 @@ export class SettingsStores {
     const warnings = [warning];
     if (isLocked) this.holdSettings();
     if (data) this.#computer = data;
-    else {
+    if (!data || (await this.#wasNeverBegun())) {
       const first = await this.#startFirst();
       warnings.push(first.warning);
       if (first.isLocked) return { settings: defaultSettings(), warning: joined(warnings) };
     }
-    const { bookshelf } = this.#computer;
-    const shelf = isAbsolute(bookshelf) ? resolve(bookshelf) : defaultBookshelf();
-    this.#computer.bookshelf = shelf;
+    const shelf = await this.#findOpen();
     const loaded = await this.#loadOpen(shelf);
     return { ...loaded, warning: joined([...warnings, loaded.warning]) };
+  }
+
+  /** The open bookshelf. That of the documents folder has gone with it where that was moved, as to OneDrive. */
+  async #findOpen(): Promise<string> {
+    const { bookshelf, inDocuments } = this.#computer;
+    const [noted, own] = [isAbsolute(bookshelf) ? resolve(bookshelf) : defaultBookshelf(), defaultBookshelf()];
+    const isThere = await isShelfThere(noted);
+    const hasMoved = inDocuments && !isThere && (await isBegun(own)) && (await exists(settingsPath(own)));
+    const shelf = hasMoved ? own : noted;
+    this.#computer.bookshelf = shelf;
+    if (hasMoved || (isThere && inDocuments !== samePath(shelf, own))) {
+      this.#computer.inDocuments = samePath(shelf, own);
+      await this.#writeComputer();
+    }
+    return shelf;
   }
 
   /** The open bookshelf's own settings, once it can be reached again. */
@@ -213,6 +206,15 @@ export class SettingsStores {
     return { settings: read.settings, warning: joined(warnings) };
   }
 
+  /** Whether the first start could not make the bookshelf, as on a full disk. An older version's is not begun anew. */
+  async #wasNeverBegun(): Promise<boolean> {
+    const { pending, bookshelf, inDocuments } = this.#computer;
+    if (this.#isHeld || !pending || !samePath(pending, bookshelf)) return false;
+    if (!inDocuments && !samePath(bookshelf, defaultBookshelf())) return false;
+    if (await hasLeftTraces(bookshelf)) return false;
+    return !(await readOldSettings(this.#protection)).settings?.libraryPath;
+  }
+
   /** The first start on this computer, or after a version that had one settings file. */
   async #startFirst(): Promise<Omit<ComputerReading, 'data'>> {
     const { settings: old, locked } = await readOldSettings(this.#protection);
@@ -227,8 +229,9 @@ export class SettingsStores {
     // What an older version or a run whose record is out of reach had opened is not begun anew. It is made before the
     // record that has the next start expect it.
     const warning = isKnown || this.#isHeld ? undefined : await this.#begin(bookshelf);
-    const settings = computerPart(old ?? defaultSettings());
-    this.#computer = { version: 1, bookshelf, recent: [], settings, pending: bookshelf };
+    const { recent, settings: chosen } = this.#computer; // by a first start that could not make it
+    const settings = { ...computerPart(old ?? defaultSettings()), ...chosen };
+    this.#computer = { version: 1, bookshelf, recent, settings, inDocuments: !isKnown, pending: bookshelf };
     await this.#writeComputer();
     return { warning };
   }
@@ -248,18 +251,16 @@ export class SettingsStores {
     if (this.#isHeld || !pending || !samePath(pending, shelf)) return {};
     if (!(await isShelfThere(shelf))) return {};
     const move = await finishMigration(shelf, this.#protection);
-    if (move.isDone) delete this.#computer.pending;
+    if (move.isDone && (await hasLeftTraces(shelf))) delete this.#computer.pending;
     return move;
   }
 
   /** A bookshelf's settings with this computer's laid over them. */
   async readShelf(shelf: string): Promise<ShelfReading> {
-    const guard: KeyGuard = { protection: this.#protection, plainInFile: new Map() };
     const found: Omit<ShelfReading, 'keysElsewhere'> = { settings: defaultSettings(), created: false, writable: true };
     const wasThere = await isShelfThere(shelf);
     try {
-      found.settings = parseSettings(await readWhole(settingsPath(shelf), 'utf8', LARGEST), guard);
-      this.#guards.set(pathKey(shelf), guard);
+      found.settings = await this.#files.read(shelf);
     } catch (error) {
       Object.assign(found, await explainFailure(shelf, error));
     }
@@ -267,10 +268,9 @@ export class SettingsStores {
     if (!wasThere || !(await isShelfThere(shelf)))
       Object.assign(found, { created: false, writable: false, reason: 'unreachable', warning: undefined });
     const { settings } = found;
-    const unsaved = this.#unsavedKeys.get(pathKey(shelf));
-    for (const { name, holder } of keyHolders(settings)) holder.apiKey = unsaved?.get(name) ?? holder.apiKey;
     const own = choicesFrom(this.#computer.settings);
     Object.assign(settings, own, { offlineMode: offlineMode(own.offlineMode), libraryPath: shelf });
+    this.#files.addUnsavedKeys(settings);
     if (!isOnKnownServer(settings.lastExportDir, shelf)) settings.lastExportDir = '';
     return { ...found, keysElsewhere: hasKeysElsewhere(settings) };
   }
@@ -312,6 +312,7 @@ export class SettingsStores {
       ...this.#computer,
       bookshelf: shelf,
       recent: recent.slice(0, RECENT_SHELVES),
+      inDocuments: samePath(shelf, defaultBookshelf()),
       settings: computerPart(leaving),
     };
     const move = await this.#finishMove(shelf);

@@ -3,6 +3,7 @@ import type { Settings, SettingsChange } from '../../shared/settings/types.ts';
 import { addWarning, type Program, send, stopAiWork } from '../app/program.ts';
 import { EXIT_SYNC_MS, isActive } from '../cloud/cloudSync.ts';
 import { messageOf } from '../libraryError.ts';
+import { logFailure } from '../log.ts';
 import { setCustomFonts } from '../pdf/fonts/fonts.ts';
 import { applyChange } from '../settings/bundle.ts';
 import { fontsDir } from '../settings/paths.ts';
@@ -37,7 +38,7 @@ function awaitShelf(program: Program, settings = program.settings): void {
     try {
       await openAgain(program);
     } catch (error) {
-      console.error('[bookshelf] come back', messageOf(error));
+      logFailure('bookshelf come back', error);
       awaitShelf(program);
     } finally {
       program.isOpeningShelf = false;
@@ -76,7 +77,7 @@ export const applyFonts = ({ settings }: Pick<Program, 'settings'>): void =>
 
 /** Starts the watcher and cloud sync. The program goes on without what does not start. */
 async function resumeShelf(program: Program): Promise<void> {
-  await program.watcher.start().catch((error) => console.error('[watcher]', messageOf(error)));
+  await program.watcher.start().catch((error) => logFailure('watcher', error));
   program.cloudMade = startCloud(program).catch((error) => console.error('[cloud] start', messageOf(error)));
 }
 

@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads';
 import { answerOf } from '../inTime.ts';
+import { logFailure } from '../log.ts';
 
 /** Milliseconds for the thread to end. */
 const END_LIMIT = 2000;
@@ -23,11 +24,11 @@ export function watchFolder(root: string, onChange: (event: string, path: string
   const ready = new Promise<void>((resolve) => {
     worker.on('message', ([event, subject]: FolderNews) => {
       if (event === 'ready') resolve();
-      else if (event === 'error') console.error('[watcher]', subject);
+      else if (event === 'error') logFailure('watcher', subject);
       else onChange(event, subject);
     });
   });
-  worker.on('error', (error) => console.error('[watcher]', error.message));
+  worker.on('error', (error) => logFailure('watcher', error));
   // It ends with its last call to the disk, which a dead drive never answers.
   const close = () => {
     const ended = worker.terminate();

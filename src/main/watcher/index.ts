@@ -11,11 +11,13 @@ import { takingTurns } from '../../shared/inTurn.ts';
 import type { BookChange } from '../../shared/library/types.ts';
 import { exists, readRecord, readWhole } from '../disk.ts';
 import { readChapterFile } from '../library/chapters/chapterText.ts';
+import { noteForeignText } from '../library/chapters/overwrittenTexts.ts';
 import { decodeOptions, type Library, MANIFEST } from '../library/index.ts';
 import { type BookPathInfo, listedName } from '../library/paths.ts';
 import { lastManifest, readLastManifest } from '../library/record/manifest.ts';
 import { isReachable } from '../library/shelfFolder.ts';
-import { codeOf, messageOf } from '../libraryError.ts';
+import { codeOf } from '../libraryError.ts';
+import { logFailure } from '../log.ts';
 import type { DecodedText } from '../textFile/index.ts';
 import { type FolderWatch, watchFolder } from './folderWatch.ts';
 import { partsOf, REPORTED_FILES } from './watched.ts';
@@ -115,7 +117,7 @@ export class LibraryWatcher {
   /** Handles a change once its file has been quiet for a moment. */
   queue(event: string, path: string): void {
     restart(this.pending, path, FILE_QUIET, () =>
-      this.handle(event, path).catch((error) => console.error('[watcher] handle', messageOf(error))),
+      this.handle(event, path).catch((error) => logFailure('watcher handle', error)),
     );
   }
 
@@ -191,7 +193,10 @@ export class LibraryWatcher {
   /** Tells of a file's new content, unless the program wrote it itself. */
   #newsOf(path: string, content: Buffer | string | null, change: BookChange): News {
     return () => {
-      if (!this.library.isSelfWrite(path, content ?? '')) this.emit('book:changed', change);
+      if (this.library.isSelfWrite(path, content ?? '')) return;
+      this.emit('book:changed', change);
+      if (change.type === 'chapter')
+        noteForeignText(this.library, change.bookId, change.chapterId, change.md).catch(() => {});
     };
   }
 
@@ -236,7 +241,7 @@ export class LibraryWatcher {
         if (titles.length) this.emit('book:changed', { bookId, type: 'manifest', adopted: titles });
         if (syncCopies.length) this.emit('book:changed', { bookId, type: 'sync-copies', files: syncCopies });
       } catch (error) {
-        console.error('[watcher] adopt', messageOf(error));
+        logFailure('watcher adopt', error);
       }
     });
   }

@@ -15,6 +15,7 @@ export function cleanEditorRun(run: unknown): EditorRun | undefined {
     scope: run.scope === 'selection' ? 'selection' : 'chapter',
     checks: listOf(run.checks).map(textOf),
     from: numberOr(run.from, 0),
+    ...('to' in run && { to: numberOr(run.to, 0) }),
     review: textOf(run.review),
     issues: recordsOf(run.issues).flatMap(cleanIssue),
     truncated: isSet(run.truncated),
@@ -27,7 +28,7 @@ function cleanIssue(issue: Record<string, unknown>, at: number): EditorRun['issu
   const { quote } = issue;
   if (typeof quote !== 'string') return [];
   const texts = ['character', 'entrySection', 'entryText'].filter((key) => key in issue);
-  const marks = ['applied', 'dismissed', 'entryUpdated'].filter((key) => key in issue);
+  const marks = ['applied', 'dismissed', 'entryUpdated', 'ambiguous'].filter((key) => key in issue);
   return [
     {
       ...issue,
@@ -37,6 +38,7 @@ function cleanIssue(issue: Record<string, unknown>, at: number): EditorRun['issu
       problem: textOf(issue.problem),
       suggestion: textOf(issue.suggestion),
       severity: SEVERITIES.find((severity) => severity === issue.severity) ?? 'medium',
+      ...('at' in issue && { at: numberOr(issue.at, 0) }),
       ...Object.fromEntries(texts.map((key) => [key, textOf(issue[key])])),
       ...Object.fromEntries(marks.map((key) => [key, isSet(issue[key])])),
     },

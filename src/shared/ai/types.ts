@@ -134,10 +134,19 @@ export interface EditorRun {
   model: string;
   scope: 'chapter' | 'selection';
   checks: string[];
-  /** The document position at which the reviewed text began. */
+  /** The document position at which the reviewed text began, and where it ended if it was a selection. */
   from: number;
+  to?: number;
   review: string;
-  issues: (EditorIssue & { applied?: boolean; dismissed?: boolean; entryUpdated?: boolean })[];
+  issues: (EditorIssue & {
+    applied?: boolean;
+    dismissed?: boolean;
+    entryUpdated?: boolean;
+    /** The document position of its words. */
+    at?: number;
+    /** The words stood in more places than are meant: in which, only the writer knows. */
+    ambiguous?: boolean;
+  })[];
   truncated: boolean;
   date: string;
 }

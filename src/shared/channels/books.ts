@@ -53,11 +53,17 @@ export const bookRequests = {
   'book:open': request<(id: string) => OpenedBook>(),
   /** What other programs wrote over, to be told the writer once; `opens` as the book opens. */
   'book:overwritten': request<(id: string, opens?: boolean) => OverwrittenData[]>(),
+  /**
+   * The chapters from which another program has taken whole paragraphs of the writer's, to be told once as well. Answered as
+   * the book opens, else when it was not asked again for a minute.
+   */
+  'book:overwrittenTexts': request<(id: string, opens?: boolean) => OverwrittenData[]>(),
   'book:rename': request<(id: string, title: string) => Manifest>({ writes: 'book', prompts: 'setOfBook' }),
   'book:clone': request<(id: string, title: string) => Manifest>({ writes: 'newBook' }),
   'book:archive': request<(id: string) => unknown>({ writes: 'book' }),
   'book:restore': request<(id: string, title?: string) => unknown>({ writes: 'book' }),
-  'book:delete': request<(id: string) => unknown>({ untilDone: true }),
+  /** False when the writer was asked whether to delete it for good, and said no. */
+  'book:delete': request<(id: string) => boolean>({ untilDone: true }),
   'book:pin': request<(id: string, on: boolean) => { pinned: string }>({ writes: 'book' }),
   'book:updateMeta': request<
     (id: string, patch: Partial<FlatDetails> | DescribedPictures, options?: { base?: Partial<FlatDetails> }) => Manifest

@@ -69,7 +69,14 @@ export interface ExportPreview {
   sceneBreaks: 'standard' | 'escaped';
   docPage: string;
   openNotes: number;
-  book: { title: string; subtitle: string; authorLine: string; publisher: string; running: RunningSample };
+  book: {
+    title: string;
+    subtitle: string;
+    authorLine: string;
+    publisher: string;
+    language: string;
+    running: RunningSample;
+  };
   index: {
     generated: string;
     provider: string;

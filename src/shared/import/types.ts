@@ -157,5 +157,6 @@ export interface ConversionView {
   started: string;
   finished: string;
   error: string;
+  /** The file with the text, also with one of which pages are missing; empty for none. */
   output: string;
 }

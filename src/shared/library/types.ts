@@ -107,9 +107,9 @@ export interface OpenedBook {
   syncCopies?: string[];
 }
 
-/** What another program wrote over of the writer's own, in the record of a book or beside it. */
+/** What another program wrote over of the writer's own, in a book's record, beside it or in its chapters. */
 export interface OverwrittenData {
-  /** "3 comments" */
+  /** "3 comments", or the heading of a chapter. */
   what: string;
   /** The copy of the writer's version, in the book's folder. */
   path: string;

@@ -78,6 +78,8 @@ export interface PdfBuildNotices {
   indexEntries: number;
   missingImages: string[];
   missingChars: string[];
+  /** The text's font, where another one had to take its place; empty where its name is not known. */
+  missingFont?: string;
   notesIncluded: boolean;
   copyrightFit: { wanted: number; size: number } | null;
   picturesReduced: number;

@@ -14,7 +14,8 @@ type FlushCallback = () => Promise<readonly Unsaved[] | undefined>;
 
 /** In the order of registration; an entry of its own for each, so that a remover takes out exactly its own. */
 const callbacks = new Set<{ flush: FlushCallback }>();
-const saves = new Set<Promise<unknown>>();
+/** Those under way, with a word for the writer on what can take minutes. */
+const saves = new Map<Promise<unknown>, string | undefined>();
 /** What there is to say where nobody knows more. */
 const LAST_CHANGES: Unsaved = { what: 'what you changed last' };
 
@@ -30,6 +31,8 @@ export function registerFlush(callback: FlushCallback): () => void {
 
 /** A disk that takes longer for a save may never end it. What was to be saved is kept elsewhere meanwhile. */
 const PATIENCE = 10_000;
+/** Nor does each step of long work, but it may take as long as the main process holds the window for a slow disk. */
+const WORK_PATIENCE = 60_000;
 
 /** Waits for a save, but not for ever; answers whether it has settled, well or not. */
 export async function settlesInTime(save: Promise<unknown> | undefined, patience = PATIENCE): Promise<boolean> {
@@ -41,24 +44,52 @@ export async function settlesInTime(save: Promise<unknown> | undefined, patience
   return isInTime;
 }
 
-/** Has `flushAll` wait for a save under way; answers that very save. */
-export function trackSave<Save extends Promise<unknown>>(save: Save): Save {
-  saves.add(save);
+/**
+ * Has `flushAll` wait for a save under way; answers that very save. Work that can take minutes says what it is doing, and has
+ * its steps tracked as well: they show that it goes on.
+ */
+export function trackSave<Save extends Promise<unknown>>(save: Save, doing?: string): Save {
+  saves.set(save, doing);
   const settled = () => void saves.delete(save);
   save.then(settled, settled);
   return save;
 }
 
+/** Shows what is being done, and what comes next; without anything, no more. */
+type ShowWork = (doing?: string, next?: string) => void;
+let showWork: ShowWork = () => {};
+
+/** Has long work shown here while `flushAll` waits for it. */
+export function showWorkBy(show: ShowWork): void {
+  showWork = show;
+}
+
+/** What is being done that can take minutes, if anything is. */
+export const workUnderWay = (): string | undefined => [...saves.values()].find(Boolean);
+
+/** Waits for what is being saved, as long as that goes on; answers whether all has settled. */
+async function savesSettle(): Promise<boolean> {
+  while (saves.size) {
+    const step = Promise.race(saves.keys());
+    if (!(await settlesInTime(step, workUnderWay() ? WORK_PATIENCE : PATIENCE))) return false;
+  }
+  return true;
+}
+
 /**
  * Saves everything that is not saved yet, and answers what could not be saved and where it is kept. Never fails; the
  * screen that owns a failed save tells the writer of it. Go by the answer before anything that reads the books from disk,
- * or that takes the window away.
+ * or that takes the window away. Long work under way is shown until it is done, with what comes `next`.
  */
-export async function flushAll(): Promise<Unsaved[]> {
+export async function flushAll(next = ''): Promise<Unsaved[]> {
   (document.activeElement as HTMLElement | null)?.blur(); // fields save what they hold when they lose the focus
   const isSaving = saves.size > 0;
+  const doing = workUnderWay();
+  if (doing) showWork(doing, next);
   const unsaved = await flushEach();
-  if (!(await settlesInTime(Promise.allSettled([...saves])))) return [...unsaved, LAST_CHANGES];
+  const isSettled = await savesSettle();
+  if (doing) showWork();
+  if (!isSettled) return [...unsaved, LAST_CHANGES];
   // What the last save of a chapter just left could not store is answered for only once that has failed.
   return isSaving ? flushEach() : unsaved;
 }

@@ -1,12 +1,16 @@
 import type { ConfirmOptions, DialogService } from '../kit/dialogService.ts';
-import { flushAll, type Unsaved } from './flush.ts';
+import { flushAll, type Unsaved, workUnderWay } from './flush.ts';
 import { ipcInvoke } from './request.ts';
 
 /** What takes the page away, and with it all that only the page has. */
 const WAYS = {
-  close: { doing: 'close Marrowleaf', button: 'Close and lose it' },
-  reload: { doing: 'reload the window', button: 'Reload and lose it' },
-  switch: { doing: 'open the other bookshelf', button: 'Open it and lose the text' },
+  close: { doing: 'close Marrowleaf', button: 'Close and lose it', next: 'Marrowleaf closes' },
+  reload: { doing: 'reload the window', button: 'Reload and lose it', next: 'The window reloads' },
+  switch: {
+    doing: 'open the other bookshelf',
+    button: 'Open it and lose the text',
+    next: 'The other bookshelf opens',
+  },
 } as const;
 type Way = keyof typeof WAYS;
 
@@ -25,7 +29,8 @@ export function askBy(service: typeof dialogs): void {
 export async function mayLeave(way: Way): Promise<boolean> {
   if (!asking) {
     const field = document.activeElement;
-    const lost = (await flushAll()).filter(({ keptAt }) => keptAt === undefined);
+    if (workUnderWay()) await hold(way);
+    const lost = (await flushAll(`${WAYS[way].next} when that is done.`)).filter(({ keptAt }) => keptAt === undefined);
     if (!lost.length || !dialogs) return true;
     asking ??= dialogs.confirm(lossQuestion(lost, way)).then((isGivenUp) => {
       asking = undefined;
@@ -33,9 +38,12 @@ export async function mayLeave(way: Way): Promise<boolean> {
       return isGivenUp;
     });
   }
-  // No time limit answers for the writer.
-  if (way === 'close') await ipcInvoke('app:holdClose').catch(() => {});
+  await hold(way); // no time limit answers for the writer
   return asking;
+}
+
+async function hold(way: Way): Promise<void> {
+  if (way === 'close') await ipcInvoke('app:holdClose').catch(() => {});
 }
 
 function lossQuestion(lost: readonly Unsaved[], way: Way): ConfirmOptions {

@@ -164,7 +164,7 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ShownEntry }) 
       <header>
         <SaveState page={page} />
         <span className="gap" />
-        <button type="button" className="btn quiet small" onClick={turn}>
+        <button type="button" className="btn quiet small" data-switch onClick={turn}>
           <Icon name={isText ? 'list' : 'file'} />
           {isText ? 'Edit as form' : 'Edit as text'}
         </button>

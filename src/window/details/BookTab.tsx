@@ -52,7 +52,7 @@ export function BookTab({ bookId, form, edits, coverRev, series, onChooseSeries,
         </Field>
         <Field label="Part numbering">
           <Select
-            value={idIn(PART_NUMBER_STYLES, form.partNumberStyle, 'words')}
+            value={idIn(PART_NUMBER_STYLES, form.partNumberStyle, 'digits')}
             options={PART_NUMBER_STYLES}
             onChange={(partNumberStyle) => put({ partNumberStyle })}
           />

@@ -40,6 +40,12 @@ export const overwrittenNotice = (losses: OverwrittenData[], showInFolder: () =>
   { title: 'Changed outside Marrowleaf', timeout: 0, action: { label: 'Show in folder', onClick: showInFolder } },
 ];
 
+/** Another program wrote back older texts of chapters. It may be told when the writer is in another book already. */
+export const lostTextNotice = (book: string, chapters: OverwrittenData[], showInFolder: () => void): Notice => [
+  `Another program took whole paragraphs of yours out of ${listOf(chapters.map(({ what }) => `“${what}”`))} in your book “${book}”. Your texts are kept in the book folder’s .versions folder.`,
+  { title: 'Changed outside Marrowleaf', timeout: 0, action: { label: 'Show in folder', onClick: showInFolder } },
+];
+
 /** The book's record as it was known and as it was read since. */
 export interface RecordNews {
   before: Manifest | undefined;

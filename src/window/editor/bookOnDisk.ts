@@ -1,4 +1,5 @@
 import { DATE_ENTRY_MIN } from '../../shared/book/dateEntries.ts';
+import { textOf } from '../../shared/book/values.ts';
 import { takingTurns } from '../../shared/inTurn.ts';
 import type { ChapterText, StructureOp, StructureResult } from '../../shared/library/types.ts';
 import { type ipcInvoke, messageOf } from '../app/request.ts';
@@ -6,6 +7,7 @@ import type { Toast } from '../kit/toast.ts';
 import {
   adoptedNotice,
   convertedNotice,
+  lostTextNotice,
   type Notice,
   overwrittenNotice,
   type RecordNews,
@@ -101,6 +103,13 @@ export class BookOnDisk extends BookState {
     const losses = await this.request('book:overwritten', this.bookId, opens).catch(() => []);
     if (losses.length) this.notify(overwrittenNotice(losses, () => this.#showInFolder(losses[0]!.path)));
     return losses.length > 0;
+  }
+
+  /** Tells from which chapters other programs have taken whole paragraphs of the writer's, who may have left the book by then. */
+  protected async tellOfLostText({ opens = false } = {}): Promise<void> {
+    const losses = await this.request('book:overwrittenTexts', this.bookId, opens).catch(() => []);
+    const title = textOf(this.getView().book?.manifest.title);
+    if (losses.length) this.notify(lostTextNotice(title, losses, () => this.#showInFolder(losses[0]!.path)));
   }
 
   #showInFolder(file: string): void {

@@ -110,6 +110,7 @@ export class BookSession extends BookOnDisk {
     this.show({ isOpen: true });
     await this.#keepTyped(first?.chapter.id, typed);
     await this.tellOfOverwritten({ opens: true });
+    await this.tellOfLostText({ opens: true });
   }
 
   /** The screen goes away; its editor hands over its own last edits. */
@@ -403,6 +404,7 @@ export class BookSession extends BookOnDisk {
   /** Takes in what other programs or cloud sync did to the book. */
   async takeChange(change: BookChange, { isEditingDetails = false } = {}): Promise<void> {
     if (change.bookId !== this.bookId) return;
+    void this.tellOfLostText();
     if (change.type === 'chapter') this.#takeChapter(change);
     else if (change.type === 'chapter-missing') this.#takeMissing(change.chapterId);
     else if (change.type === 'manifest') await this.#takeRecord(change.adopted ?? [], isEditingDetails);

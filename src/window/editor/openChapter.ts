@@ -21,6 +21,7 @@ import { ChapterPanel } from './sidePanel/panelState.ts';
 import { blankLines } from './text/blankLines.ts';
 import { editorKeys, typeLetter } from './text/editorKeys.ts';
 import { parseChapter } from './text/fromMarkdown.ts';
+import { lineEnd } from './text/lineEnd.ts';
 import { noticeCursor } from './text/noticeCursor.ts';
 import { spareOutOfSight } from './text/outOfSight.ts';
 import { chapterHtml } from './text/pastedHtml.ts';
@@ -65,6 +66,9 @@ const AIR = { top: 32, bottom: 64, left: 0, right: 0 };
 /** For an idle moment, when there is none. */
 const LONGEST_WAIT_MS = 1000;
 
+/** An album can take minutes. */
+const ADDING = 'Adding pictures…';
+
 /** On transactions that are no edits of the writer's: they are not saved, and there is nothing to undo. */
 const EXTERNAL = 'external';
 
@@ -73,7 +77,8 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
   const left = leftChapter(options.bookId, options.chapterId);
   const text = parseChapter(chapterSchema(), left?.md ?? options.initialMd);
   const before = takeKeptUndo(options.bookId, options.chapterId, text);
-  const add = (files: readonly File[], position?: number) => addPictures({ ...options, editor }, files, position);
+  const add = (files: readonly File[], position?: number) =>
+    trackSave(addPictures({ ...options, editor }, files, position), ADDING);
   const editor = new Editor({
     element: null,
     content: text as unknown as JSONContent, // it takes a document as it is; only its types do not say so
@@ -82,6 +87,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       blankLines,
       sceneBreak,
       sightLine,
+      lineEnd,
       editorKeys.configure({ save: () => void saving.saveChapter(true) }),
       ...tools.extensions(),
     ],
@@ -99,7 +105,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       scrollThreshold: AIR,
       scrollMargin: AIR,
       handleTextInput: typeLetter,
-      ...pictureIntake(add, (passage) => void trackSave(bringPictures({ ...options, editor }, passage))),
+      ...pictureIntake(add, (passage) => void trackSave(bringPictures({ ...options, editor }, passage), ADDING)),
     },
     onBeforeCreate: ({ editor }) => {
       // What can be undone only fits a text of the same schema, and each editor makes its own.

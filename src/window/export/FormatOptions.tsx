@@ -55,6 +55,7 @@ function PrintOptions({ exporting, view, preview, details, bookId }: FormatOptio
           <CopyrightPageEditor
             {...details}
             preview={preview}
+            stacked
             previewNote="Changes here are saved to Book details and used in every export."
           />
         )
@@ -81,6 +82,7 @@ function EbookOptions({ exporting, view, preview, details, children }: FormatOpt
           <CopyrightPageEditor
             {...details}
             preview={preview}
+            stacked
             blockOpts={{ isbns: showsIsbns }}
             previewNote="The e-book’s copyright page. Other changes here are saved to Book details and used in every export."
             isbnField={

@@ -38,7 +38,7 @@ export function reportExport(toast: Toast, format: ExportFormat, result: ExportR
     title: fileNameOf(result.file),
     action: { label: 'Show in folder', onClick: showFile },
   });
-  const { missingImages = [], missingChars = [] } = result;
+  const { missingImages = [], missingChars = [], missingFont } = result;
   if (missingImages.length > 0) {
     const were = missingImages.length === 1 ? 'was' : 'were';
     toast(
@@ -46,6 +46,11 @@ export function reportExport(toast: Toast, format: ExportFormat, result: ExportR
       { kind: 'error', timeout: 12_000 },
     );
   }
+  if (missingFont !== undefined)
+    toast(
+      `The text is set in another typeface, because ${missingFont ? `“${missingFont}”` : 'a font that was added to another bookshelf'} is missing here. Add it in Settings → Fonts, or choose another font in the PDF settings.`,
+      { timeout: 15_000 },
+    );
   if (missingChars.length > 0) {
     const isOne = missingChars.length === 1;
     toast(

@@ -55,7 +55,7 @@ interface ConversionProps {
 }
 
 function Conversion({ job, conversions }: ConversionProps) {
-  const { id, status, error } = job;
+  const { id, status, error, output } = job;
   const { isAllowed } = usePdfAiConversion();
   const isBroken = status === 'stopped' || status === 'failed';
   return (
@@ -66,8 +66,8 @@ function Conversion({ job, conversions }: ConversionProps) {
       <span className="cut">{stateText(job)}</span>
       <span className="gap" />
       {status === 'running' && <LineButton label="Stop" onClick={conversions.stop} />}
-      {status === 'done' && <LineButton label="Import" onClick={() => conversions.import(job)} />}
       {isBroken && isAllowed && <LineButton label="Go on" onClick={() => conversions.goOn(id)} />}
+      {status !== 'running' && output && <LineButton label="Import" onClick={() => conversions.import(job)} />}
       {status !== 'running' && (
         <LineButton label={isBroken ? 'Discard' : 'Dismiss'} onClick={() => conversions.discard(id)} />
       )}

@@ -56,10 +56,13 @@ export class Conversions extends Viewed<ConversionsView> {
       this.show({ all: this.#without(id) });
     });
 
-  /** The text stays beside its PDF; only what was kept of the conversion goes. */
-  readonly import = async ({ id, output }: ConversionView): Promise<void> => {
+  /**
+   * The text stays beside its PDF; only what was kept of the conversion goes. One with missing pages stays: the writer can
+   * still have them read.
+   */
+  readonly import = async ({ id, output, status }: ConversionView): Promise<void> => {
     this.later();
-    await this.discard(id);
+    if (status === 'done') await this.discard(id);
     await this.#try(() => this.#tools.importFile(output));
   };
 

@@ -138,7 +138,7 @@ export class Importing extends Viewed<ImportView> {
   async #commit(): Promise<void> {
     const { request, toast, onImported } = this.#tools;
     this.show({ step: 'importing' });
-    const book = await trackSave(request('import:commit', this.#request()));
+    const book = await trackSave(request('import:commit', this.#request()), 'Importing the manuscript…');
     const count = countOf(importedCount(this.review.getView().rows), 'section');
     const pictures = book.importedPictures ? ` and ${countOf(book.importedPictures, 'picture')}` : '';
     const cover = book.coverSet ? ' and its cover' : '';

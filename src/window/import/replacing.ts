@@ -120,6 +120,7 @@ export class Replacing extends Viewed<ReplacingView> {
     const archiveTitle = this.getView().keepsCopy ? this.archiveTitle : '';
     const replaced = await trackSave(
       request('book:replaceManuscript', book.id, { ...this.review.request(), archiveTitle, patch, base }),
+      'Replacing the manuscript…',
     );
     const sections = countOf(importedCount(this.review.getView().rows), 'section');
     const pictures = replaced.importedPictures ? ` and ${countOf(replaced.importedPictures, 'picture')}` : '';

@@ -5,7 +5,10 @@
 
 /** So long it takes to see that something else is there. */
 const SURPRISE_MS = 1200;
-/** A double click is no longer. The next notice has been in view; one that offers something, a text perhaps, gets more time. */
+/**
+ * A double click is no longer. What stood behind a dialog has been in view, and so has the next notice; one that offers
+ * something, a text perhaps, gets more time.
+ */
 const DOUBLE_MS = 500;
 /** A hand at rest moves the mouse no further. */
 const REST_PX = 8;
@@ -16,7 +19,8 @@ const BUTTONS =
 /** Each of them is a matter of its own. Elsewhere, the same button of the next card may follow under the mouse. */
 const MATTERS = '[aria-modal], [role="menu"], .notice, .banner';
 /** They say something else after each press, and are the same. */
-const SWITCHES = 'label, [aria-pressed], [aria-expanded], [aria-checked], [aria-selected]';
+const SWITCHES = 'label, [aria-pressed], [aria-expanded], [aria-checked], [aria-selected], [data-switch]';
+const BACKDROP = '.backdrop';
 
 interface Press {
   button: Element;
@@ -24,6 +28,8 @@ interface Press {
   matter: Element | null;
   /** A dialog of several steps has a heading for each. */
   heading: string | null | undefined;
+  /** Beside a dialog: what else has been in view behind it. */
+  behind: readonly Element[];
   x: number;
   y: number;
   at: number;
@@ -31,22 +37,28 @@ interface Press {
 
 function pressOf({ target, clientX: x, clientY: y, timeStamp: at }: PointerEvent): Press | undefined {
   if (!(target instanceof Element)) return;
-  const button = target.closest(BUTTONS) ?? (target.matches('.backdrop') ? target : null); // which closes its dialog
+  const button = target.closest(BUTTONS) ?? (target.matches(BACKDROP) ? target : null); // which closes its dialog
   if (!button) return;
   const matter = button.closest(MATTERS);
   const name = button.getAttribute('aria-label');
   const label = (name && button.getAttribute('title')) || (name ?? button.textContent); // the name may add whose button it is
-  return { button, label, matter, heading: matter?.querySelector('h2')?.textContent, x, y, at };
+  const behind = button.matches(BACKDROP) ? [...document.querySelectorAll(MATTERS)] : [];
+  return { button, label, matter, heading: matter?.querySelector('h2')?.textContent, behind, x, y, at };
 }
 
+const rowOfTabs = ({ button }: Press) => button.matches('[role="tab"]') && button.closest('[role="tablist"]');
+
 function isSame(a: Press, b: Press): boolean {
+  const row = rowOfTabs(a);
+  if (row && row === rowOfTabs(b)) return true;
   if (a.matter !== b.matter || a.heading !== b.heading) return false;
   return a.label === b.label || (a.button === b.button && a.button.matches(SWITCHES));
 }
 
 function isSoon(a: Press, b: Press): boolean {
   const wasRead = a.matter?.matches('.notice') && b.matter?.matches('.notice:not(:has(.link))');
-  return b.at - a.at < (wasRead ? DOUBLE_MS : SURPRISE_MS) && Math.hypot(a.x - b.x, a.y - b.y) <= REST_PX;
+  const wasBehind = a.button.matches(BACKDROP) && (!b.matter || a.behind.includes(b.matter));
+  return b.at - a.at < (wasRead || wasBehind ? DOUBLE_MS : SURPRISE_MS) && Math.hypot(a.x - b.x, a.y - b.y) <= REST_PX;
 }
 
 let last: Press | undefined;

@@ -64,6 +64,8 @@ export function TitlePagesSection(props: TitlePagesProps) {
             </div>
             {o.titlePage && <TitlePageControls {...props} />}
             <div className="stack wide">
+              {/* Without a title page it stands on the copyright page. */}
+              <BannerCheckbox value={o.banner} onChange={(banner) => set({ banner })} />
               <Check checked={o.halfTitle} onChange={(halfTitle) => set({ halfTitle })}>
                 Half title page
               </Check>
@@ -98,7 +100,7 @@ const coverHint = (hasCover: boolean, isPrintReady: boolean): string | undefined
       : undefined
     : 'This book has no cover picture (Book details)';
 
-function TitlePageControls({ o, set, setIn, book }: TitlePagesProps) {
+function TitlePageControls({ o, setIn, book }: TitlePagesProps) {
   const t = o.titleOpts;
   const put = (changes: Partial<PdfTitleOptions>) => setIn('titleOpts', changes);
   return (
@@ -161,7 +163,6 @@ function TitlePageControls({ o, set, setIn, book }: TitlePagesProps) {
           own={book.publisher}
           onText={(publisherText) => put({ publisherText })}
         />
-        <BannerCheckbox value={o.banner} onChange={(banner) => set({ banner })} />
       </div>
     </>
   );

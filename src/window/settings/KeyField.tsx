@@ -58,6 +58,7 @@ function KeyInput({ value, onChange, placeholder }: KeyInputProps) {
       <button
         type="button"
         className="icon-btn small"
+        data-switch
         title={label}
         aria-label={label}
         onClick={() => setShown(!isShown)}

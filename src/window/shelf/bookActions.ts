@@ -122,7 +122,9 @@ export function bookActions({ request, dialogs, toast, showError, isSynced, onCh
         confirmLabel: 'Delete book',
         danger: true,
       });
-      return sure ? run(request('book:delete', id), `"${title}" was moved to the Recycle Bin.`) : undefined;
+      const isDeleted = sure && (await run(request('book:delete', id)));
+      if (isDeleted) toast(`"${title}" was moved to the Recycle Bin.`, { kind: 'success' });
+      return isDeleted;
     },
 
     showFolder: ({ id }: Book) => run(request('library:openFolder', id)),

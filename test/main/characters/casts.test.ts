@@ -25,6 +25,19 @@ test('an entry changed outside is not written over, and the typed text is kept',
   assert.equal(await read('Two/characters/ann.md'), mine);
 });
 
+test('a person whom the recycle bin refuses goes where everything else of the book does', async (t) => {
+  const files = { 'Two/characters/ann.md': person('ann', 'Ann'), 'Two/characters/ann.jpg': 'picture' };
+  const { library, at } = await shelfWithSeries(t, files);
+  t.mock.method(library.host, 'moveToTrash', () => Promise.reject(new Error('refused')));
+  await library.characters.removePortrait(bookSet('two'), 'ann');
+  await library.characters.deleteCharacter(bookSet('two'), 'ann');
+  assert.deepEqual((await readdir(at('Two/.deleted'))).map((name) => name.replace(/^\d+-/, '')).sort(), [
+    'ann.jpg',
+    'ann.md',
+  ]);
+  assert.deepEqual(await readdir(at('Two/characters')), []);
+});
+
 test('what the writer saved in an entry or a notes page outlives an older text that a program writes back', async (t) => {
   const ann = person('ann', 'Ann');
   const { library, put, read, at } = await shelfWithSeries(t, { 'Two/characters/ann.md': ann });

@@ -10,7 +10,7 @@ import { PdfConversions } from '../../../src/main/import/conversion/index.ts';
 import type { ConversionView } from '../../../src/shared/import/types.ts';
 
 type Question = Parameters<typeof convertPdfPart>[1];
-type Reply = { cut?: true };
+type Reply = { cut?: true; text?: string };
 
 /** A PDF whose first page links to its last, as contents do. */
 async function scan(pages: number): Promise<Uint8Array> {
@@ -143,6 +143,63 @@ test('no finished part is paid for again, whatever has ended the conversion', as
   const next = make();
   const [kept] = await next.list();
   assert.deepEqual([kept?.id, kept?.status, kept?.done], [id, 'stopped', 1]);
+});
+
+test('pages that a service does not read are named, left out of the text, and alone asked for again', async (t) => {
+  const { run, asked, tools, engine, file, folder } = await conversions(t, 45);
+  const text = "I'm sorry, but I can't provide a verbatim transcription of these pages.";
+  const refuse = () => {
+    throw new AiError('refusal', 'No.');
+  };
+  const answers: Record<string, () => Reply> = {
+    '1 to 10': () => ({ text: '```markdown\n```' }),
+    '11 to 20': () => ({ cut: true }),
+    '16 to 20': () => ({ text }),
+    '21 to 30': refuse,
+    '31 to 40': () => ({ text: '[continued]\nI can’t go on.' }),
+  };
+  tools.answer = (range) => answers[range]?.() ?? {};
+  const { id, status, error, output } = await run();
+  assert.deepEqual(
+    [status, error],
+    [
+      'failed',
+      'OpenAI (ChatGPT) refused to read pages 16 to 20 and pages 21 to 30. No text came for pages 1 to 10: they may be blank.',
+    ],
+  );
+  const gap = (pages: string) => `[Pages ${pages} are missing.]`;
+  const rest = ['I can’t go on.', 'pages 41 to 45'];
+  assert.equal(
+    await readFile(output, 'utf8'),
+    `${[gap('1 to 10'), 'pages 11 to 15', gap('16 to 20'), gap('21 to 30'), ...rest].join('\n\n')}\n`,
+  );
+  assert.deepEqual(await readdir(folder), ['Scan.PDF', 'kept'], 'the text beside the PDF is a whole one');
+
+  answers['1 to 10'] = () => ({});
+  answers['16 to 20'] = () => Promise.reject(new AiError('quota', 'No credit.')) as never;
+  const broken = await run(id);
+  assert.deepEqual([asked, broken.error], [['1 to 10', '16 to 20'], 'Pages 16 to 20: No credit.']);
+  assert.equal(broken.output, output, 'what was read before can still be imported');
+  tools.answer = () => ({});
+  const whole = await run(id);
+  assert.deepEqual([asked, whole.status], [['16 to 20', '21 to 30'], 'done']);
+  const parts = ['pages 1 to 10', 'pages 11 to 15', 'pages 16 to 20', `pages 21 to 30 ${rest[0]}`, rest[1]];
+  assert.equal(await readFile(file.replace('.PDF', ' (converted by AI).md'), 'utf8'), `${parts.join('\n\n')}\n`);
+  await engine.discard(id);
+  assert.deepEqual(await engine.list(), []);
+});
+
+test('a half that was read is kept when the other one fails', async (t) => {
+  const { run, asked, tools } = await conversions(t, 10);
+  tools.answer = (range) => {
+    if (range === '6 to 10') throw new AiError('auth', 'No.');
+    return range === '1 to 10' ? { cut: true } : {};
+  };
+  const { id, error } = await run();
+  assert.equal(error, 'Pages 6 to 10: No.');
+  tools.answer = () => ({});
+  assert.equal((await run(id)).status, 'done');
+  assert.deepEqual(asked, ['6 to 10']);
 });
 
 test('one conversion runs at a time, and only what is one can be discarded', async (t) => {

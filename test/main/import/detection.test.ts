@@ -140,6 +140,20 @@ const CHAPTERS: [what: string, lines: string[], sections: string[], strategy: st
     'medium',
   ],
   [
+    'counted chapters between a title and a page that have no number',
+    ['= Der Strom', '# Teil 1', '## Kapitel 1', '### Die Flut', '90w', '## Kapitel 2', '50w', '# Dank', '50w'],
+    ['skip Title page (2)', 'part Teil 1 (0)', 'chapter Kapitel 1 (92)', 'chapter Kapitel 2 (50)', 'chapter Dank (50)'],
+    'styled-headings',
+    'medium',
+  ],
+  [
+    'letters inside chapters',
+    ['# The Storm', '90w', '## Letter 1', '20w', '## Letter 2', '20w', '# The Calm', '90w'],
+    ['chapter The Storm (134)', 'chapter The Calm (90)'],
+    'styled-headings',
+    'high',
+  ],
+  [
     'counted headings inside chapters',
     ['# Kapitel 1', '50w', '## Bild 1', '50w', '## Bild 2', '50w', '# Kapitel 2', '50w'],
     ['chapter Kapitel 1 (154)', 'chapter Kapitel 2 (50)'],
@@ -338,6 +352,7 @@ test('only pages that the program makes itself are left out, and never the text 
       ['|The Sea', 'Dramatis Personae', 'Act I', '500w'],
       ['skip Title page (2)', 'chapter Dramatis Personae (502)'],
     ],
+    ['the heading of notes that are not read', [...chapters(), 'Notes'], [...found('(50)'), 'skip Notes (0)']],
     ['a line of the text', chapters('Contents: one watch, two keys', 'Contents', '500w'), found('(556)')],
     [
       'a heading among the chapters',

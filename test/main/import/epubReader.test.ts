@@ -29,6 +29,11 @@ test('the pages of an e-book keep headings, emphasis, quotations, lists, breaks 
       '3. a\n\n   b\n\n4. c\n\n- d',
     ],
     ['scene breaks', '<hr/><h1>One</h1><hr/><p>a</p><hr/><p>b</p><hr/>', 'One\n\na\n\n* * *\n\nb'],
+    [
+      'ornaments and space between scenes',
+      '<p>a</p><p class="scene">❦</p><p>b</p><p class="scene">&nbsp;</p><p class="scene">c</p>',
+      'a\n\n* * *\n\nb\n\n* * *\n\nc',
+    ],
     ['a table', '<table><tr><td>a</td><td>b</td></tr></table>', 'a\n\nb'],
     [
       'note markers',

@@ -18,6 +18,7 @@ const ID = '9700fb0009';
 const prose = (words: string) => `${words} went out before the rain. `.repeat(60).trim();
 const POEM = '> The tide takes all\\\n> that it was lent,\n\n&nbsp;\n\n> and asks for more\\\n> when it is spent.';
 const TEXTS = {
+  dedication: '*For the printer, who set each of these pages by hand.*\n',
   preface: `It was first published by a friend of mine who kept bees. ${prose('The bees')}\n`,
   lists: `${prose('Ada')}\n\n&nbsp;\n\n${prose('The boat')}\n\n* * *\n\n${prose('Nobody')}[^1]\n\n[^1]: By the clock.\n`,
   verse: `${prose('The lamp')}\n\n${POEM}\n\n&nbsp;\n\n&nbsp;\n\n${prose('The pilot')}\n`,
@@ -32,7 +33,7 @@ const part = (id: string, title: string, ...chapters: object[]) => ({ type: 'par
 const RECORD = {
   ...{ app: 'Marrowleaf', formatVersion: 1, id: ID, title: 'The Long Tide', subtitle: 'A Winter’s Tale' },
   ...{ author: 'Ada Lowe', publisher: 'Quay Press', references: NOTES_EVERYWHERE },
-  front: [chapter('preface', 'Preface')],
+  front: [chapter('dedication', ''), chapter('preface', 'Preface')],
   body: [
     part('a000000001', 'Ebb', chapter('lists', 'What to Take'), chapter('verse', '')),
     part('a000000002', 'Flood', chapter('chart', 'The Chart')),
@@ -90,16 +91,18 @@ test('a book that was exported comes back with its parts, chapters, scene breaks
     });
     return analyzeFile(file, { pdf: { fonts: pdf.fonts, pieces: [JSON.stringify(pdf.pages)] } });
   };
-  const book = treeOf([...manifest.front, ...manifest.body, ...manifest.back], texts);
+  const [dedication, ...others] = treeOf([...manifest.front, ...manifest.body, ...manifest.back], texts);
+  const book = [`Opening pages${dedication}`, ...others]; // a page without a heading gets this name
   /** A printed book only has space in their place. */
   const withoutBreaks = (lines: readonly string[]) => lines.map((line) => line.replace(/ [_*](?= |$)/g, ''));
   for (const format of ['docx', 'odt', 'epub', 'md', 'txt', 'pdf'] as const) {
-    const { sections, meta } = await exported(format);
+    const { sections, meta, images } = await exported(format);
     const { front, body, back } = sectionsToStructure(sections);
     const found = treeOf([...front, ...body, ...back]);
     if (format === 'pdf') assert.deepEqual(withoutBreaks(found), withoutBreaks(book), format);
     else assert.deepEqual(found, book, format);
-    assert.doesNotMatch(JSON.stringify([front, body, back]), /Marrowleaf/, format);
+    const names = images.map(({ name }) => name);
+    assert.doesNotMatch(JSON.stringify([front, body, back, names]), /Marrowleaf/i, format);
     if (format !== 'epub') assert.equal(meta.publisher, 'Quay Press', format);
   }
 });

@@ -255,6 +255,9 @@ test('what a save that was cut off had to write is kept when the book is opened 
     'book.json.77-4.tmp',
     'images/a.png.77-5.tmp',
     '.notes.json.77-6.tmp',
+    'prompts/characters-format.md.77-7.tmp',
+    '.versions/.gitignore.77-8.tmp',
+    'characters/.versions/.gitignore.77-9.tmp',
   ];
   const [unsaved, stored, entry, ...others] = left.map((path) => `Tide/${path}`);
   const underWay = 'Tide/chapters/one.md.78-1.tmp';
@@ -265,7 +268,11 @@ test('what a save that was cut off had to write is kept when the book is opened 
     [underWay]: 'Of another computer.',
   };
   const comments = { c1: [{ id: 'n1', text: 'Which sea?' }] };
-  await put({ ...texts, ...Object.fromEntries(others.map((path) => [path, '{'])), [others.at(-1)!]: comments });
+  await put({
+    ...texts,
+    ...Object.fromEntries(others.map((path) => [path, '{'])),
+    'Tide/.notes.json.77-6.tmp': comments,
+  });
   const before = new Date(Date.now() - 120_000);
   for (const path of left) await utimes(at(`Tide/${path}`), before, before);
 

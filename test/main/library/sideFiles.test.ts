@@ -3,6 +3,7 @@ import { mkdir, readFile } from 'node:fs/promises';
 import { type TestContext, test } from 'node:test';
 import { dayStats } from '../../../src/main/library/stats.ts';
 import type { AiCheck, StickyNote } from '../../../src/shared/book/types.ts';
+import { makeOlder } from './month.ts';
 import { bookshelf, copiesIn, type Files, snapshot } from './shelf.ts';
 
 const book = async (t: TestContext, files: Files = {}) => {
@@ -23,6 +24,20 @@ test('comments are merged with what another program wrote meanwhile', async (t) 
   const saved = await library.saveNotes('b1', 'c1', [{ ...base[0]!, text: 'Mine, changed' }], base);
   assert.deepEqual(texts(saved).sort(), ['Edited', 'Mine, changed', 'Theirs']);
   assert.deepEqual(texts((await library.getNotes('b1')).c2), ['Elsewhere']);
+});
+
+test('comments of an earlier day can be found after the writer has deleted them', async (t) => {
+  const { library, root, read, copies } = await book(t);
+  const base = await library.saveNotes('b1', 'c1', [note('1', 'Of yesterday')]);
+  await library.ownTexts.keepAll();
+  await makeOlder(root);
+  await library.saveNotes('b1', 'c1', [...base, note('2', 'Of today')], base);
+  await library.saveNotes('b1', 'c1', [], []);
+  await library.ownTexts.keepAll();
+  const [copy, ...more] = await copies();
+  assert.match(copy!, /^notes--.*--replaced\.json$/);
+  assert.match(await read(`Tide/.versions/${copy}`), /Of yesterday/);
+  assert.deepEqual(more, []);
 });
 
 test('a file without anything in it goes, and the watcher is told so', async (t) => {

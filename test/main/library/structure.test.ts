@@ -5,8 +5,8 @@ import { test } from 'node:test';
 import { isBeingWritten } from '../../../src/main/fileCalls.ts';
 import { Library } from '../../../src/main/library/index.ts';
 import { trashChapterFile } from '../../../src/main/library/trash.ts';
-import { allChapters } from '../../../src/shared/book/structure/index.ts';
-import type { Manifest } from '../../../src/shared/book/types.ts';
+import type { BodyEntry } from '../../../src/shared/book/types.ts';
+import type { StructureOp } from '../../../src/shared/library/types.ts';
 import { chapter } from '../../shared/book/trees.ts';
 import { bookshelf, copiesIn, type Files } from './shelf.ts';
 
@@ -50,30 +50,42 @@ test('a removed chapter goes to the recycle bin, but not a text that another ent
 });
 
 test('a chapter that comes back from the recycle bin has the title and the place that it had', async (t) => {
-  const ids = ['aaaaaaaaa1', 'bbbbbbbbb2', 'ccccccccc3'];
-  const titles = ['Début', 'L’été à Genève', 'Fin'];
+  const ids = ['aaaaaaaaa1', 'bbbbbbbbb2', 'ccccccccc3', 'ddddddddd4'];
   const fileOf = (id: string) => `chapters/x--${id}.md`;
-  const entries = ids.map((id, at) => ({ id, title: titles[at], file: fileOf(id) }));
-  const day = { type: 'part', id: 'p', title: 'Day', chapters: entries.slice(1) };
-  const shelf = await withBook(t, [entries[0]!, day], Object.fromEntries(ids.map((id) => [`Tide/${fileOf(id)}`, id])));
-  const { library, at, bin } = shelf;
-  for (const id of ids) await library.structureOp('b1', { type: 'remove', id });
-  await library.ownTexts.keepAll();
+  const entries = ids.map((id, at) => ({
+    id,
+    title: ['Début', 'L’été à Genève', 'Fin', 'Après'][at],
+    file: fileOf(id),
+  }));
+  const day = { type: 'part', id: 'p', title: 'Day', chapters: entries.slice(1, 3) };
+  const inPart = 'Début, Day (L’été à Genève, Fin), Après';
+  const loose = 'Début, L’été à Genève, Fin, Après';
+  const cases: [removed: StructureOp[], then: string][] = [
+    [ids.slice(0, 3).map((id) => ({ type: 'remove', id })), inPart],
+    [[{ type: 'remove', id: 'p', keepChapters: false }], inPart],
+    [
+      [
+        { type: 'remove', id: ids[2]! },
+        { type: 'remove', id: 'p' },
+      ],
+      loose,
+    ], // the part was dissolved, and stays so
+  ];
+  for (const [removed, then] of cases) {
+    const texts = Object.fromEntries(ids.map((id) => [`Tide/${fileOf(id)}`, id]));
+    const { library, root, at, bin } = await withBook(t, [entries[0]!, day, entries[3]!], texts);
+    for (const op of removed) await library.structureOp('b1', op);
+    await library.ownTexts.keepAll();
+    for (const [place, name] of (await readdir(bin)).entries())
+      await rename(join(bin, name), at(`Tide/chapters/${place ? '1700000000000-' : ''}${name}`)); // as `.deleted/` has it
 
-  const next = new Library({ getRoot: () => shelf.root });
-  await rename(join(bin, `x--${ids[1]}.md`), at(`Tide/chapters/1700000000000-x--${ids[1]}.md`)); // as `.deleted/` has it
-  await rename(join(bin, `x--${ids[0]}.md`), at(`Tide/${fileOf(ids[0]!)}`));
-  await next.openBook('b1');
-  const { manifest } = await next.getBook('b1');
-  const shown = (body: Manifest['body']) => body.map((one) => [one.title, 'chapters' in one && one.chapters.length]);
-  assert.deepEqual(shown(manifest.body), [
-    [titles[0], false],
-    ['Day', 1],
-  ]);
-  assert.deepEqual(
-    allChapters(manifest).map(({ chapter }) => chapter.title),
-    titles.slice(0, 2),
-  );
+    const next = new Library({ getRoot: () => root });
+    await next.openBook('b1');
+    const { body } = (await next.getBook('b1')).manifest;
+    const titles = (list: BodyEntry[]): string =>
+      list.map((one) => (one.type === 'part' ? `${one.title} (${titles(one.chapters)})` : one.title)).join(', ');
+    assert.equal(titles(body), then);
+  }
 });
 
 test('without a recycle bin, removed texts stay in the book’s own folder for them', async (t) => {

@@ -69,7 +69,8 @@ test('a damaged font that is read without end is given up, and those after it ar
   t.after(() => rmSync(folder, { recursive: true }));
   const regular = resolveFontFamily('Literata')!.R.src;
   const font = readFileSync(regular);
-  // Its names are 60,000, all of them as long as the table: the thread would be at them for half a minute.
+  // Its names are 60,000, all of them as long as the table, and the file is a collection that has it ten times: the thread
+  // would be at them for most of a minute.
   const count = 60_000;
   const names = Buffer.alloc(6 + 12 * count);
   names.writeUInt16BE(count, 2);
@@ -78,8 +79,18 @@ test('a damaged font that is read without end is given up, and those after it ar
   const entry = font.indexOf('name', 0, 'latin1');
   font.writeUInt32BE(font.length, entry + 8);
   font.writeUInt32BE(names.length, entry + 12);
-  const damaged = join(folder, 'damaged.ttf');
-  writeFileSync(damaged, Buffer.concat([font, names]));
+  const faces = 10;
+  const collection = Buffer.alloc(4 * (3 + faces));
+  collection.write('ttcf');
+  for (const [at, value] of [0x10000, faces, ...Array(faces).fill(collection.length)].entries())
+    collection.writeUInt32BE(value, 4 * (1 + at));
+  // Tables are counted from the beginning of the file.
+  for (let table = 0; table < font.readUInt16BE(4); table++) {
+    const offset = 12 + 16 * table + 8;
+    font.writeUInt32BE(font.readUInt32BE(offset) + collection.length, offset);
+  }
+  const damaged = join(folder, 'damaged.ttc');
+  writeFileSync(damaged, Buffer.concat([collection, font, names]));
 
   const fonts = [regular, damaged, regular].map((file) => ({ file }));
   const found = await askFonts('faces', fonts, [], 5000);

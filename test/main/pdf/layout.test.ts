@@ -40,6 +40,17 @@ test('no first or last line of a paragraph stands alone', () => {
   assert.deepEqual(linesByPage(body([paragraph(linesOf(62))])), [31, 31], 'full pages leave no empty one behind');
 });
 
+test('stanzas that an empty line parts are kept as paragraphs are', () => {
+  const poem = Array.from({ length: 8 }, (_, at) => [
+    ...(at ? [{ br: true } as const, { br: true } as const] : []),
+    ...linesOf(4),
+  ]);
+  const L = body([paragraph(linesOf(3)), paragraph(poem.flat())]);
+  // Before the sixth stanza, 28 of 31 lines are taken.
+  assert.deepEqual(slotsOf(L, 0).slice(-2), [28, 29]);
+  assert.deepEqual(slotsOf(L, 1).slice(0, 4), [0, 1, 3, 4]);
+});
+
 test('a page keeps its text for the index, words whole and markers left out', () => {
   const L = layout({ hyphenator: (word, hyphen) => word.replace('callme', `callme${hyphen}`) });
   L.newPage('text');

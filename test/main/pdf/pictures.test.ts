@@ -5,9 +5,9 @@ import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { PDFName } from '@cantoo/pdf-lib';
 import sharp, { type Sharp } from 'sharp';
-import { decodePicture, encodeJpeg } from '../../../src/main/library/pictures/pictureCodec.ts';
 import { picturePreview } from '../../../src/main/pdf/pictures/picturePreview.ts';
 import { buildPdf, runLayout } from '../../../src/main/pdf/typeset.ts';
+import { decodePicture, encodeJpeg } from '../../../src/main/pictureCodec.ts';
 import { printed } from './printed.ts';
 import { manifest } from './proof.ts';
 

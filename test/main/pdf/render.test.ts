@@ -103,6 +103,18 @@ test('the boxes for missing characters do not run into the next word', async (t)
   assert.equal((await texts(2)).at(-1)!.text, '\ufffd\ufffd\ufffd\ufffd end');
 });
 
+test('the text’s font is named when another one had to take its place', async (t) => {
+  t.after(() => setCustomFonts([], ''));
+  const file = resolve('gone.ttf');
+  setCustomFonts([{ id: 'custom:quill', label: 'Quill', files: { R: { file, postscript: '' } } }], '');
+  for (const [font, missing] of [
+    ['custom:quill', 'Quill'],
+    ['custom:elsewhere', ''],
+    ['Literata', undefined],
+  ] as const)
+    assert.equal((await print('Text.', { font })).missingFont, missing);
+});
+
 test('text is copied and read aloud as it was written', async () => {
   const file = await print('x\u0331 extra office, hy\u00adphen');
   const read = (await file.texts(2)).map(({ text }) => text).join(' ');

@@ -9,6 +9,8 @@ import { Updater, type UpdaterOptions } from '../../../src/main/updater/updater.
 import type { Settings } from '../../../src/shared/settings/types.ts';
 import { INSTALLER, latestYml, startUpdateServer, type UpdateServer } from './updateServer.ts';
 
+process.env.TALLOWMARK_DOCUMENTS = '/nowhere';
+
 const DAY = 86_400_000;
 const daysAgo = (days: number) => new Date(Date.now() - days * DAY).toISOString();
 

@@ -121,7 +121,7 @@ test('the list of sources has a group wherever the numbers start again', () => {
     'Chapter 3: c: [1] A. Smith,[2] A. Smith',
   ]);
   assert.deepEqual(groups('ieee', 'book'), ['null: [1] A. Smith,[2] A. Smith']);
-  assert.deepEqual(groups('chicago-notes', 'chapter'), ['null:  Smith, A, ———. The']);
+  assert.deepEqual(groups('chicago-notes', 'chapter'), ['null:  Smith, A, Smith, A']);
   assert.equal(prepared({ format: 'apa' }, texts).printed('c'), 'C (Smith, 1999a) (Smith, 1999b).');
 });
 

@@ -316,6 +316,31 @@ test('another program’s change is told once, and the writer’s own not at all
   assert.deepEqual(book.told, ['This book was changed outside Marrowleaf and has been reloaded.']);
 });
 
+test('what an agent’s older text takes from a chapter is told when its files have rested, wherever the writer is then', async (t) => {
+  const book = await openBook(t, '| a b |');
+  const { library } = book.program;
+  const agentWrites = async (text: string) => {
+    await writeFile(join(book.folder, 'chapters/b.md'), text);
+    await book.session.takeChange({ bookId: 'tide', type: 'chapter', chapterId: 'b', md: text });
+  };
+  const base = 'b, as it was.\n';
+  await library.writeChapter('tide', 'b', `${base}\nWhat the writer added to it tonight.\n`, { base });
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  await agentWrites(base);
+  t.mock.timers.tick(59_000);
+  await agentWrites('b, as it is.\n');
+  book.session.leave();
+  t.mock.timers.tick(59_000);
+  await library.overwrittenData('tide');
+  assert.deepEqual(book.told, []);
+  t.mock.timers.tick(1000);
+  while (!book.told.length) await new Promise(setImmediate);
+  assert.match(
+    book.told[0]!,
+    /took whole paragraphs of yours out of “[^”]*b” in your book “Tide”\. Your texts are kept/,
+  );
+});
+
 test('a writer who comes back to a book at once never left it, as far as cloud sync knows', async (t) => {
   t.mock.timers.enable({ apis: ['setTimeout'] });
   const asked: string[] = [];

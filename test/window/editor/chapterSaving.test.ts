@@ -157,6 +157,20 @@ test('the version on disk comes in only after the writer’s text is kept, with 
   assert.deepEqual(await chapter.versions(), ['not-chosen: MINE, WHILE IT LOADS.\n', 'not-saved: MINE.\n']);
 });
 
+test('a save whose answer was lost excuses no later one, once the writer has chosen the version on disk', async (t) => {
+  const chapter = await openChapter(t, 'Before.\n');
+  chapter.lost = { place: chapter.requests + 1, isAnswer: true };
+  chapter.type('MINE.\n');
+  await chapter.saving.saveChapter();
+  await writeFile(chapter.file, 'THEIRS.\n');
+  await chapter.saving.saveChapter();
+  await chapter.saving.resolveDiskConflict(true);
+  await writeFile(chapter.file, 'MINE.\n');
+  chapter.type('NEWER.\n');
+  await chapter.saving.saveChapter();
+  assert.deepEqual([chapter.state(), await chapter.onDisk()], ['conflict', 'MINE.\n']);
+});
+
 test('without room for copies nothing is written over or replaced before it is safe elsewhere', async (t) => {
   const chapter = await openChapter(t, 'Before.\n');
   await rm(chapter.versionsFolder, { recursive: true, force: true });

@@ -353,7 +353,8 @@ test('what other programs put on the clipboard becomes text that can be saved', 
     // As mail and note programs write them.
     '<div>One.</div><div><br></div><div><font size="3"><span><br class=""></span></font></div><div>Two.<br></div>':
       'One.\n\n&nbsp;\n\n&nbsp;\n\nTwo.\n',
-    '<div><div>One.</div><div><br></div></div><div>Two.</div>': 'One.\n\n&nbsp;\n\nTwo.\n',
+    '<div><div>One.</div></div><div>Two.</div><div>* * *</div><div>Three.</div><br><div>Four.</div>':
+      'One.\n\nTwo.\n\n* * *\n\nThree.\n\n&nbsp;\n\nFour.\n',
     '<blockquote><p>One.</p><p><br></p><p>Two.</p></blockquote>': '> One.\n\n&nbsp;\n\n> Two.\n',
     // Markers that another page took for its own use.
     '<p>One<span data-type="cite" data-cite="[null, {}, 7]">[2]</span>, two.</p>': 'One, two.\n',
@@ -505,6 +506,28 @@ test('a date that begins with a number and a point is no list where dates are wr
   assert.deepEqual(pasted, ['4\\. Januar 1974\n\n5\\. Januar 1974\n', '4. Eier\n5. Milch\n']);
 });
 
+test('only several lines with numbers are pasted as a list; all else comes as the words it is', async () => {
+  const cases = {
+    'J. Smith': 'He met J. Smith.\n',
+    '1. April': 'He met 1. April.\n',
+    'A. Moser\nB. Moser': 'He met A. Moser\n\nB. Moser.\n',
+    '1. Eggs\r\n2. Milk\r\n': 'He met\n\n1. Eggs\n2. Milk\n\n.\n',
+  };
+  const pasted = await page.evaluate(
+    (texts) =>
+      texts.map((text) => {
+        const { editor } = open('He met .\n');
+        editor.commands.setTextSelection(8);
+        const clipboardData = new DataTransfer();
+        clipboardData.setData('text/plain', text);
+        editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
+        return subject.docToMarkdown(editor.state.doc);
+      }),
+    Object.keys(cases),
+  );
+  assert.deepEqual(pasted, Object.values(cases));
+});
+
 test('a quotation mark opens at the beginning of a line; behind a dash it closes what is open, and else opens', async () => {
   const cases = {
     'he asked--"me?"': 'he asked—“me?”\n',
@@ -648,6 +671,36 @@ test('other words take the place of the passage that was sent, wherever it is by
   assert.deepEqual(results, [
     ['She went home.\n\nNew. He said: Home she went.\n'],
     ['She went home.\n\nShe stayed.\n', 'Home she went.'],
+  ]);
+});
+
+test('a passage that another program has moved is replaced where it is now, if its words stand only once', async () => {
+  const results = await page.evaluate(async () => {
+    const texts: string[] = [];
+    for (const [before, after] of [
+      ['One.\n\nTwo.\n\nShe went home.\n', 'She went home.\n\nOne.\n\nTwo.\n'],
+      ['She went home.\n\nTwo.\n\nShe went home.\n', 'She went home.\n\nOne.\n\nTwo.\n'],
+      ['One.\n\nTwo.\n\nShe went home.\n', 'She went home.\n\nShe went home.\n\nOne.\n\nTwo.\n'],
+    ] as const) {
+      const { editor, toolOf } = open(before, {
+        tools: [subject.rephraseTool],
+        request: (async () => ({ ok: true, text: 'Home she went.', model: 'm' })) as never,
+        copyText: async () => {},
+      });
+      const end = editor.state.doc.content.size - 1;
+      editor.commands.setTextSelection({ from: end - 14, to: end });
+      const rephrasing = toolOf(subject.rephraseTool);
+      await rephrasing.runRephrase({ provider: 'anthropic', tone: 'plain' });
+      subject.liveText(editor).replaceWith(after);
+      await rephrasing.replaceWithSuggestion();
+      texts.push(subject.docToMarkdown(editor.state.doc));
+    }
+    return texts;
+  });
+  assert.deepEqual(results, [
+    'Home she went.\n\nOne.\n\nTwo.\n',
+    'She went home.\n\nOne.\n\nTwo.\n',
+    'She went home.\n\nShe went home.\n\nOne.\n\nTwo.\n',
   ]);
 });
 

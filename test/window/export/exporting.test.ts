@@ -150,7 +150,14 @@ test('who exports an e-book before its pictures are read is asked about them, to
 
 test('a new PDF is shown as the writer has once answered', async () => {
   const file = '/out/a.pdf';
-  const result = { file, pcn: '26J06A', pages: 214, insideTotal: 0.8750001, missingChars: [...'abcdefghijklmn'] };
+  const result = {
+    file,
+    pcn: '26J06A',
+    pages: 214,
+    insideTotal: 0.8750001,
+    missingFont: '',
+    missingChars: [...'abcdefghijklmn'],
+  };
   for (const [pdfRevealAfterExport, isShown] of [
     ['always', true],
     ['never', false],
@@ -168,7 +175,8 @@ test('a new PDF is shown as the writer has once answered', async () => {
       [told[0], told.at(-1)],
       ['Exported with PCN 26J06A. 214 pages, inside margin 0.875 in.', 'closed'],
     );
-    assert.match(told[1]!, /no shapes for a b c d e f g h i j k l …, so they print/);
+    assert.match(told[1]!, /because a font that was added to another bookshelf is missing here/);
+    assert.match(told[2]!, /no shapes for a b c d e f g h i j k l …, so they print/);
   }
   const { exporting, asked, told } = await dialog(
     { lastExportFormat: 'pdf', pdfRevealAfterExport: 'ask' },

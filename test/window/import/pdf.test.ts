@@ -78,3 +78,16 @@ test('a converted PDF is imported from its text, and what was kept of the conver
     'import /in/Scan.md',
   ]);
 });
+
+test('the text of a PDF with missing pages is imported, and its conversion stays for these', async () => {
+  const log: string[] = [];
+  const job = { id: 'a1', name: 'Scan.pdf', status: 'failed', error: 'No.', output: '/kept/Scan.md' } as ConversionView;
+  const conversions = new Conversions({
+    request: (async (channel: string) => void log.push(channel)) as never,
+    toast: () => '',
+    importFile: async (file) => void log.push(`import ${file}`),
+  });
+  conversions.take(job);
+  await conversions.import(job);
+  assert.deepEqual([log, conversions.getView().all], [['import /kept/Scan.md'], [job]]);
+});

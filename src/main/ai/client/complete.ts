@@ -25,7 +25,18 @@ export async function convertPdfPart(provider: string, question: PdfQuestion): P
 
 async function ask(provider: string, question: Ask): Promise<PdfPartResult> {
   if (!Object.hasOwn(PROVIDERS, provider)) throw new AiError('bad_request', `Unknown provider ${provider}`);
-  const id = provider as ProviderId;
+  const answer = await answerOf(provider as ProviderId, question);
+  return { ...answer, text: withoutThoughts(answer.text) };
+}
+
+function answerOf(id: ProviderId, question: Ask): Promise<PdfPartResult> {
   if (id === 'anthropic') return askAnthropic(question);
   return id === 'google' ? askGoogle(question) : askChat(id, question);
+}
+
+/** Some models, and some hosts of them, leave in the answer what was thought before it. */
+function withoutThoughts(text: string): string {
+  const [thoughts, ...answer] = text.split(/<\/think(?:ing)?>/i);
+  if (answer.length) return answer.join('').trimStart();
+  return /^\s*<think(?:ing)?>/i.test(text) ? '' : thoughts!;
 }

@@ -1,4 +1,5 @@
 import { stringOf } from '../../../shared/book/values.ts';
+import type { Json } from '../client/index.ts';
 import { parsedJson, unfenced, wholeObjects } from '../wholeObjects.ts';
 
 export interface EditorReply {
@@ -8,15 +9,25 @@ export interface EditorReply {
   truncated?: boolean;
 }
 
-/** Reads a review, also from a reply that broke off. Null when nothing of it is whole. */
+/**
+ * Reads a review, also from a reply that broke off or that is only the list of findings. Null when the reply is none, or
+ * nothing of it is whole.
+ */
 export function parseEditorJson(reply: string): EditorReply | null {
   const text = unfenced(reply);
-  const whole = parsedJson(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1));
-  if (whole) return whole;
-  const issues = wholeObjects(text, text.indexOf('"issues"'));
+  const start = text.search(/\{\s*["}]|\[\s*[{\]]/);
+  const isList = text[start] === '[';
+  const whole = parsedJson(text.slice(start, text.lastIndexOf(isList ? ']' : '}') + 1));
+  const found = [whole, ...Object.values(whole ?? {})].find(isReview); // some models wrap it once more
+  if (found) return found;
+  if (isList && whole) return { issues: whole };
+  const issues = wholeObjects(text, isList ? start : text.indexOf('"issues"'));
   const review = wholeReview(text);
   return issues.length || review ? { review, issues, truncated: true } : null;
 }
+
+const isReview = (value: Json): value is EditorReply =>
+  Array.isArray(value?.issues) || stringOf(value?.review).trim() !== '';
 
 function wholeReview(text: string): string {
   const [, string] = text.match(/"review"\s*:\s*("(?:[^"\\]|\\.)*")/s) ?? [];

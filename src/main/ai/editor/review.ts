@@ -1,5 +1,6 @@
 import { SEVERITIES } from '../../../shared/ai/editorRun.ts';
 import type { AiResult, EditorIssue, EditorReview, ProviderId } from '../../../shared/ai/types.ts';
+import { listOf, stringOf } from '../../../shared/book/values.ts';
 import type { CastExcerpt } from '../../characters/writing.ts';
 import { AiError, complete, errorResult, type Json } from '../client/index.ts';
 import { PROVIDERS } from '../providers.ts';
@@ -34,12 +35,15 @@ export async function editorReview(provider: string, call: ReviewCall): Promise<
     const prompt = buildEditorPrompt({ text, checks, cast });
     const reply = await complete(provider, { ...prompt, apiKey, model, timeoutMs, signal, task: 'review this text' });
     const parsed = parseEditorJson(reply.text);
-    if (!parsed)
+    const review = stringOf(parsed?.review);
+    const findings = findingsIn(parsed?.issues);
+    const hasOnlyOthers = !findings.length && listOf(parsed?.issues).length > 0;
+    if (!parsed || (hasOnlyOthers && !review.trim()))
       throw new AiError('empty', `${name} did not return a usable review. Try again, or choose a different model.`);
     return {
       ok: true,
-      review: typeof parsed.review === 'string' ? parsed.review : '',
-      issues: issuesOf(parsed.issues, checks, cast),
+      review,
+      issues: issuesOf(findings, checks, cast),
       model,
       truncated: parsed.truncated === true,
     };
@@ -61,18 +65,42 @@ function usableChecks(asked: readonly string[], cast: CastExcerpt | null): strin
   );
 }
 
-const issuesOf = (issues: unknown, checks: string[], cast: CastExcerpt | null): EditorIssue[] =>
-  (Array.isArray(issues) ? issues : [])
-    .filter((issue: Json) => typeof issue?.quote === 'string' && issue.quote.trim() && checks.includes(issue.category))
+/** What of a list has the form of a finding. */
+const findingsIn = (issues: unknown): Json[] =>
+  listOf(issues).filter((issue: Json) => stringOf(issue?.quote).trim() !== '');
+
+/** The id of a category, for which some models write the label. */
+const categoryOf = ({ category }: Json): string =>
+  EDITOR_CHECKS.find(({ id, label }) => [id, label].some((name) => lettersOf(name) === lettersOf(category)))?.id ?? '';
+
+const lettersOf = (name: unknown): string =>
+  stringOf(name)
+    .toLowerCase()
+    .replace(/[^a-z]/g, '');
+
+const issuesOf = (findings: readonly Json[], checks: string[], cast: CastExcerpt | null): EditorIssue[] =>
+  findings
+    .map((issue) => ({ ...issue, category: categoryOf(issue) }))
+    .filter(({ category }) => checks.includes(category))
     .map((issue: Json, index) => ({
       id: `i${index}`,
       category: issue.category,
       quote: issue.quote,
-      problem: String(issue.problem ?? ''),
-      suggestion: typeof issue.suggestion === 'string' ? issue.suggestion : '',
+      ...adviceOf(issue),
       severity: SEVERITIES.includes(issue.severity) ? issue.severity : 'medium',
       ...(issue.category === 'characters' && castFields(issue, cast)),
     }));
+
+/** "Delete this sentence." says what to do. It is no text for the sentence's place, so it goes with what is said of that. */
+function adviceOf({ quote, problem, suggestion }: Json): Pick<EditorIssue, 'problem' | 'suggestion'> {
+  const said = String(problem ?? '');
+  const words = stringOf(suggestion);
+  const isAdvice = INSTRUCTION.test(words) && PART_OF_TEXT.test(words) && !PART_OF_TEXT.test(quote);
+  return isAdvice ? { problem: `${said} ${words}`.trim(), suggestion: '' } : { problem: said, suggestion: words };
+}
+
+const INSTRUCTION = /^[[(]?(consider|cut|delete|omit|remove|rephrase|replace|reword|rewrite|split)\b/i;
+const PART_OF_TEXT = /\b(adjective|adverb|clause|comma|paragraph|passage|phrase|sentence|word)s?\b/i;
 
 const LONGEST_HEADING = 120;
 const LONGEST_ENTRY = 20_000;

@@ -1,6 +1,6 @@
 import type { ImageProvider } from '../../../shared/ai/imageModels.ts';
 import { oneLine } from '../../../shared/book/values.ts';
-import { type PictureKind, pictureKind } from '../../library/pictures/pictureKind.ts';
+import { type PictureKind, pictureKind } from '../../pictureKind.ts';
 import { AiError, fetchFile, fetchJson, hostOf, type Json, keyHeaders, nameOf } from '../client/index.ts';
 import { makesPictures, noKey } from './models.ts';
 

@@ -2,6 +2,7 @@ import { basename, dirname, join } from 'node:path';
 import { normalizeMd } from '../../../shared/book/markdown/index.ts';
 import { isSetFile } from '../../../shared/characters/set.ts';
 import { isThere, move, readIfThere, readWhole } from '../../disk.ts';
+import { lostParagraphs } from '../../library/chapters/lostWords.ts';
 import { noteNewName } from '../../library/chapters/newNames.ts';
 import { keepUnkeptOriginal, keepVersion, SAVED } from '../../library/chapters/versions.ts';
 import { DATA_FILES, noteData } from '../../library/dataCopies.ts';
@@ -173,18 +174,22 @@ export async function writeText(
   arrived?: string,
 ): Promise<void> {
   const path = placeOf(dir, rel)!;
-  if (current) {
-    const options = await readManifest(dir).then(decodeOptions, () => undefined);
-    const disk = { ...decodeText(current, options), bytes: current };
-    const [folder, file] = copyPlace(dir, rel);
-    const original = await keepUnkeptOriginal(folder, file, disk, decodeText(incoming, options).text);
-    const isBlank = !normalizeMd(disk.text).trim();
-    const copy = await keepVersion(folder, file, disk.text, sha256(current) === arrived ? 'replaced' : SAVED);
-    if (original === '' || !(copy || isBlank))
-      throw new SyncError(
-        'IO',
-        `A copy of ${basename(rel)} could not be kept in the book folder’s .versions folder before updating it`,
-      );
-  }
-  await writeFileTracked(library, path, incoming, { read: current });
+  const write = () => writeFileTracked(library, path, incoming, { read: current });
+  if (!current) return write();
+  const options = await readManifest(dir).then(decodeOptions, () => undefined);
+  const disk = { ...decodeText(current, options), bytes: current };
+  const { text } = decodeText(incoming, options);
+  const [folder, file] = copyPlace(dir, rel);
+  const original = await keepUnkeptOriginal(folder, file, disk, text);
+  const isBlank = !normalizeMd(disk.text).trim();
+  const copy = await keepVersion(folder, file, disk.text, sha256(current) === arrived ? 'replaced' : SAVED);
+  if (original === '' || !(copy || isBlank))
+    throw new SyncError(
+      'IO',
+      `A copy of ${basename(rel)} could not be kept in the book folder’s .versions folder before updating it`,
+    );
+  await write();
+  // What the writer has cut on another computer would pass for another program's work here.
+  if (lostParagraphs(normalizeMd(disk.text), [normalizeMd(text)]).length)
+    await keepVersion(folder, file, text, SAVED, '');
 }

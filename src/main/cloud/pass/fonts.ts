@@ -3,7 +3,7 @@ import { dirname, join, sep } from 'node:path';
 import { mergeFontIds } from '../../../shared/book/merge/index.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../shared/book/values.ts';
 import type { CustomFont, FontStyleKey } from '../../../shared/pdf/types.ts';
-import { pathInside } from '../../library/pathInside.ts';
+import { pathInside } from '../../pathInside.ts';
 import { CUSTOM_FONT_ID } from '../../pdf/fonts/fonts.ts';
 import { settingsPath } from '../../settings/paths.ts';
 import { writeFileAtomic } from '../../textFile/index.ts';

@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { readIfThere } from '../../disk.ts';
-import { pathInside } from '../../library/pathInside.ts';
+import { pathInside } from '../../pathInside.ts';
 import { writeFileAtomic } from '../../textFile/index.ts';
 import { sha256 } from '../crypto/index.ts';
 import { BASES } from './syncState.ts';

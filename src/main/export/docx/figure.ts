@@ -1,5 +1,6 @@
 import { figureBox, rotationBeforeFlip } from '../../../shared/book/images/index.ts';
 import type { CaptionStyle, Figure } from '../../../shared/book/types.ts';
+import { BANNER_LOGO_NAME } from '../../../shared/brand.ts';
 import { escapeXml } from '../../xml.ts';
 import type { ExportBanner } from '../banner.ts';
 import { isWrapped } from '../figures.ts';
@@ -111,9 +112,9 @@ export function bannerDocxXml(banner: ExportBanner, before: number): string {
   const side = emu(LOGO_INCHES);
   const logo = drawingRun({
     id: 999,
-    name: 'Marrowleaf logo',
+    name: BANNER_LOGO_NAME,
     fileName: 'marrowleaf-logo.png',
-    description: 'Marrowleaf logo',
+    description: BANNER_LOGO_NAME,
     relation: 'rIdBannerLogo',
     w: side,
     h: side,

@@ -2,7 +2,7 @@ import { hasCopyrightInfo } from '../../../shared/book/copyright.ts';
 import { imageSize } from '../../../shared/book/images/index.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
 import { readWhole } from '../../disk.ts';
-import { mapParallel } from '../../library/parallel.ts';
+import { mapParallel } from '../../parallel.ts';
 import { withoutPlace } from '../../pdf/pictures/withoutPlace.ts';
 import { bookSections } from '../bookSections.ts';
 import { copyrightLines, type ExportOptions, type PictureData } from '../exportOptions.ts';

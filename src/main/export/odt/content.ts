@@ -4,6 +4,7 @@ import { docPage, docTextWidth } from '../../../shared/book/docPages.ts';
 import { noteMarker } from '../../../shared/book/references/index.ts';
 import type { Block, Manifest, Run, StickyNote, TextRun } from '../../../shared/book/types.ts';
 import { textOf } from '../../../shared/book/values.ts';
+import { BANNER_LOGO_NAME } from '../../../shared/brand.ts';
 import type { BookReferences, ReferenceNote, SourceList } from '../../../shared/references/bookReferences.ts';
 import { escapeXml } from '../../xml.ts';
 import type { ExportBanner } from '../banner.ts';
@@ -291,8 +292,8 @@ const BANNER_LOGO = 'Pictures/marrowleaf-logo.png';
 
 const bannerXml = ({ text, url }: ExportBanner): string =>
   `<text:a xlink:type="simple" xlink:href="${escapeXml(url)}"><draw:frame draw:style-name="fr_banner" ` +
-  'draw:name="Marrowleaf logo" text:anchor-type="as-char" svg:width="0.24in" svg:height="0.24in" draw:z-index="99">' +
-  `${imageXml(BANNER_LOGO, 'Marrowleaf logo')}</draw:frame>` +
+  `draw:name="${BANNER_LOGO_NAME}" text:anchor-type="as-char" svg:width="0.24in" svg:height="0.24in" draw:z-index="99">` +
+  `${imageXml(BANNER_LOGO, BANNER_LOGO_NAME)}</draw:frame>` +
   `<text:span text:style-name="T_banner">${textXml(`  ${text}`)}</text:span></text:a>`;
 
 const BANNER_FRAME_STYLE =

@@ -21,7 +21,8 @@ export async function analyzeFile(file: string, options: ReadOptions = {}): Prom
   const manuscript = await readManuscript(file, options);
   const { paras, images = [], author = '', epub, pdf = null } = manuscript;
   const fileTitle = epub?.coreTitle || prettifyFileName(basename(file, extension));
-  const found = detectChapters(paras, { title: fileTitle, author });
+  const isWithoutTitlePage = epub?.leftOut.includes('title page') ?? false;
+  const found = detectChapters(paras, { title: fileTitle, author, isWithoutTitlePage });
   const { sections, confidence, strategy, meta } = found;
   for (const text of epub?.metaText ?? []) extractMeta(text, meta);
   return {

@@ -4,7 +4,7 @@ import type { ImportParagraph, ImportPicture, ImportRun } from '../../../shared/
 import { captionKey, IMPORT_IMAGE_PREFIX } from '../../../shared/import/pictures.ts';
 import type { ImportSection } from '../../../shared/import/types.ts';
 import { pictureSource } from '../../library/pictures/bookPictures.ts';
-import { pictureCodec, toPng } from '../../library/pictures/pictureCodec.ts';
+import { pictureCodec, toPng } from '../../pictureCodec.ts';
 import { MAX_PICTURE } from '../readers/markdownPicture.ts';
 
 /** A picture of the manuscript with its place in the review. */

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
 import type { ImportAnalysis, ImportPictureView } from '../../../shared/import/types.ts';
-import { mapParallel } from '../../library/parallel.ts';
+import { mapParallel } from '../../parallel.ts';
 import { analyzeFile } from './analyzeFile.ts';
 import { type FoundPicture, prepareCover, preparePicture } from './pictures.ts';
 import type { ReadOptions } from './readManuscript.ts';

@@ -3,15 +3,14 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProviderId } from '../../../shared/ai/types.ts';
 import { recordOf, textOf } from '../../../shared/book/values.ts';
-import { PDF_PART_PAGES, PDF_PROVIDERS } from '../../../shared/import/pdfConversion.ts';
+import { type PageRange, PDF_PART_PAGES, PDF_PROVIDERS } from '../../../shared/import/pdfConversion.ts';
 import type { ConversionView } from '../../../shared/import/types.ts';
 import { makeFolder, namesIn, readWhole, retry } from '../../disk.ts';
 import { writeFileAtomic } from '../../textFile/index.ts';
+import { convertedName } from './writeOutput.ts';
 
-/** Pages that are asked for together, counted from 1. */
-interface ConversionPart {
-  from: number;
-  to: number;
+/** Pages that are asked for together. */
+interface ConversionPart extends PageRange {
   /** Its text is saved. */
   done: boolean;
 }
@@ -58,6 +57,24 @@ const partsOf = (pages: number): ConversionPart[] =>
     done: false,
   }));
 
+/** The number of the ten pages that a page belongs to, from 1. */
+const tenOf = ({ from }: PageRange): number => Math.ceil(from / PDF_PART_PAGES);
+
+/** The stored parts. Ten pages of which some could not be read are several. */
+function storedParts(pages: number, value: unknown): ConversionPart[] {
+  const stored = Map.groupBy(
+    (Array.isArray(value) ? value : [])
+      .map(recordOf)
+      .map(({ from, to, done }) => ({ from: countOf(from), to: countOf(to), done: done === true })),
+    tenOf,
+  );
+  return partsOf(pages).flatMap((ten) => {
+    const parts = stored.get(tenOf(ten)) ?? [];
+    const follow = parts.every(({ from, to }, at) => to >= from && from === (at ? parts[at - 1]!.to + 1 : ten.from));
+    return follow && parts.at(-1)?.to === ten.to ? parts : [ten];
+  });
+}
+
 const countOf = (value: unknown): number => (Number.isSafeInteger(value) && Number(value) > 0 ? Number(value) : 0);
 
 /** A stored job, whoever wrote the file; null for one that cannot be gone on with. */
@@ -68,10 +85,9 @@ function cleanJob(id: string, value: unknown): ConversionJob | null {
   const pages = countOf(raw.pages);
   if (raw.version !== 1 || !file || !provider || !pages || pages > MOST_PAGES) return null;
   const usage = recordOf(raw.usage);
-  const parts = Array.isArray(raw.parts) ? raw.parts : [];
   return {
     ...{ version: 1, id, file, provider, model: textOf(raw.model), pages },
-    parts: partsOf(pages).map((part, at) => ({ ...part, done: recordOf(parts[at]).done === true })),
+    parts: storedParts(pages, raw.parts),
     status: STATUSES.find((status) => status === raw.status) ?? 'stopped',
     usage: { input: countOf(usage.input), output: countOf(usage.output) },
     started: textOf(raw.started),
@@ -119,16 +135,25 @@ export class JobFolder {
     if (ID.test(id)) await retry(() => rm(join(this.path, id), { recursive: true, force: true }));
   }
 
-  #part(id: string, number: number): string {
-    return this.#file(id, `part-${String(number).padStart(3, '0')}.md`);
+  /** A text is named by its ten pages, and by its first page when it begins within them. */
+  #part(id: string, part: PageRange): string {
+    const within = (part.from - 1) % PDF_PART_PAGES ? `-${part.from}` : '';
+    return this.#file(id, `part-${String(tenOf(part)).padStart(3, '0')}${within}.md`);
   }
 
-  savePart(id: string, number: number, text: string): Promise<void> {
-    return writeFileAtomic(this.#part(id, number), text);
+  savePart(id: string, part: PageRange, text: string): Promise<void> {
+    return writeFileAtomic(this.#part(id, part), text);
   }
 
   /** Undefined for a text that is gone: it has to be asked for again. */
-  loadPart(id: string, number: number): Promise<string | undefined> {
-    return readWhole(this.#part(id, number), 'utf8').catch(() => undefined);
+  loadPart(id: string, part: PageRange): Promise<string | undefined> {
+    return readWhole(this.#part(id, part), 'utf8').catch(() => undefined);
+  }
+
+  /** Keeps the text of a PDF of which pages are missing. It goes with the conversion. Gives its path. */
+  async saveUnfinished({ id, file }: ConversionJob, text: string): Promise<string> {
+    const path = this.#file(id, convertedName(file));
+    await writeFileAtomic(path, text);
+    return path;
   }
 }

@@ -2,7 +2,8 @@ import { countWords } from '../../../shared/book/markdown/index.ts';
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import type { ImportAnalysis } from '../../../shared/import/types.ts';
 import { classify, isSetApart, type ParagraphClass } from './classify.ts';
-import { bareNumber, isTitleLike, numberHeading, SKIP_KEYS, sectionDepth } from './headings.ts';
+import { countedChapters } from './countedChapters.ts';
+import { isTitleLike, numberHeading, SKIP_KEYS, sectionDepth } from './headings.ts';
 import { isBelowTitle } from './opening.ts';
 import { isCopyrightPage, printedLength } from './ownPages.ts';
 
@@ -105,12 +106,22 @@ function chooseStrategy(manuscript: Manuscript): Chosen {
   const startsAt = (opens: (found: ParagraphClass, at: number) => boolean) =>
     placesOf(classes, (found, at) => ['part', 'matter'].includes(found.type) || opens(found, at));
 
-  if (count('chapter') >= 2) return chapterHeadings(manuscript, startsAt);
-  const styled = countedLevel(manuscript) ?? [1, 2, 3].find((level) => headingsAt(manuscript, level) >= 2);
+  const named = placesOf(classes, ({ type }) => type === 'chapter');
+  if (named.size >= 2) {
+    const found = chapterHeadings(manuscript, startsAt, named, chapterLevel(manuscript));
+    return { strategy: 'chapter-headings', confidence: 'high', ...found };
+  }
+  const strategy = 'styled-headings';
+  const confidenceAt = (level: number) => (level === 1 ? 'high' : 'medium');
+  const counted = named.size ? undefined : countedChapters(manuscript);
+  if (counted) {
+    const found = chapterHeadings(manuscript, startsAt, counted.places, counted.level);
+    return { strategy, confidence: confidenceAt(counted.level), ...found };
+  }
+  const styled = [1, 2, 3].find((level) => headingsAt(manuscript, level) >= 2);
   if (styled)
     return {
-      strategy: 'styled-headings',
-      confidence: styled === 1 ? 'high' : 'medium',
+      ...{ strategy, confidence: confidenceAt(styled) },
       starts: startsAt((found) => found.type === 'chapter' || (found.type === 'heading' && found.level === styled)),
       level: styled,
     };
@@ -144,47 +155,21 @@ function chooseStrategy(manuscript: Manuscript): Chosen {
 const headingsAt = ({ paras, classes }: Manuscript, level: number): number =>
   paras.filter((para, at) => para.level === level && ['heading', 'chapter'].includes(classes[at]!.type)).length;
 
-/** One word and a number, with or without a title: "Kapitel 1", "Chapitre II : La mer". */
-const COUNTED_RE = /^(\p{L}+)\s+(\d{1,3}|[IVXLC]{1,7})(?=$|[\s:.\-–—,])/u;
-
-/**
- * The level of chapters that are counted in another language. Where one such heading stands right above another, "Teil 1"
- * above "Kapitel 1", it counts the parts. None where a heading says "Chapter".
- */
-function countedLevel({ paras, classes }: Manuscript): number | undefined {
-  if (classes.some(({ type }) => type === 'chapter')) return undefined;
-  const counts = new Map<string, { last: number; places: number[] }>();
-  for (const [at, { type }] of classes.entries()) {
-    const [, word = '', token = ''] = (type === 'heading' && COUNTED_RE.exec(paras[at]!.text.trim())) || [];
-    const number = bareNumber(token);
-    const { last, places } = counts.get(word) ?? { last: 0, places: [] };
-    // Some books count the chapters of each part.
-    if (number === last + 1 || number === 1) counts.set(word, { last: number, places: [...places, at] });
-  }
-  const series = [...counts.values()].map(({ places }) => places).filter(({ length }) => length >= 2);
-  const counted = new Set(series.flat());
-  const levels = series
-    .filter((places) => !places.some((at) => counted.has(at + 1)))
-    .map(([first]) => paras[first!]!.level!);
-  return levels.length ? Math.min(...levels) : undefined;
-}
-
 /** Numbered chapter headings, and what else has a heading of their level or of a higher one. */
 function chapterHeadings(
-  manuscript: Manuscript,
+  { paras, classes }: Manuscript,
   startsAt: (opens: (found: ParagraphClass, at: number) => boolean) => Set<number>,
-): Chosen {
-  const { paras, classes } = manuscript;
-  const level = chapterLevel(manuscript);
+  chapters: ReadonlySet<number>,
+  level: number | undefined,
+): Pick<Chosen, 'starts' | 'level'> {
   // In a PDF, bold words in the text can look like the headings of chapters that begin a page each.
-  const chapters = paras.filter((_, at) => classes[at]!.type === 'chapter');
-  const beginPages = chapters.filter(({ pageBreakBefore }) => pageBreakBefore).length >= chapters.length * 0.8;
+  const beginPages = [...chapters].filter((at) => paras[at]!.pageBreakBefore).length >= chapters.size * 0.8;
   const isInside = (at: number) => {
     const { text, pageBreakBefore, styleName } = paras[at]!;
     return sectionDepth(text) > 0 || (beginPages && !pageBreakBefore && styleName === 'pdf heading');
   };
   const starts = startsAt(
-    (found, at) => found.type === 'chapter' || (found.type === 'heading' && found.level === level && !isInside(at)),
+    (found, at) => chapters.has(at) || (found.type === 'heading' && found.level === level && !isInside(at)),
   );
 
   const title = paras.findIndex((para) => para.level !== null);
@@ -193,6 +178,7 @@ function chapterHeadings(
   const isSubtitle =
     hasTitlePage &&
     below?.type === 'heading' &&
+    !chapters.has(title + 1) &&
     below.level >= paras[title]!.level! &&
     !holdsWords(paras, title + 2, 20, (para, at) => starts.has(at) || para.level !== null || para.pageBreakBefore);
   if (isSubtitle) starts.delete(title + 1);
@@ -206,7 +192,7 @@ function chapterHeadings(
       starts.has(next) || (para.level !== null && para.level <= found.level);
     if (holdsWords(paras, at + 1, 20, ends)) starts.add(at);
   }
-  return { strategy: 'chapter-headings', confidence: 'high', starts, level: level ?? 1 };
+  return { starts, level: level ?? 1 };
 }
 
 /**
@@ -215,18 +201,16 @@ function chapterHeadings(
  */
 function partHeadings({ paras, classes }: Manuscript, { starts, level }: Chosen): Set<number> {
   const isHigher = (at: number, than: number) => classes[at]!.type === 'heading' && paras[at]!.level! < than;
-  const opensChapter = (at: number): boolean => {
-    const found = classes[at];
-    if (!found || !starts.has(at)) return false;
-    if (found.type !== 'matter') return found.type === 'chapter' || (found.type === 'heading' && found.level === level);
-    // A prologue belongs to the part, unless a heading of another one follows before the first chapter.
-    const next = paras.findIndex((_, place) => place > at && (starts.has(place) || isHigher(place, level)));
-    return found.key.front && !ownPage(found) && opensChapter(next);
-  };
   const above = new Set<number>();
-  for (let at = paras.length - 2; at >= 0; at--) {
-    const standsOver = isHigher(at, paras[at + 1]!.level ?? Number.POSITIVE_INFINITY);
-    if (standsOver && (opensChapter(at + 1) || above.has(at + 1))) above.add(at);
+  /** Whether the next section is a chapter. A prologue before one belongs to its part. */
+  let isChapterNext = false;
+  for (let at = paras.length - 1; at >= 0; at--) {
+    const found = classes[at]!;
+    const standsOver = isHigher(at, paras[at + 1]?.level ?? Number.POSITIVE_INFINITY);
+    if (standsOver && ((starts.has(at + 1) && isChapterNext) || above.has(at + 1))) above.add(at);
+    if (!starts.has(at)) isChapterNext &&= !isHigher(at, level);
+    else if (found.type === 'matter') isChapterNext &&= found.key.front && !ownPage(found);
+    else isChapterNext = found.type === 'chapter' || (found.type === 'heading' && found.level === level);
   }
 
   const title = paras.findIndex((para) => para.level !== null);

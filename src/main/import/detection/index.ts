@@ -18,6 +18,8 @@ export { extractMeta } from './meta.ts';
 export interface DetectionHints {
   title?: string;
   author?: string;
+  /** Its title page is left out already: what stands before the chapters is text of the book. */
+  isWithoutTitlePage?: boolean;
 }
 
 export interface DetectionResult extends TitlePage {
@@ -47,7 +49,7 @@ export function detectChapters(paragraphs: readonly ImportParagraph[], hints: De
   extractMeta((starts.length ? preamble : paras).map((para) => para.text).join('\n'), meta);
 
   const opening = [
-    ...(preamble.length ? openingSections(preamble) : []),
+    ...openingSections(preamble, hints.isWithoutTitlePage),
     ...(starts.length ? [] : [makeSection('chapter', '', paras.slice(start))]),
   ];
   const listed = contents.length ? [{ ...makeSection('skip', 'Contents', contents), note: CONTENTS_NOTE }] : [];
@@ -56,7 +58,7 @@ export function detectChapters(paragraphs: readonly ImportParagraph[], hints: De
     .filter(({ kind, title, md }) => !(listed.length && kind === 'skip' && !md && /contents$/i.test(title)));
   const { confidence, warnings, ...reviewed } = reviewSections([...opening, ...listed, ...sections], found.confidence);
   return {
-    ...readTitlePage(preamble, known),
+    ...(hints.isWithoutTitlePage ? known : readTitlePage(preamble, known)),
     ...reviewed,
     warnings: [...(found.warning ? [found.warning] : []), ...warnings],
     confidence,

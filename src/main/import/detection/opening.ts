@@ -51,7 +51,9 @@ export function readTitlePage(preamble: readonly ImportParagraph[], known: Title
 }
 
 /** The sections of what stands before the first one that was found. Title pages are left out unless the writer wants them. */
-export function openingSections(preamble: readonly ImportParagraph[]): ImportSection[] {
+export function openingSections(preamble: readonly ImportParagraph[], isWithoutTitlePage = false): ImportSection[] {
+  if (!preamble.length) return [];
+  if (isWithoutTitlePage) return [makeSection('front', OPENING_PAGES, preamble)];
   const text = preamble.map((para) => para.text).join('\n');
   const words = countWords(text);
   if (printedLength(preamble) || (/copyright|all rights reserved|isbn/i.test(text) && words < 400)) {

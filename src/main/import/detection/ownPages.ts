@@ -25,10 +25,7 @@ export function printedLength(paras: readonly ImportParagraph[]): number {
   const line = paras.findIndex((para) => begins(para, MARROWLEAF_STATEMENT));
   if (line < 0 || countWords(joined(paras.slice(0, line))) > MOST_ON_PAGES) return 0;
   const next = /^[^\s.]\S*\.\S+$/.test(paras[line + 1]?.text.trim() ?? '') ? line + 2 : line + 1;
-  const banner = paras.findIndex((para, at) => at >= next && !para.figure);
-  if (!begins(paras[banner], BANNER_TEXT) || banner > next + 1) return next;
-  // Its logo stands before it or, in a Markdown file, behind it.
-  return banner === next && paras[banner + 1]?.figure ? banner + 2 : banner + 1;
+  return begins(paras[next], BANNER_TEXT) ? next + 1 : next;
 }
 
 /** Whether a short text names the owner of its copyright on a line of its own. */

@@ -25,7 +25,7 @@ export function reviewSections(found: readonly ImportSection[], confidence: Revi
   const sections = checkLengths(numbering.sections);
   const isDoubtful = sections.some((section) => section.kind === 'chapter' && section.warnings.length > 0);
   return {
-    sections: sections.map(checkPartText),
+    sections: sections.map(checkPartText).map(withoutBareNotes),
     warnings: [...warnings, ...numbering.warnings],
     confidence: isDoubtful && confidence === 'high' ? 'medium' : confidence,
   };
@@ -170,6 +170,12 @@ function checkLengths(sections: readonly ImportSection[]): ImportSection[] {
     return section;
   });
 }
+
+/** A word processor sets its notes below a heading that has no other text. They are not imported. */
+const withoutBareNotes = (section: ImportSection): ImportSection =>
+  section.kind === 'back' && !section.md && /^(?:end)?notes$/i.test(section.title)
+    ? { ...section, kind: 'skip', note: 'A heading for notes, which are not imported' }
+    : section;
 
 const checkPartText = (section: ImportSection): ImportSection =>
   section.kind === 'part' && section.words > 0

@@ -1,6 +1,7 @@
 import { frontMatterLength } from '../../../shared/book/markdown/frontMatter.ts';
 import { countRefs, mdToBlocks } from '../../../shared/book/markdown/index.ts';
 import type { Block, Figure, ListPlace } from '../../../shared/book/types.ts';
+import { BANNER_LOGO_NAME } from '../../../shared/brand.ts';
 import {
   type ImportParagraph,
   type ImportPicture,
@@ -68,6 +69,7 @@ export async function markdownToParas(text: string, folder: string): Promise<Mar
     else if (block.type === 'blank') emptyBefore++;
     else if (block.type === 'figure') {
       const { caption } = block.figure;
+      if (caption === BANNER_LOGO_NAME) continue; // no picture of the writer's
       const isTaken = await takePicture(block.figure);
       // Of a picture that is not there, the words stay.
       if (!isTaken && caption) paras.push(paragraphOf([{ text: caption, i: true }], { pageBreakBefore }));

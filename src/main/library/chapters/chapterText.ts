@@ -12,12 +12,12 @@ import type {
 } from '../../../shared/library/types.ts';
 import { isMissing, makeFoldersTo, readIfThere, reasonOf, requireMarkdown, retry } from '../../disk.ts';
 import { codeOf, LibraryError } from '../../libraryError.ts';
+import { mapParallel } from '../../parallel.ts';
 import { type DecodeOptions, decodeText, isPlainUtf8 } from '../../textFile/index.ts';
 import { chapterFilesIn } from '../adoptFolder.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { _readBook, type BookRecord, readBook } from '../locate.ts';
-import { mapParallel } from '../parallel.ts';
 import { chapterFile } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { decodeOptions, readLastManifest } from '../record/manifest.ts';

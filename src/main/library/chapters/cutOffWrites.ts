@@ -4,16 +4,23 @@ import { IMAGE_DIR } from '../../../shared/book/images/index.ts';
 import { readJson } from '../../../shared/book/json.ts';
 import { allChapters } from '../../../shared/book/structure/index.ts';
 import { textOf } from '../../../shared/book/values.ts';
+import { PROMPT_FILES, PROMPTS_DIR } from '../../../shared/characters/prompts/index.ts';
 import { CHARACTERS_DIR, NOTES_DIR } from '../../../shared/characters/set.ts';
 import { locateSeries } from '../../characters/core/seriesFiles.ts';
 import { isBehindLink, readIfThere, readWhole } from '../../disk.ts';
-import { cutOffWritesIn, type DecodeOptions, decodeText, shortFileName } from '../../textFile/index.ts';
+import {
+  cutOffWritesIn,
+  type DecodeOptions,
+  decodeText,
+  removeCutOffWrites,
+  shortFileName,
+} from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { _readBook } from '../locate.ts';
 import { CONTENTS, listedName } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { decodeOptions } from '../record/manifest.ts';
-import { keepOriginalBytes, keepVersion } from './versions.ts';
+import { keepOriginalBytes, keepVersion, VERSIONS } from './versions.ts';
 
 /** The folders of a book or a series that files are written to, each with the one whose `.versions/` takes its texts. */
 export const FOLDERS = [
@@ -22,6 +29,12 @@ export const FOLDERS = [
   { folder: IMAGE_DIR, home: '' },
   { folder: CHARACTERS_DIR, home: CHARACTERS_DIR },
   { folder: NOTES_DIR, home: NOTES_DIR },
+];
+
+/** What the program writes there of its own: nobody's words are in it. */
+const OWN_FILES = [
+  ...[...new Set(FOLDERS.map(({ home }) => home))].map((home) => join(home, VERSIONS, '.gitignore')),
+  ...Object.values(PROMPT_FILES).map((name) => join(PROMPTS_DIR, name)),
 ];
 
 /**
@@ -46,6 +59,7 @@ async function clear(dir: string, decode?: DecodeOptions, chapters: ReadonlySet<
         await rm(path, { force: true });
     }
   }
+  for (const file of OWN_FILES) await removeCutOffWrites(join(dir, file));
 }
 
 async function isKept(dir: string, decode: DecodeOptions | undefined, path: string, target: string): Promise<boolean> {

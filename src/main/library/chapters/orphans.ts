@@ -43,8 +43,10 @@ export const HEADING = /^\s*#{1,3}[ \t]+(\S[^\n]*)\n*/;
 
 interface Orphan {
   entry: ChapterEntry;
-  /** The record that had the chapter, when another program took it off. */
+  /** The last record that had the chapter, when it was deleted or another program took it off. */
   from?: Manifest;
+  /** How many records came after that one. */
+  age?: number;
   /** The file and the text that stays in it, when its heading moves into the record. */
   rest?: { path: string; text: string; disk: TextOnDisk };
 }
@@ -100,7 +102,10 @@ export async function _adoptOrphans(
   // The titles are safe in the record before the texts lose them.
   const putIn = (now: Manifest) => {
     const isListed = listedIn(now);
-    const coming = orphans.filter(({ entry }) => !isListed(entry.file));
+    // What went last comes back first: its record knows nothing of those that had gone before.
+    const coming = orphans
+      .filter(({ entry }) => !isListed(entry.file))
+      .sort((one, other) => (one.age ?? 0) - (other.age ?? 0));
     const added = coming.filter(({ from }) => !from).map(({ entry }) => entry);
     return coming.reduce((book, { entry, from }) => (from ? withChapterOf(book, from, entry.file) : book), {
       ...now,
@@ -142,13 +147,15 @@ async function formerChapters(dir: string, m: Manifest): Promise<(file: string) 
   const records = earlier.map((record) => normalizeManifest(record, dir));
   const taken = new Set(allChapters(m).map(({ chapter }) => chapter.id));
   return (file) => {
-    for (const from of records) {
+    for (const [age, from] of records.entries()) {
       const chapters = allChapters(from).map(({ chapter }) => chapter);
       const entry =
         chapters.find((chapter) => listedName(chapter.file) === listedName(file)) ??
         chapters.find((chapter) => isMadeFor(file, chapter.id)); // its name had a time put before it in `.deleted/`
       if (entry)
-        return taken.has(entry.id) ? null : { entry: { ...entry, file }, from: updateItem(from, entry.id, { file }) };
+        return taken.has(entry.id)
+          ? null
+          : { entry: { ...entry, file }, from: updateItem(from, entry.id, { file }), age };
     }
     return null;
   };

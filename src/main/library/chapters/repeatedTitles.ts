@@ -3,10 +3,10 @@ import { allChapters, updateItem } from '../../../shared/book/structure/index.ts
 import type { ChapterEntry, Manifest } from '../../../shared/book/types.ts';
 import { isBehindLink, reasonOf } from '../../disk.ts';
 import { isBeingWritten } from '../../fileCalls.ts';
+import { mapParallel } from '../../parallel.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { _readBook } from '../locate.ts';
 import { idInFileName, titleFromFileName } from '../names.ts';
-import { mapParallel } from '../parallel.ts';
 import { chapterFile } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { _changeBook } from '../record/changeBook.ts';

@@ -4,12 +4,12 @@ import { IMAGE_DIR } from '../../../shared/book/images/index.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import type { Canceled } from '../../../shared/export/types.ts';
+import { takingTurns } from '../../../shared/inTurn.ts';
 import { fileSize, readIfThere, readWhole } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
-import { gate } from '../parallel.ts';
 import { COVER, pathInside } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { _changeBook } from '../record/changeBook.ts';
@@ -66,7 +66,7 @@ function isOnlyCover(dir: string, cover: string): boolean {
 }
 
 /** In the order in which they were chosen: the last one stays, however long the one before takes to read. */
-const inOrder = gate(1);
+const inOrder = takingTurns();
 
 /** Sets a cover from any picture file; without one the writer is asked for it. */
 export async function chooseCover(library: Library, id: string, chosen?: string): Promise<Manifest | Canceled> {

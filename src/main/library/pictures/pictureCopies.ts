@@ -7,8 +7,8 @@ import { isSameName } from '../names.ts';
 
 /** Replaced pictures kept of each cover and portrait. */
 const PICTURE_COPIES = 3;
-/** The name of a copy behind that of the picture. */
-const COPY_RE = new RegExp(String.raw`^--${STAMP}--replaced\.(?:png|jpe?g|webp)$`, 'i');
+/** The name of a copy behind that of the picture. Texts have copies of their own. */
+const COPY_RE = new RegExp(String.raw`^--${STAMP}--replaced\.(?!md$|json$)\w+$`, 'i');
 
 /** Copies a picture's file to the `.versions/` in `dir` and keeps the newest few of its copies. */
 export async function keepPictureCopy(dir: string, from: string, name = basename(from)): Promise<void> {

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { create, type Font, type GlyphRun } from 'fontkit';
 import PDFDocument from 'pdfkit';
+import { internals } from '../conformance.ts';
 import { wordsAcross } from '../direction.ts';
 import type { FontKey } from '../pages.ts';
 import { assistant } from '../threads/assistant.ts';
@@ -105,8 +106,8 @@ export const SPACED: Features = { liga: false, clig: false };
 
 /** The font object and the size that a document would set text in now; a standard font without a file has none. */
 export const currentFont = (doc: PDFKit.PDFDocument): { font: Font | undefined; size: number } => {
-  const { _font, _fontSize } = doc as unknown as { _font: { font?: Font } | null; _fontSize: number };
-  const font = _font?.font;
+  const { _font, _fontSize } = internals(doc);
+  const font = (_font as { font?: Font } | null)?.font;
   return { font: typeof font?.layout === 'function' ? font : undefined, size: _fontSize };
 };
 

@@ -7,7 +7,7 @@ import { isRecord, textOf } from '../../../shared/book/values.ts';
 import type { CustomFont, FontChoice, FontData, FontStyleKey } from '../../../shared/pdf/types.ts';
 import { readWhole } from '../../disk.ts';
 import { reach } from '../../inTime.ts';
-import { pathInside } from '../../library/pathInside.ts';
+import { pathInside } from '../../pathInside.ts';
 import { isFontFile } from './fontFile.ts';
 
 /** A face's file, and which face it is inside a font collection. */
@@ -104,6 +104,10 @@ export function resolveFontFamily(stored: unknown): FontFamily | undefined {
   }
   return bundledFamily(Object.hasOwn(BUNDLED, id) ? id : 'EBGaramond');
 }
+
+/** What a font is called; empty for one that was added to another bookshelf. */
+export const fontName = (id: string): string =>
+  [...PDF_FONTS, ...custom.fonts].find((font) => font.id === id)?.label ?? '';
 
 /** One of our own fonts; none when the installation has lost it. */
 function bundledFamily(name: string): FontFamily | undefined {

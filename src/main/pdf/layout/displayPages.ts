@@ -2,6 +2,7 @@ import { authorLine, copyrightBlocks } from '../../../shared/book/copyright.ts';
 import { COPYRIGHT_SIZE } from '../../../shared/book/pdfOptions/index.ts';
 import type { Block, Manifest } from '../../../shared/book/types.ts';
 import { numberOr, textOf } from '../../../shared/book/values.ts';
+import { draftDate } from '../../../shared/pdf/draftDate.ts';
 import type { FontKey, LayoutLine, PageRole } from '../pages.ts';
 import { breakLines, tokenize } from '../text/index.ts';
 import { caseText, TextPages } from './paragraphs.ts';
@@ -165,9 +166,8 @@ export class DisplayPages extends TextPages {
       this.#centredLine(author, 'DR', authorSize, authorY, { cs: authorCs });
     }
     if (draftMarks) {
-      const today = new Date().toLocaleDateString(undefined, { year: 'numeric', month: 'long', day: 'numeric' });
       this.centered('B', 1.4 * s, 'DRAFT', top + 0.8 * bh, 4);
-      this.centered('I', 0.85 * s, today, top + 0.8 * bh + 1.6 * s);
+      this.centered('I', 0.85 * s, draftDate(this.M.language), top + 0.8 * bh + 1.6 * s);
     }
     const foot = top + bh - 0.3 * s;
     if (publisher) this.#centredLine(publisher, 'DR', publisherSize, foot - publisherRise);

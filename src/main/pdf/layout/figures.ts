@@ -1,6 +1,6 @@
 import { captionFace, captionTurn, type FigureBox, figureBox } from '../../../shared/book/images/index.ts';
 import type { Figure } from '../../../shared/book/types.ts';
-import { pathInside } from '../../library/pathInside.ts';
+import { pathInside } from '../../pathInside.ts';
 import type { FontKey, LayoutLine, LayoutPage } from '../pages.ts';
 import { storedSize } from '../pictures/storedSize.ts';
 import { breakLines, familyOf, inFace, SMALL_CAPS, tokenize } from '../text/index.ts';

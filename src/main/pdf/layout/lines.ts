@@ -56,10 +56,18 @@ export class LinePages extends NotePages {
   }
 
   /**
-   * Places set lines, each with the notes that it brings. `simple` ignores widows and orphans: lines beside a picture
-   * were broken for the slots they stand at.
+   * Places set lines, each with the notes that it brings. The stanzas of a poem, which empty lines part, are kept as
+   * paragraphs are. `simple` ignores widows and orphans: lines beside a picture were broken for the slots they stand at.
    */
   placeLines(lines: readonly LayoutLine[], xOffset = 0, { simple = false } = {}): void {
+    const end = simple ? -1 : lines.findIndex(({ pieces }) => pieces.length === 0);
+    this.#placeStanza(end < 0 ? lines : lines.slice(0, end), xOffset, simple);
+    if (end < 0) return;
+    if (this.remaining() > 0 && this.line > 0) this.line += 1;
+    this.placeLines(lines.slice(end + 1), xOffset);
+  }
+
+  #placeStanza(lines: readonly LayoutLine[], xOffset: number, simple: boolean): void {
     let placed = 0;
     while (placed < lines.length) {
       if (this.remaining() <= 0) this.continuePage();

@@ -1,7 +1,7 @@
 import { fileSize } from '../../disk.ts';
-import { mapParallel } from '../../library/parallel.ts';
-import { pathInside } from '../../library/pathInside.ts';
 import { figureSources } from '../../library/pictures/figureSources.ts';
+import { mapParallel } from '../../parallel.ts';
+import { pathInside } from '../../pathInside.ts';
 
 const ASKED_AT_ONCE = 4;
 

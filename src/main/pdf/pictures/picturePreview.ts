@@ -1,6 +1,6 @@
 import { readWhole } from '../../disk.ts';
-import { decodeSmall } from '../../library/pictures/pictureCodec.ts';
 import { LibraryError } from '../../libraryError.ts';
+import { decodeSmall } from '../../pictureCodec.ts';
 import {
   applyCurve,
   type ConvertedPixels,

@@ -1,13 +1,9 @@
 import { once } from 'node:events';
+import { internals, type PageContent } from '../conformance.ts';
 import { assistant } from '../threads/assistant.ts';
 import { join, split } from '../threads/joined.ts';
 
 /** What the PDF writer has gathered of a page's content. */
-interface PageContent {
-  buffer: Uint8Array[];
-  compress: boolean;
-}
-
 /** So many pages are compressed at a time: to hand over each by itself would cost half of what it saves. */
 const BATCH = 20;
 
@@ -26,8 +22,7 @@ export class PdfFile {
 
   /** Has finished pages compressed in another thread, while the next ones are drawn. */
   closePage(): void {
-    const { content } = this.#doc.page as unknown as { content: PageContent };
-    this.#waiting.push(content);
+    this.#waiting.push(internals(this.#doc).page.content);
     if (this.#waiting.length === BATCH) this.#compressWaiting();
   }
 

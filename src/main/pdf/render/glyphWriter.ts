@@ -1,3 +1,4 @@
+import { internals } from '../conformance.ts';
 import { currentFont, isFace, spacingOf } from '../fonts/faces.ts';
 import type { FontKey, TextOp } from '../pages.ts';
 import { DocumentFont, type EmbeddedFont, round, type ShownText } from './documentFont.ts';
@@ -68,8 +69,7 @@ export class GlyphWriter {
     const before = this.#pen;
     if (before) this.#content.push(END_LINE);
     if (before?.font !== font || before.size !== size) {
-      const { fonts } = this.#doc.page as unknown as { fonts: Record<string, unknown> };
-      fonts[embedded.id] ??= embedded.ref();
+      internals(this.#doc).page.fonts[embedded.id] ??= embedded.ref();
       this.#content.push(`/${embedded.id} ${round(size)} Tf\n`);
     }
     if ((before?.cs ?? 0) !== cs) this.#content.push(`${round(cs)} Tc\n`);
@@ -95,7 +95,7 @@ export class GlyphWriter {
   #font(key: FontKey): DocumentFont | undefined {
     if (!this.#fonts.has(key)) {
       const { font: face } = currentFont(this.#doc.font(key));
-      const { _font: embedded } = this.#doc as unknown as { _font: EmbeddedFont };
+      const embedded = internals(this.#doc)._font as EmbeddedFont;
       this.#fonts.set(key, face && isFace(face) ? new DocumentFont(face, embedded) : undefined);
     }
     return this.#fonts.get(key);

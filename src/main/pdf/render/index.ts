@@ -106,6 +106,7 @@ async function buildOnce(
     missingImages: missingPictures(L, canvas),
     damaged: new Set([...canvas.missingImages].filter((src) => L.imageInfo.get(src))),
     missingChars: [...canvas.texts.missing],
+    ...(run.missingFont !== undefined && { missingFont: run.missingFont }),
     notesIncluded: run.notesIncluded,
     copyrightFit: L.copyrightFit ?? null,
     picturesReduced: canvas.pictures.reduced.size,

@@ -1,7 +1,7 @@
 import type { Run } from '../../../shared/book/types.ts';
 import type { IndexPreviewRow } from '../../../shared/pdf/types.ts';
 import { bookReferences } from '../../../shared/references/bookReferences.ts';
-import { decodePicture, encodeJpeg } from '../../library/pictures/pictureCodec.ts';
+import { decodePicture, encodeJpeg } from '../../pictureCodec.ts';
 import { answerJobs, reportProgress } from '../../threads/answerJobs.ts';
 import { setCustomFonts } from '../fonts/fonts.ts';
 import { type BuildStage, type LayoutContext, layoutPages } from '../layoutRun.ts';

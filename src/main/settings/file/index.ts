@@ -1,3 +1,3 @@
 /** The text of `settings.xml`, in which a bookshelf keeps its settings. */
-export { parseSettings } from './read.ts';
+export { cloudFrom, parseSettings } from './read.ts';
 export { serializeSettings } from './write.ts';

@@ -1,5 +1,7 @@
 import type { DetectorId, ProviderId } from '../../../shared/ai/types.ts';
 import { docPage } from '../../../shared/book/docPages.ts';
+import { textOf } from '../../../shared/book/values.ts';
+import type { CloudSettings } from '../../../shared/cloud/types.ts';
 import { FORMATS } from '../../../shared/export/types.ts';
 import type { CustomFont } from '../../../shared/pdf/types.ts';
 import type { Settings } from '../../../shared/settings/types.ts';
@@ -42,7 +44,8 @@ export function parseSettings(source: string, guard: KeyGuard): Settings {
   readServices(settings, root, guard);
   readExports(settings, root);
   readComputer(settings, root);
-  readCloud(settings, child(root, 'Cloud'));
+  const cloud = child(root, 'Cloud')?.attributes;
+  if (cloud) settings.cloud = cloudFrom({ ...cloud, enabled: cloud.enabled === 'true', dataKey: cloud.key });
   return settings;
 }
 
@@ -162,17 +165,18 @@ function readComputer(s: Settings, root: XmlElement): void {
   Object.assign(s, choicesFrom(found));
 }
 
-function readCloud(s: Settings, element: XmlElement | undefined): void {
-  if (!element) return;
-  const { enabled, email = '', keyMode, deviceName = '', libraryId = '', token = '', key = '' } = element.attributes;
-  const sealed = (value: string) => (/^[A-Za-z0-9+/=]*$/.test(value) ? value : '');
-  s.cloud = {
-    enabled: enabled === 'true',
-    email: email.slice(0, 200),
-    keyMode: keyMode === 'ask' ? 'ask' : 'remember',
-    deviceName: deviceName.slice(0, 60),
-    token: sealed(token),
-    dataKey: sealed(key),
-    libraryId: libraryId.replace(/[^0-9a-f-]/gi, '').slice(0, 40),
+/** The settings of cloud sync out of a file. */
+export function cloudFrom(stored: Partial<Record<keyof CloudSettings, unknown>>): CloudSettings {
+  const sealed = (value: unknown) => (/^[A-Za-z0-9+/=]*$/.test(textOf(value)) ? textOf(value) : '');
+  return {
+    enabled: stored.enabled === true,
+    email: textOf(stored.email).slice(0, 200),
+    keyMode: stored.keyMode === 'ask' ? 'ask' : 'remember',
+    deviceName: textOf(stored.deviceName).slice(0, 60),
+    token: sealed(stored.token),
+    dataKey: sealed(stored.dataKey),
+    libraryId: textOf(stored.libraryId)
+      .replace(/[^0-9a-f-]/gi, '')
+      .slice(0, 40),
   };
 }

@@ -96,11 +96,22 @@ export function withStaying(tree: Tree, other: Tree, stays: (file: string) => bo
   return result;
 }
 
-/** A record with a chapter that another one has, at the place that it has there. */
-export const withChapterOf = <M extends object>(m: M, other: M, file: string): M => ({
-  ...m,
-  ...withStaying(treeOf(m as Fields), treeOf(other as Fields), (name) => name === file),
-});
+/**
+ * A record with a chapter that another one has, at the place that it has there. Its part comes back with it when all that was
+ * in there is gone, too; one that was dissolved stays so.
+ */
+export function withChapterOf<M extends object>(m: M, other: M, file: string): M {
+  const [tree, from] = [treeOf(m as Fields), treeOf(other as Fields)];
+  const present = byKey(tree);
+  const part = from.body.find((entry) => partChapters(entry)?.some((chapter) => chapter.file === file));
+  if (part && !present.has(keyOf(part))) {
+    const chapters = partChapters(part)!;
+    if (chapters.some((chapter) => present.has(keyOf(chapter))))
+      from.body = from.body.flatMap((entry) => (entry === part ? chapters : [entry]));
+    else insertBeside(tree.body, { ...part, chapters: [] }, from.body, keyOf);
+  }
+  return { ...m, ...withStaying(tree, from, (name) => name === file) };
+}
 
 /** Brings in the entries of the other side that neither the base nor the result has. */
 function addNew(result: Tree, other: Tree, was: ReadonlyMap<string, FlatEntry>): void {

@@ -33,6 +33,12 @@ const THICKEST = { total: 0.875, gutter: 0.625 };
 const spineBand = (pages: number): { total: number; gutter: number } =>
   SPINE_BANDS.find(({ upTo }) => pages <= upTo) ?? THICKEST;
 
+/** The least inside margin, with its gutter, that the binding of so many pages needs. */
+export function minInsideFor(options: PdfOptions, pages: number): number {
+  const binding = bindingFor(options);
+  return (binding === 'perfect' ? spineBand(pages) : PUNCHED[binding]).total;
+}
+
 /** The space to add at the spine on top of the inside margin, to a thousandth of an inch. */
 export function autoGutter(
   pages: number,

@@ -2,12 +2,14 @@ import type { Node as PmNode } from '@tiptap/pm/model';
 import { Mapping } from '@tiptap/pm/transform';
 import type { ProviderId } from '../../../shared/ai/types.ts';
 import type { ChapterTool, ToolChapter, WorkingTool } from '../../editor/chapterTools.ts';
-import { mapRange } from '../../editor/marks/anchors.ts';
+import { mapRange, type Range } from '../../editor/marks/anchors.ts';
 import { inPassage } from '../../editor/text/lineStarts.ts';
 import { replaceStructured, wordsOfRange } from '../../editor/text/replaceStructured.ts';
+import { docTextMap, quoteFinder } from '../../editor/text/textMap.ts';
 import { docToMarkdown } from '../../editor/text/toMarkdown.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { answered, tellFailure } from '../failure.ts';
+import { withOwnMarks } from '../ownMarks.ts';
 
 /** So many positions of the text on each side are sent along. */
 const CONTEXT = 1500;
@@ -27,7 +29,7 @@ export interface RephraseState {
   plainOriginal: string;
   provider: ProviderId;
   tone: string;
-  /** The suggestion as it came and as it would stand in the text, and the model that made it. */
+  /** The suggestion with the text's own marks and as it would stand there, and the model that made it. */
   text?: string;
   shown?: string;
   model?: string;
@@ -70,7 +72,8 @@ export class Rephrasing extends Viewed<{ rephrase: RephraseState | null }> imple
     const { rephrase } = this.getView();
     if (rephrase?.reqId !== reqId) return;
     if (answer.ok) {
-      const { text, model } = answer;
+      const { model } = answer;
+      const text = withOwnMarks(answer.text, original, doc, from);
       this.show({ rephrase: { ...rephrase, status: 'ready', text, shown: inPassage(text, doc, from, to), model } });
       return;
     }
@@ -87,9 +90,10 @@ export class Rephrasing extends Viewed<{ rephrase: RephraseState | null }> imple
     this.discard();
     const { editor, copyText, toast } = this.#chapter;
     const { text, plainOriginal } = rephrase;
-    const range = mapRange(rephrase, this.#changes);
-    const isThere = range && plainText(editor.state.doc, range.from, range.to) === plainOriginal;
-    if (isThere && replaceStructured(editor, range.from, range.to, text)) return;
+    const { doc } = editor.state;
+    const isPassage = (place: Range | null) => place && plainText(doc, place.from, place.to) === plainOriginal;
+    const range = [mapRange(rephrase, this.#changes), movedTo(doc, rephrase)].find(isPassage);
+    if (range && replaceStructured(editor, range.from, range.to, text)) return;
     await copyText(text).catch(() => {});
     const message =
       'The original passage changed while the AI was working, so it was not replaced. The suggestion has been copied to the clipboard.';
@@ -99,6 +103,13 @@ export class Rephrasing extends Viewed<{ rephrase: RephraseState | null }> imple
   close(): void {
     this.discard();
   }
+}
+
+/** Where the words of a passage stand now, if they stand only once in the text, and did when they were sent. */
+function movedTo(now: PmNode, { doc, from, to }: RephraseState): Range | null {
+  const { text } = docTextMap(doc, from, to, { markers: false });
+  const [before, place] = [doc, now].map((chapter) => quoteFinder(chapter)(text));
+  return before && place && !before.others.length && !place.others.length ? place : null;
 }
 
 const plainText = (doc: PmNode, from: number, to: number): string => doc.textBetween(from, to, '\n\n');

@@ -33,6 +33,7 @@ export function FindingCard({ review, issue, label, person, isLive, isActive }: 
   }, [isActive]);
 
   const isOpen = !issue.applied && !issue.dismissed;
+  const canChange = isOpen && isLive && issue.suggestion !== '';
   const about = (
     <>
       <i className="dot" />
@@ -54,9 +55,12 @@ export function FindingCard({ review, issue, label, person, isLive, isActive }: 
       )}
       {issue.suggestion && <p className="instead">{issue.suggestion}</p>}
       <p>{issue.problem}</p>
+      {canChange && issue.ambiguous && (
+        <p className="muted">These words stood in several places of the text. Change the right ones there.</p>
+      )}
       {!issue.applied && (
         <div className="foot">
-          {isOpen && isLive && issue.suggestion && (
+          {canChange && !issue.ambiguous && (
             <button type="button" className="link apply" onClick={onSingle(() => review.applyFinding(issue))}>
               {person ? 'Fix the text' : 'Apply'}
             </button>

@@ -1,20 +1,23 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
 import type { Range } from '../../editor/marks/anchors.ts';
-import { docTextMap } from '../../editor/text/textMap.ts';
+import { docTextMap, withPlainQuotes } from '../../editor/text/textMap.ts';
+import { withOwnMarks } from '../ownMarks.ts';
 
 /**
  * What a suggestion changes of a passage: the AI has seen plain words, so emphasis, notes and citations stay where the words
  * are the same. Nothing when the passage is more than words in paragraphs, since a heading or scene break in it would go.
  */
 export function changedWords(doc: PmNode, { from, to }: Range, suggestion: string): (Range & { text: string }) | null {
+  const { text, toPos } = docTextMap(doc, from, to, { markers: false });
+  const isOfMarksAlone = withPlainQuotes(suggestion.trim()) === withPlainQuotes(text.trim());
+  const changed = isOfMarksAlone ? suggestion : withOwnMarks(suggestion, text, doc, from);
   const [start, end] = [doc.resolve(from), doc.resolve(to)];
   if (!start.sameParent(end)) {
     const blocks = start.blockRange(end);
     const touched = blocks?.parent.children.slice(blocks.startIndex, blocks.endIndex) ?? [];
-    return touched.every(({ type }) => type.name === 'paragraph') ? { from, to, text: suggestion } : null;
+    return touched.every(({ type }) => type.name === 'paragraph') ? { from, to, text: changed } : null;
   }
-  const { text, toPos } = docTextMap(doc, from, to, { markers: false });
-  const [words, instead] = [wordsOf(text), wordsOf(suggestion.trim())];
+  const [words, instead] = [wordsOf(text), wordsOf(changed.trim())];
   const most = Math.min(words.length, instead.length) - 1; // one word at least is replaced
   let before = 0;
   while (before < most && words[before] === instead[before]) before++;

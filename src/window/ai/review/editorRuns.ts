@@ -9,17 +9,19 @@ export type Finding = EditorRun['issues'][number] & {
   located?: boolean;
 };
 
+/** Whether it still waits for the writer. */
+export const isOpen = ({ applied, dismissed }: Finding): boolean => !applied && !dismissed;
+
 export interface DoneRun extends Omit<EditorRun, 'issues'> {
   issues: Finding[];
 }
 
 /** A review that has not come yet. It is never stored. */
 export interface LoadingRun
-  extends Pick<EditorRun, 'providerName' | 'provider' | 'model' | 'scope' | 'checks' | 'from'> {
+  extends Pick<EditorRun, 'providerName' | 'provider' | 'model' | 'scope' | 'checks' | 'from' | 'to'> {
   status: 'loading';
   /** Names the request, so that only the answer to the last one counts. */
   req: number;
-  to: number;
   /** The review that it is to replace, which comes back when this one fails. */
   earlier: DoneRun | null;
 }

@@ -16,13 +16,14 @@ import { pressable } from '../../editor/marks/pressable.ts';
 import type { TextLayers } from '../../editor/saving/savingTypes.ts';
 import { noticeCursor } from '../../editor/text/noticeCursor.ts';
 import { replaceStructured } from '../../editor/text/replaceStructured.ts';
-import { docTextMap, quoteFinder } from '../../editor/text/textMap.ts';
+import { docTextMap } from '../../editor/text/textMap.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { whenIdle } from '../../kit/whenIdle.ts';
 import { answered, tellFailure } from '../failure.ts';
 import { nameOfLeftChapter } from '../nameOfLeftChapter.ts';
 import { changedWords } from './changedWords.ts';
-import { type ChapterRun, type DoneRun, editorRuns, type Finding, type LoadingRun } from './editorRuns.ts';
+import { type ChapterRun, type DoneRun, editorRuns, type Finding, isOpen, type LoadingRun } from './editorRuns.ts';
+import { findingPlaces } from './findingPlaces.ts';
 
 const FEWEST_WORDS = 3;
 const LONG_NOTICE = 12_000;
@@ -48,8 +49,6 @@ interface ReviewView {
   updating: Finding | undefined;
 }
 
-const isOpen = ({ applied, dismissed }: Finding): boolean => !applied && !dismissed;
-
 /** What of a review still waits for the writer. */
 export const openFindings = (run: ChapterRun | null): Finding[] =>
   run?.status === 'done' ? run.issues.filter(isOpen) : [];
@@ -64,15 +63,17 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
   #isClosed = false;
   /** The review as it was last changed here. Any other has come from elsewhere, and is laid over the text anew. */
   #own: DoneRun | null = null;
-  /** Where the reviewed text begins now. */
+  /** Where the reviewed text begins now, and where a selection ends. */
   #start = 0;
+  #end: number | undefined;
 
   constructor(chapter: ToolChapter) {
     super({ run: null, live: new Set(), activeId: undefined, asking: undefined, updating: undefined });
     this.#chapter = chapter;
     const noteLive = whenIdle(() => this.#noteLive());
     chapter.editor.on('transaction', ({ transaction }) => {
-      if (transaction.docChanged) this.#start = transaction.mapping.map(this.#start, -1);
+      this.#start = transaction.mapping.map(this.#start, -1);
+      if (this.#end !== undefined) this.#end = transaction.mapping.map(this.#end);
       if (transaction.docChanged || transaction.getMeta(editorNotes)) noteLive();
     });
     this.#stopListening = editorRuns.subscribe(() => this.#follow());
@@ -101,7 +102,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     const run = editorRuns.getEditorRun(bookId, chapterId);
     const { run: before } = this.getView();
     if (run === before) return;
-    if (run && run !== this.#own && before?.status !== 'loading') this.#start = run.from;
+    if (run && run !== this.#own && before?.status !== 'loading') [this.#start, this.#end] = [run.from, run.to];
     this.show({ run });
     if (run?.status !== 'done') {
       if (before?.status === 'done') this.#lay([]);
@@ -142,18 +143,17 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     const { run } = this.getView();
     if (run?.status !== 'done' || !this.#isPainted || this.#isClosed) return;
     const { state } = this.#chapter.editor;
-    const find = quoteFinder(state.doc);
     const from = Math.min(this.#start, state.doc.content.size);
-    const decorations: Decoration[] = [];
+    const placeNow = ({ id }: Finding) => (run === this.#own ? findingRange(state, id) : null);
+    const places = findingPlaces(state.doc, run.issues, { from, to: this.#end }, placeNow);
+    const decorations = Array.from(places, ([issue, { from, to }]) => findingDecoration(from, to, issue));
     const issues = run.issues.map((issue) => {
-      if (!isOpen(issue)) return issue;
-      const range = (run === this.#own && findingRange(state, issue.id)) || find(issue.quote, from);
-      const located = range !== null && range.to > range.from;
-      if (located) decorations.push(findingDecoration(range.from, range.to, issue));
-      return { ...issue, located };
+      const place = places.get(issue);
+      if (!place) return isOpen(issue) ? { ...issue, located: false } : issue;
+      return { ...issue, located: true, at: place.from, ...(place.ambiguous && { ambiguous: true }) };
     });
     this.#lay(decorations);
-    this.#setRun({ ...run, from, issues });
+    this.#setRun({ ...run, from, to: this.#end, issues });
   }
 
   /** Has the chapter, or what is selected in it, reviewed. It goes on when the writer turns to another chapter. */
@@ -167,14 +167,20 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
       toast('There is not enough text to review.', { kind: 'info' });
       return;
     }
-    const about = { provider: provider.id, providerName: provider.name, scope, checks: [...checks], from };
+    const about = {
+      provider: provider.id,
+      providerName: provider.name,
+      scope,
+      checks: [...checks],
+      from,
+      ...(isPart && { to }),
+    };
     const { run: before } = this.getView();
     const loading: LoadingRun = {
       ...about,
       status: 'loading',
       req: Math.random(),
       model: model || provider.model,
-      to,
       earlier: before?.status === 'loading' ? before.earlier : before,
     };
     panel.open('ai');
@@ -284,7 +290,11 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
 
   close(): void {
     const { run } = this.getView();
-    if (run?.status === 'done' && run.from !== this.#start) this.#setRun({ ...run, from: this.#start });
+    if (run?.status === 'done') {
+      const { state } = this.#chapter.editor;
+      const issues = run.issues.map((issue) => ({ ...issue, at: findingRange(state, issue.id)?.from ?? issue.at }));
+      this.#setRun({ ...run, from: this.#start, to: this.#end, issues });
+    }
     this.#isClosed = true;
     cancelAnimationFrame(this.#firstFrame);
     this.#stopListening();

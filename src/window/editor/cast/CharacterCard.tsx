@@ -1,4 +1,5 @@
 import './cast.css';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { useEscape } from '../../kit/escape.ts';
 import { Icon } from '../../kit/Icon.tsx';
 import type { LoadedCast } from './bookCast.ts';
@@ -35,10 +36,20 @@ function cardPosition({ left, top, bottom }: NameBox) {
 /** Who stands behind a name of the text that the pointer is on. */
 export function CharacterCard({ cast, card, onOpen, onEnter, onLeave, onClose }: CharacterCardProps) {
   useEscape(true, onClose);
+  const element = useRef<HTMLDivElement>(null);
+  const scroll = useEffectEvent(({ target }: Event) => {
+    if (!element.current?.contains(target as Node)) onClose(); // its name has moved on
+  });
+  useEffect(() => {
+    const ending = new AbortController();
+    window.addEventListener('scroll', (event) => scroll(event), { capture: true, signal: ending.signal });
+    return () => ending.abort();
+  }, []);
   const people = card.ids.flatMap((id) => cast.byId.get(id) ?? []).slice(0, MOST_PEOPLE);
   if (!people.length) return null;
   return (
     <div
+      ref={element}
       className="pop card"
       role="dialog"
       aria-label={people.map(({ name }) => name).join(', ')}

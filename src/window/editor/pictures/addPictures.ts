@@ -3,6 +3,7 @@ import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model';
 import { NodeSelection, type Transaction } from '@tiptap/pm/state';
 import { dropPoint } from '@tiptap/pm/transform';
 import { figureDefaults } from '../../../shared/book/images/index.ts';
+import { trackSave } from '../../app/flush.ts';
 import { type ipcInvoke, messageOf } from '../../app/request.ts';
 import type { Toast } from '../../kit/toast.ts';
 import { goOnBehind } from '../text/goOnBehind.ts';
@@ -45,7 +46,7 @@ export async function addPictures(
   for (const [at, file] of files.entries()) {
     try {
       const { bytes, name } = await imageFileBytes(file);
-      const { src } = await request('book:addImage', bookId, bytes, name);
+      const { src } = await trackSave(request('book:addImage', bookId, bytes, name));
       if (editor.isDestroyed) {
         const late = files.length - at;
         const [what, they, them] =

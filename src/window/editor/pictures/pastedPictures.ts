@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core';
 import type { Node as PmNode, Slice } from '@tiptap/pm/model';
+import { trackSave } from '../../app/flush.ts';
 import type { ipcInvoke } from '../../app/request.ts';
 import type { Toast } from '../../kit/toast.ts';
 import { copiedFrom } from '../text/copiedFrom.ts';
@@ -29,10 +30,8 @@ export async function bringPictures(tools: Tools, { content }: Slice): Promise<v
   for (const [src, pasted] of Map.groupBy(figures, ({ attrs }) => attrs.src as string)) {
     const wasMissing = await isMissing(src);
     const name = src.replace(/^.*\//, '').replace(DIGEST, '');
-    const stored =
-      from &&
-      from !== bookId &&
-      (await request('book:addImage', bookId, { bookId: from, src }, name).catch(() => null));
+    const copy = () => trackSave(request('book:addImage', bookId, { bookId: from!, src }, name)).catch(() => null);
+    const stored = from && from !== bookId ? await copy() : null;
     const isShown = !stored || stored.src === src || showAs(tools, new Set(pasted), stored.src);
     if (!isShown || (!stored && wasMissing)) missing.push(src);
     else if (wasMissing) changedPictures.note(bookId, src);

@@ -1,8 +1,8 @@
 import './references.css';
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { LOCATORS } from '../../../shared/book/citations.ts';
+import { bookLanguage } from '../../../shared/book/languages.ts';
 import type { ReferenceFormat } from '../../../shared/book/references/formats.ts';
-import { textOf } from '../../../shared/book/values.ts';
 import { messageOf } from '../../app/request.ts';
 import { Check } from '../../kit/Check.tsx';
 import { useDialogs } from '../../kit/dialogService.ts';
@@ -32,7 +32,7 @@ export function CiteDialog({ references, edited }: CiteDialogProps) {
   const { chapter } = references;
   const { bookId, request, session, toast } = chapter;
   const { format } = references.getView().plan;
-  const lang = textOf(session.getView().book?.manifest.language);
+  const lang = bookLanguage(session.getView().book?.manifest);
   const { choose } = useDialogs();
   const [draft] = useState(() => {
     const { sources, refs } = session.citations.getView();

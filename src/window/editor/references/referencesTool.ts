@@ -2,9 +2,9 @@ import { type Editor, Extension } from '@tiptap/core';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { Mapping } from '@tiptap/pm/transform';
 import { same } from '../../../shared/book/json.ts';
+import { bookLanguage } from '../../../shared/book/languages.ts';
 import { type ReferencePlan, referencePlan } from '../../../shared/book/references/settings.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
-import { textOf } from '../../../shared/book/values.ts';
 import { messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { whenIdle } from '../../kit/whenIdle.ts';
@@ -171,7 +171,7 @@ export class OpenReferences extends Viewed<ReferencesView> implements WorkingToo
   toFormat(): ToFormat | undefined {
     if (!this.#place) return undefined;
     const { sources } = this.chapter.session.citations.getView();
-    const lang = textOf(this.#manifest?.language);
+    const lang = bookLanguage(this.#manifest);
     return { doc: this.#editor.state.doc, plan: this.getView().plan, lang, sources, place: this.#place };
   }
 

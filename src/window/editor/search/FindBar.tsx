@@ -1,5 +1,6 @@
 import './find.css';
-import { type KeyboardEvent, useEffect, useRef, useSyncExternalStore } from 'react';
+import { type KeyboardEvent, type RefObject, useEffect, useRef, useSyncExternalStore } from 'react';
+import { flushSync } from 'react-dom';
 import { countOf } from '../../app/format.ts';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Icon } from '../../kit/Icon.tsx';
@@ -8,6 +9,7 @@ import { Spinner } from '../../kit/Spinner.tsx';
 import { useToast } from '../../kit/toast.ts';
 import { useChapter } from '../chapterContext.ts';
 import { type FindState, isStale, optionsOf, totalOf, withMatches } from './findState.ts';
+import { otherMatchesText } from './otherTexts.ts';
 import { searchPattern } from './pattern.ts';
 import { replaceAllInBook } from './replaceInBook.ts';
 import { searchTool } from './searchTool.ts';
@@ -45,6 +47,7 @@ export function FindBar() {
 
 function OpenBar() {
   const { find, search } = useSearch();
+  const replacement = useRef<HTMLInputElement>(null);
   const closeOnEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return;
     event.preventDefault();
@@ -53,8 +56,8 @@ function OpenBar() {
   };
   return (
     <search className="find" aria-label="Find and replace" onKeyDown={closeOnEscape}>
-      <FindRow />
-      {find.mode === 'replace' && <ReplaceRow />}
+      <FindRow replacement={replacement} />
+      {find.mode === 'replace' && <ReplaceRow input={replacement} />}
       {find.scope === 'book' && <Results />}
     </search>
   );
@@ -66,7 +69,7 @@ const OPTIONS = [
   ['regex', 'Regular expression', '.*'],
 ] as const;
 
-function FindRow() {
+function FindRow({ replacement }: { replacement: RefObject<HTMLInputElement | null> }) {
   const { session, search, find, view } = useSearch();
   const { set } = session.find;
   const input = useRef<HTMLInputElement>(null);
@@ -152,7 +155,11 @@ function FindRow() {
       <button
         type="button"
         className="link"
-        onClick={() => set({ mode: find.mode === 'replace' ? 'find' : 'replace' })}
+        aria-expanded={find.mode === 'replace'}
+        onClick={() => {
+          flushSync(() => set({ mode: find.mode === 'replace' ? 'find' : 'replace' }));
+          replacement.current?.focus();
+        }}
       >
         {find.mode === 'replace' ? 'Hide replace' : 'Replace…'}
       </button>
@@ -175,7 +182,7 @@ function counterText(find: FindState, { count, index }: { count: number; index: 
   return find.scope === 'book' ? `${here} · ${totalOf(find.book)} in book` : here;
 }
 
-function ReplaceRow() {
+function ReplaceRow({ input }: { input: RefObject<HTMLInputElement | null> }) {
   const { session, search, find, view } = useSearch();
   const dialogs = useDialogs();
   const toast = useToast();
@@ -191,6 +198,7 @@ function ReplaceRow() {
     <div className="row">
       <label className="find-box">
         <input
+          ref={input}
           className="input"
           aria-label="Replace with"
           placeholder="Replace with"
@@ -242,17 +250,21 @@ function Results() {
     );
   const total = totalOf(book);
   const results = withMatches(book);
-  const unread = book.unread.length > 0 && ` Could not be read, so not searched: ${book.unread.join(', ')}.`;
+  const unread = book.unread.length ? ` Could not be read, so not searched: ${book.unread.join(', ')}.` : '';
+  const more = otherMatchesText(book.elsewhere) + unread;
   return (
     <section className="found" aria-label="Results">
-      {total ? (
+      {total > 0 && (
         <h2>
           {total} {total === 1 ? 'match' : 'matches'} in {countOf(results.length, 'chapter')}
           {isStale(find) && ' (for the last search)'}
-          {unread}
         </h2>
-      ) : (
-        <p>No matches in this book.{unread}</p>
+      )}
+      {(!total || more) && (
+        <p>
+          {!total && 'No matches in this book.'}
+          {more}
+        </p>
       )}
       {results.map(({ id, label, count, snips }) => (
         <button

@@ -4,13 +4,13 @@ import { messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import type { ToolChapter, WorkingTool } from '../chapterTools.ts';
 import { noticeCursor } from '../text/noticeCursor.ts';
-import { blockTextOf } from '../text/textMap.ts';
+import { blockTextOf, placedBlocks } from '../text/textMap.ts';
 import { firstSnippets, searchBook } from './bookSearch.ts';
 import { findMatches } from './expressions.ts';
 import { isStale, optionsOf } from './findState.ts';
-import { sameSearchOptions, searchPattern } from './pattern.ts';
+import { isFoundAgain, sameSearchOptions, searchPattern } from './pattern.ts';
 import { replaceMatch, replaceMatches } from './replacing.ts';
-import { changeSearch, MOST_MATCHES, type SearchMatch, searchKey, searchMatches } from './searchLayer.ts';
+import { changeSearch, isFull, placedMatches, searchKey, searchMatches } from './searchLayer.ts';
 
 /** So close to an edge of the page a match is moved into view, and it is looked for from there. */
 const EDGE = 40;
@@ -269,19 +269,20 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
     const find = this.#find.getView();
     if (isStale(find)) return this.runSearch();
     this.#takePending();
-    const count = this.replaceAll(find.replace);
-    if (!count) return this.#tell('No matches in this chapter.');
-    this.#tell(`Replaced ${count} match${count === 1 ? '' : 'es'} in this chapter.`, 'success');
-  }
-
-  /** Replaces every match of the last search in the editor; answers how many. */
-  replaceAll(replacement: string): number {
-    const matches: SearchMatch[] = searchMatches(this.#editor.state);
-    if (!matches.length) return 0;
-    const { tr } = this.#editor.state;
-    replaceMatches(tr, matches, replacement, this.#find.getView());
-    this.#editor.view.dispatch(tr);
-    return matches.length;
+    const { state, view } = this.#editor;
+    const search = searchKey.getState(state)!;
+    const { query, options } = search;
+    const isCut = isFull(search) && !isFoundAgain(find.replace, query, options);
+    const isListed = isCut || !isFull(search);
+    const matches = isListed ? searchMatches(state) : placedMatches(placedBlocks(state.doc), query, options);
+    if (!matches.length) return this.#tell('No matches in this chapter.');
+    const { tr } = state;
+    const count = replaceMatches(tr, matches, find.replace, find);
+    view.dispatch(tr.setMeta(searchKey, { query, options })); // to look anew is faster than to follow each match
+    await this.#scanned();
+    const done = `Replaced ${count} match${count === 1 ? '' : 'es'} in this chapter.`;
+    if (isCut && this.getView().count) this.#tell(`${done} There are more. Replace again to go on.`);
+    else this.#tell(done, 'success');
   }
 
   /** Brings the list of the whole book up to date with this chapter, whatever changed it. */
@@ -290,7 +291,7 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
     const { count, query, options } = searchKey.getState(this.#editor.state)!;
     const { chapterId } = this.#chapter;
     const listed = book?.results.find(({ id }) => id === chapterId);
-    if (!book || !listed || listed.count === count || count >= MOST_MATCHES) return;
+    if (!book || !listed || listed.count === count || isFull({ count, options })) return;
     if (searched?.query !== query || !sameSearchOptions(searched.opts, options)) return;
     const { doc } = this.#editor.state;
     const places = searchMatches(this.#editor.state).map(({ from, match }) => ({

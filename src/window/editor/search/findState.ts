@@ -1,4 +1,5 @@
 import { Viewed } from '../../kit/viewed.ts';
+import type { OtherMatches } from './otherTexts.ts';
 import { type SearchOptions, type Snippet, sameSearchOptions } from './pattern.ts';
 
 type SearchScope = 'chapter' | 'book';
@@ -16,6 +17,8 @@ interface ChapterResult {
 export interface BookSearchResults {
   /** Every chapter: one without a match may get some while the writer types. */
   results: readonly ChapterResult[];
+  /** Matches that are in none of the chapters' texts. */
+  elsewhere: OtherMatches;
   /** Every chapter in reading order. */
   order: readonly string[];
   /** The names of chapters that could not be read. */

@@ -1,10 +1,11 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { unkeptMarkdown } from '../../../shared/book/markdown/index.ts';
-import { allChapters, computeLabels } from '../../../shared/book/structure/index.ts';
+import { allChapters, allParts, computeLabels } from '../../../shared/book/structure/index.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import type { ipcInvoke } from '../../app/request.ts';
 import { markdownToDoc } from '../text/fromMarkdown.ts';
 import { blockTextOf, placedBlocks } from '../text/textMap.ts';
+import { type OtherTexts, otherTextsIn } from './otherTexts.ts';
 
 /** A chapter as it stands on disk. What is worked out of its text is kept until that changes. */
 export class NovelChapter {
@@ -14,6 +15,7 @@ export class NovelChapter {
   readonly md: string;
   #doc: PmNode | undefined;
   #blocks: readonly string[] | undefined;
+  #otherTexts: OtherTexts | undefined;
   #isUnkept: boolean | undefined;
 
   constructor(id: string, name: string, md: string, before?: NovelChapter) {
@@ -23,6 +25,7 @@ export class NovelChapter {
     if (before?.md !== md) return;
     this.#doc = before.#doc;
     this.#blocks = before.#blocks;
+    this.#otherTexts = before.#otherTexts;
     this.#isUnkept = before.#isUnkept;
   }
 
@@ -37,6 +40,11 @@ export class NovelChapter {
     return this.#blocks;
   }
 
+  get otherTexts(): OtherTexts {
+    this.#otherTexts ??= otherTextsIn(this.doc);
+    return this.#otherTexts;
+  }
+
   /** It has formatting that the editor cannot keep. */
   get isUnkept(): boolean {
     this.#isUnkept ??= unkeptMarkdown(this.md).length > 0;
@@ -49,6 +57,8 @@ export const blocksOf = (doc: PmNode): string[] => placedBlocks(doc).map(({ node
 export interface Novel {
   /** In reading order. */
   chapters: readonly NovelChapter[];
+  /** The titles of chapters and parts. */
+  titles: readonly string[];
   /** The names of chapters that could not be read. */
   unread: readonly string[];
 }
@@ -78,6 +88,9 @@ export class NovelText {
     this.#versions = versions;
     const isUnread = new Set(unread.map(({ id }) => id));
     return {
+      titles: [...allParts(manifest), ...allChapters(manifest).map(({ chapter }) => chapter)].map((one) =>
+        textOf(one.title),
+      ),
       chapters: chapters.filter(({ id }) => !isUnread.has(id)),
       unread: chapters.filter(({ id }) => isUnread.has(id)).map(({ name }) => name),
     };

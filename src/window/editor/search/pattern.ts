@@ -38,6 +38,10 @@ export function searchPattern(query: string, { matchCase, wholeWord, regex }: Se
   }
 }
 
+/** Whether the new words would be found again, or may be: who replaced a second time would change them, too. */
+export const isFoundAgain = (replacement: string, query: string, options: SearchOptions): boolean =>
+  Boolean(options.regex || searchPattern(query, options)?.test(replacement));
+
 /** From and to, as indices into the block's text. */
 export type Span = readonly [from: number, to: number];
 

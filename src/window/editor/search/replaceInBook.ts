@@ -11,7 +11,8 @@ import { searchBook } from './bookSearch.ts';
 import { findMatches } from './expressions.ts';
 import { withMatches } from './findState.ts';
 import { blocksOf, type NovelChapter } from './novelText.ts';
-import { type SearchOptions, sameSearchOptions } from './pattern.ts';
+import { otherMatchesText } from './otherTexts.ts';
+import { isFoundAgain, type SearchOptions, sameSearchOptions } from './pattern.ts';
 import { replaceMatches } from './replacing.ts';
 import { MOST_MATCHES, placeMatch } from './searchLayer.ts';
 
@@ -37,7 +38,8 @@ export async function replaceAllInBook(replacing: Replacing): Promise<void> {
   const notRead = found.unread.length ? ` Could not be read, so not searched: ${listed(found.unread)}.` : '';
   const results = withMatches(found);
   if (!results.length) {
-    toast(`No matches in this book.${notRead}`, notRead ? { timeout: LONG } : {});
+    const more = otherMatchesText(found.elsewhere) + notRead;
+    toast(`No matches in this book.${more}`, more ? { timeout: LONG } : {});
     return;
   }
   const kept = results.filter(({ unkept }) => !unkept);
@@ -52,7 +54,8 @@ export async function replaceAllInBook(replacing: Replacing): Promise<void> {
   }
   const total = kept.reduce((sum, { count }) => sum + count, 0);
   if (!(await replacing.dialogs.confirm(question(replacing, total, kept.length, unkept)))) return;
-  await trackSave(carryOut(replacing, notRead)); // half a book with other words would be worse than a moment's wait
+  // Half a book with other words would be worse than a moment's wait.
+  await trackSave(carryOut(replacing, notRead), 'Replacing in the whole book…');
   await lookAgain(replacing);
 }
 
@@ -90,6 +93,7 @@ async function carryOut(replacing: Replacing, notRead: string): Promise<void> {
   const { session, toast } = replacing;
   const unkept: string[] = [];
   const changed: string[] = [];
+  const unfinished: string[] = [];
   let count = 0;
   try {
     await session.flushEditor();
@@ -98,10 +102,14 @@ async function carryOut(replacing: Replacing, notRead: string): Promise<void> {
       const done = await replaceInChapter(replacing, chapter);
       if (done === 'unkept') unkept.push(chapter.name);
       else if (done === 'changed') changed.push(chapter.name);
-      else count += done;
+      else {
+        count += done.count;
+        if (done.isCut) unfinished.push(chapter.name);
+      }
     }
     await session.flushEditor();
     const tails = [
+      unfinished.length && ` There are more in ${listed(unfinished)}. Replace again to go on.`,
       unkept.length &&
         ` Not changed, because they have formatting Marrowleaf can’t keep: ${listed(unkept)}. To replace there, open the chapter and use Replace all in chapter.`,
       changed.length &&
@@ -116,17 +124,24 @@ async function carryOut(replacing: Replacing, notRead: string): Promise<void> {
   await session.reload();
 }
 
+interface Replaced {
+  count: number;
+  /** Some matches are left. */
+  isCut: boolean;
+}
+
 /** Which chapter is open is asked at each one's turn: the writer may have gone on to another since. */
-async function replaceInChapter(replacing: Replacing, chapter: NovelChapter): Promise<number | 'unkept' | 'changed'> {
+async function replaceInChapter(replacing: Replacing, chapter: NovelChapter): Promise<Replaced | 'unkept' | 'changed'> {
   const { session, query, replacement, options } = replacing;
   const live = session.liveEditor(chapter.id);
   const doc = live ? live.editor.state.doc : chapter.doc;
   const blocks = placedBlocks(doc);
   const texts = await findMatches(live ? blocksOf(doc) : chapter.blocks, query, options);
-  const found = blocks
-    .flatMap((block, at) => texts[at]!.map((match) => placeMatch(block, match)))
-    .slice(0, MOST_MATCHES);
-  if (!found.length) return 0;
+  const all = blocks.flatMap((block, at) => texts[at]!.map((match) => placeMatch(block, match)));
+  const isCut = all.length > MOST_MATCHES && !isFoundAgain(replacement, query, options);
+  const found = isCut ? all.slice(0, MOST_MATCHES) : all;
+  const done = { count: found.length, isCut };
+  if (!found.length) return done;
   if (chapter.isUnkept && !live?.isDirty()) return 'unkept';
   const isStill = session.liveEditor(chapter.id) === live && (!live || live.editor.state.doc === doc);
   if (!isStill) return replaceInChapter(replacing, chapter); // it was opened, left or typed in meanwhile
@@ -134,16 +149,16 @@ async function replaceInChapter(replacing: Replacing, chapter: NovelChapter): Pr
     const { tr } = live.editor.state;
     replaceMatches(tr, found, replacement, options);
     live.editor.view.dispatch(tr);
-    return found.length;
+    return done;
   }
   const tr = new Transform(doc);
   replaceMatches(tr, found, replacement, options);
   try {
     const md = docToMarkdown(tr.doc);
-    const { words } = await ipcInvoke('chapter:write', session.bookId, chapter.id, md, { base: chapter.md });
+    const { words } = await trackSave(ipcInvoke('chapter:write', session.bookId, chapter.id, md, { base: chapter.md }));
     session.chapterSaved(chapter.id, md, words);
     session.comments.of(chapter.id).followText(tr);
-    return found.length;
+    return done;
   } catch (error) {
     if (error instanceof IpcError && error.code === 'CHANGED_ON_DISK') return 'changed';
     throw new Error(`“${chapter.name}” could not be changed: ${messageOf(error)}`);

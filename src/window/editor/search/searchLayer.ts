@@ -7,8 +7,12 @@ import { inSight } from '../marks/sight.ts';
 import { blockTextOf, type PlacedBlock, placedBlocks } from '../text/textMap.ts';
 import { type BlockMatch, matchesIn, type SearchOptions, searchPattern } from './pattern.ts';
 
-/** More matches than this are not shown in one chapter, and not replaced in one go. */
+/** More matches of plain words than this are not shown in one chapter, and not replaced in one go. */
 export const MOST_MATCHES = 5001;
+
+/** Whether there may be more than the layer shows. */
+export const isFull = ({ count, options }: Pick<SearchState, 'count' | 'options'>): boolean =>
+  count >= MOST_MATCHES && !options.regex;
 
 /** A match in the chapter's document. */
 export interface SearchMatch {
@@ -88,27 +92,38 @@ function apply(tr: Transaction, state: SearchState): SearchState {
     );
   }
   if (change && 'index' in change) index = change.index;
-  return draw(tr.doc, { ...state, matches, open, index });
+  const next = draw(tr.doc, { ...state, matches, open, index });
+  // What a full list left out has room in it now.
+  return isFull(state) && !isFull(next) ? search(tr.doc, state.query, state.options, index) : next;
 }
 
-function search(doc: PmNode, query: string, options: SearchOptions): SearchState {
+function search(doc: PmNode, query: string, options: SearchOptions, index = 0): SearchState {
   if (!query) return NOTHING;
   const blocks = placedBlocks(doc);
   const matches = options.regex ? [] : decorate(blocks, query, options);
   const state = { ...NOTHING, query, options, matches: DecorationSet.create(doc, matches) };
-  return draw(doc, { ...state, open: options.regex ? blocks : [], index: 0 });
+  return draw(doc, { ...state, open: options.regex ? blocks : [], index });
 }
 
 const decoration = (found: SearchMatch) =>
   Decoration.inline(found.from, found.to, { class: 'search-hit' }, found.match);
 
-function decorate(blocks: readonly PlacedBlock[], query: string, options: SearchOptions): Decoration[] {
+const decorate = (blocks: readonly PlacedBlock[], query: string, options: SearchOptions): Decoration[] =>
+  placedMatches(blocks, query, options, MOST_MATCHES).map(decoration);
+
+/** The matches of plain words in some blocks, in their order. */
+export function placedMatches(
+  blocks: readonly PlacedBlock[],
+  query: string,
+  options: SearchOptions,
+  most = Number.POSITIVE_INFINITY,
+): SearchMatch[] {
   const pattern = searchPattern(query, options);
-  const found: Decoration[] = [];
+  const found: SearchMatch[] = [];
   for (const block of pattern ? blocks : []) {
-    const matches = matchesIn(blockTextOf(block.node).text, pattern!, MOST_MATCHES - found.length);
-    for (const match of matches) found.push(decoration(placeMatch(block, match)));
-    if (found.length >= MOST_MATCHES) break;
+    const matches = matchesIn(blockTextOf(block.node).text, pattern!, most - found.length);
+    for (const match of matches) found.push(placeMatch(block, match));
+    if (found.length >= most) break;
   }
   return found;
 }

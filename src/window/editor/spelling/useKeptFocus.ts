@@ -1,6 +1,7 @@
 import {
   type FocusEvent,
   type KeyboardEvent,
+  type MouseEvent,
   type Ref,
   useEffect,
   useLayoutEffect,
@@ -9,18 +10,23 @@ import {
 } from 'react';
 import type { OpenSpelling } from './spellingTool.ts';
 
+/** What begins a check by mouse, or goes on with it. */
+const ANSWERS = '.misspelling, [data-first]';
+
 /**
  * Who works in the tab with the keyboard stays there, though what they press goes away with each answer: a key that came
- * to nobody would be one for the text. The properties are for the element around all of it.
+ * to nobody would be one for the text. Who works there with the mouse is asked for a correction, so what they type is one,
+ * until the check ends. The properties are for the element around all of it.
  */
 export function useKeptFocus(spelling: OpenSpelling) {
   const tab = useRef<HTMLElement>(null);
-  const isByKeys = useRef(false);
+  const worksBy = useRef<'keys' | 'mouse'>(undefined);
   const called = useSyncExternalStore(spelling.subscribe, () => spelling.getView().called);
-  useSyncExternalStore(spelling.check.subscribe, spelling.check.getView); // each answer may take something away
+  const { status } = useSyncExternalStore(spelling.check.subscribe, spelling.check.getView); // each answer may take something away
+  const lastStatus = useRef(status);
 
   const takeFocus = () => {
-    const control = tab.current?.querySelector<HTMLElement>('[data-first]');
+    const control = tab.current?.querySelector<HTMLElement>(worksBy.current === 'mouse' ? 'input' : '[data-first]');
     if (!control) tab.current?.setAttribute('tabindex', '-1'); // it keeps the focus until there is one
     (control ?? tab.current)?.focus();
   };
@@ -28,18 +34,30 @@ export function useKeptFocus(spelling: OpenSpelling) {
     if (called && spelling.takesFocus()) takeFocus();
   }, [spelling, called]);
   useLayoutEffect(() => {
-    const isLost = isByKeys.current && document.activeElement === document.body;
+    const wasRunning = lastStatus.current === 'running';
+    lastStatus.current = status;
+    if (worksBy.current === 'mouse') {
+      if (status === 'running') takeFocus();
+      else if (wasRunning) spelling.goToText();
+      return;
+    }
+    const isLost = worksBy.current === 'keys' && document.activeElement === document.body;
     if (isLost || document.activeElement === tab.current) takeFocus();
   });
 
   return {
     ref: tab as Ref<HTMLElement>,
-    onKeyDown(event: KeyboardEvent) {
-      isByKeys.current = event.key !== 'Escape';
-      if (event.key === 'Escape') spelling.goToText();
+    onClick({ target, detail }: MouseEvent) {
+      if (detail && (target as Element).closest(ANSWERS)) worksBy.current = 'mouse';
     },
-    onBlur({ target }: FocusEvent) {
-      if (target.isConnected) isByKeys.current = false;
+    onKeyDown({ key }: KeyboardEvent) {
+      if (key === 'Tab') worksBy.current = 'keys';
+      worksBy.current ??= 'keys';
+      if (key === 'Escape') spelling.goToText();
+    },
+    onBlur({ target, relatedTarget }: FocusEvent) {
+      const isWithin = worksBy.current === 'mouse' && tab.current?.contains(relatedTarget);
+      if (target.isConnected && !isWithin) worksBy.current = undefined;
       if (target === tab.current) tab.current.removeAttribute('tabindex');
     },
   };

@@ -2,9 +2,12 @@ import { type AnyExtension, InputRule, Node } from '@tiptap/core';
 import { Plugin } from '@tiptap/pm/state';
 import { liftTarget } from '@tiptap/pm/transform';
 
+const NUMBERED = /^\s*\d+[.)]\s/;
+
 /**
  * In a language that writes "4. Januar 1974", such a line is a date and no item: the numbered list that its first signs have
- * begun turns back into text when the month is written. Nor do pasted dates become a list.
+ * begun turns back into text when the month is written. Nor do pasted dates become a list, but only several numbered lines:
+ * the list itself would take a letter for a number, and make "10. Smith" of "J. Smith".
  */
 export const withDateLines = (extension: AnyExtension, language: () => string): AnyExtension =>
   extension instanceof Node && extension.name === 'orderedList'
@@ -31,9 +34,10 @@ export const withDateLines = (extension: AnyExtension, language: () => string): 
               props: {
                 ...spec.props,
                 handlePaste(view, event, slice) {
-                  const lines = event.clipboardData?.getData('text/plain').split('\n') ?? [];
-                  if (lines.some((line) => beginsWithDate(line, language()))) return false;
-                  return makeList?.call(this, view, event, slice);
+                  const text = event.clipboardData?.getData('text/plain') ?? '';
+                  const lines = text.split('\n').filter((line) => line.trim());
+                  const isItem = (line: string) => NUMBERED.test(line) && !beginsWithDate(line, language());
+                  return lines.length > 1 && lines.every(isItem) && makeList?.call(this, view, event, slice);
                 },
               },
             });

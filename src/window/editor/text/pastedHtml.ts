@@ -5,10 +5,11 @@ import { isSceneBreak } from './sceneBreak.ts';
 export function chapterHtml(pasted: string): string {
   const { body } = new DOMParser().parseFromString(pasted, 'text/html');
   liftHeadings(body);
-  for (const cell of body.querySelectorAll('td, th')) cell.replaceWith(asBlock(cell)); // or their words would run together
-  for (const line of body.querySelectorAll('div')) if (isEmptyBlock(line)) line.replaceWith(newParagraph());
+  for (const line of body.querySelectorAll('div:not([data-type])'))
+    if (isLine(line)) line.replaceWith(asBlock('p', line));
+  for (const cell of body.querySelectorAll('td, th')) cell.replaceWith(asBlock('div', cell)); // or their words would run together
   for (const lineBreak of body.querySelectorAll('br'))
-    if (isEmptyLine(lineBreak)) lineBreak.replaceWith(newParagraph());
+    if (isEmptyLine(lineBreak)) lineBreak.replaceWith(document.createElement('p'));
   for (const paragraph of body.querySelectorAll('p')) {
     if (isSceneBreak(paragraph.textContent)) paragraph.replaceWith(document.createElement('hr'));
     else if (!paragraph.textContent.trim() && !paragraph.querySelector('[data-type]')) paragraph.replaceChildren();
@@ -20,19 +21,16 @@ export function chapterHtml(pasted: string): string {
 /** A word processor's numbers of notes, in the text and before the notes. Without a sign they would be part of a word. */
 const NOTE_NUMBERS = 'a:is(.sdfootnoteanc, .sdendnoteanc, .sdfootnotesym, .sdendnotesym)';
 
-function asBlock(cell: Element): Element {
-  const block = document.createElement('div');
-  block.append(...cell.childNodes);
+function asBlock(name: 'div' | 'p', { childNodes }: Element): Element {
+  const block = document.createElement(name);
+  block.append(...childNodes);
   return block;
 }
 
-const newParagraph = () => document.createElement('p');
-
 /** Mail and note programs write each line as a block, and an empty one with a line break in it. */
-const isEmptyBlock = (line: Element): boolean =>
-  !line.textContent.trim() &&
-  line.querySelector('br') !== null &&
-  !line.querySelector('div, p, li, table, img, hr, [data-type]');
+const isLine = (block: Element): boolean =>
+  !block.querySelector(BLOCKS) && (block.textContent.trim() !== '' || block.querySelector('br') !== null);
+const BLOCKS = 'div, p, h1, h2, h3, h4, h5, h6, ul, ol, li, table, blockquote, pre, hr, figure, img';
 
 /** Some word processors write an empty paragraph as a line break between the others. */
 const isEmptyLine = ({ previousSibling, nextElementSibling, nextSibling }: Element): boolean =>

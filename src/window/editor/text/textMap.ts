@@ -149,15 +149,21 @@ function positionOf(segments: readonly Segment[], index: number): number {
   return pos + block.map[first + Math.min(Math.max(index - start, 0), length)]!;
 }
 
+/** Where a quote stands, and where else it may be meant. */
+export interface QuotePlace {
+  from: number;
+  to: number;
+  others: readonly { from: number; to: number }[];
+}
+
 /**
  * Finds passages with one reading of the text: each where it first stands from a position on, else where it stands last before
  * that. Quotes and spacing may have changed since it was taken.
  */
-export function quoteFinder(doc: PmNode): (quote: string, from?: number) => { from: number; to: number } | null {
+export function quoteFinder(doc: PmNode): (quote: string, from?: number) => QuotePlace | null {
   const { text, toPos } = docTextMap(doc, 0, doc.content.size, { markers: false });
   const plainText = withPlainQuotes(text);
   return (quote, from = 0) => {
-    if (!quote) return null;
     const plainQuote = withPlainQuotes(quote);
     const forms = [
       { form: quote, within: text },
@@ -165,9 +171,10 @@ export function quoteFinder(doc: PmNode): (quote: string, from?: number) => { fr
       { form: plainQuote.replace(/\s+/g, ' '), within: plainText },
     ];
     for (const { form, within } of forms) {
-      const isBehind = (at: number) => toPos(at) >= from;
-      const found = occurrence(within, form, isBehind);
-      if (found >= 0) return { from: toPos(found), to: toPos(found + form.length, -1) };
+      const places = placesOf(within, form).map((at) => ({ from: toPos(at), to: toPos(at + form.length, -1) }));
+      const behind = places.filter((place) => place.from >= from);
+      const [first, ...others] = behind.length ? behind : places.toReversed();
+      if (first) return { ...first, others };
     }
     return null;
   };
@@ -176,13 +183,22 @@ export function quoteFinder(doc: PmNode): (quote: string, from?: number) => { fr
 /** Each character stays in its place. */
 export const withPlainQuotes = (text: string): string => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"');
 
-function occurrence(text: string, form: string, isBehind: (at: number) => boolean): number {
-  let found = -1;
-  for (let at = text.indexOf(form); at >= 0; at = text.indexOf(form, at + 1)) {
-    found = at;
-    if (isBehind(at)) break;
-  }
-  return found;
+/** A letter or digit, but for scripts that put no space between words. */
+const WORD_SIGN = String.raw`[[\p{L}\p{N}\p{M}]--[\p{scx=Hani}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]]`;
+const INSIDE_WORD = new RegExp(`(?<=${WORD_SIGN})(?=${WORD_SIGN})`, 'vy');
+
+function isInsideWord(text: string, at: number): boolean {
+  INSIDE_WORD.lastIndex = at;
+  return INSIDE_WORD.test(text);
+}
+
+/** Where words stand in a text; in "vacant" stands no "cant". */
+function placesOf(text: string, words: string): number[] {
+  const places: number[] = [];
+  if (!words) return places;
+  for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + 1))
+    if (!isInsideWord(text, at) && !isInsideWord(text, at + words.length)) places.push(at);
+  return places;
 }
 
 /** The notes and citations of a range, in order. */

@@ -1,7 +1,10 @@
 import { type InputRule, textInputRule } from '@tiptap/core';
 import { Typography } from '@tiptap/extension-typography';
 
-/** What is replaced while the writer types: quotes, the dash and the ellipsis, and nothing else. */
+/**
+ * What is replaced while the writer types: quotes, the dash and the ellipsis, and nothing else. Undo gives back what was typed.
+ * Backspace does not, since the sign that the writer then types in its place would stand beside it.
+ */
 export const typography = Typography.extend({
   addInputRules() {
     return [
@@ -11,7 +14,7 @@ export const typography = Typography.extend({
       ifNoneIsOpen(textInputRule({ find: /[-–—](")$/, replace: '“' }), /“[^”]*$/),
       ifNoneIsOpen(textInputRule({ find: /[-–—](')$/, replace: '‘' }), /‘(?:[^’]|’(?=\p{L}))*$/u), // an apostrophe closes none
       ...(this.parent?.() ?? []),
-    ];
+    ].map((rule) => ({ ...rule, undoable: false }));
   },
 }).configure({
   oneHalf: false,

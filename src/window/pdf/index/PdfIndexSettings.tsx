@@ -235,7 +235,7 @@ function IndexEntries({ rows, bookId, onChange }: IndexEntriesProps) {
         ))}
       </ul>
       {rows.length > FIRST_ROWS && (
-        <button type="button" className="link small" onClick={() => setShowsAll(!showsAll)}>
+        <button type="button" className="link small" aria-expanded={showsAll} onClick={() => setShowsAll(!showsAll)}>
           {showsAll ? 'Show fewer' : `Show all ${rows.length}`}
         </button>
       )}

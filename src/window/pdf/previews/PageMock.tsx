@@ -1,5 +1,6 @@
 import type { CSSProperties, ReactNode } from 'react';
 import type { PdfOptions } from '../../../shared/book/types.ts';
+import { draftDate } from '../../../shared/pdf/draftDate.ts';
 import type { MarginText } from '../../../shared/pdf/furniture.ts';
 import { optionsInEffect } from '../../../shared/pdf/optionsInEffect.ts';
 import type { PreviewBook } from '../options.ts';
@@ -96,7 +97,7 @@ function MockBody({ o, book, kind, place }: MockBodyProps) {
               <>
                 DRAFT
                 <br />
-                {new Date().toLocaleDateString(undefined, { dateStyle: 'long' })}
+                {draftDate(book.language)}
               </>,
               'draft-date',
             )}

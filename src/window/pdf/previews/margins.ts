@@ -3,6 +3,7 @@ import {
   bindingFor,
   DEFAULT_PDF,
   estimatePages,
+  minInsideFor,
   trimInches,
 } from '../../../shared/book/pdfOptions/index.ts';
 import type { Binding, PdfOptions } from '../../../shared/book/types.ts';
@@ -35,6 +36,8 @@ export interface MarginFacts {
 
 /** Less than this is no room for text. */
 const LEAST_TEXT = 0.5;
+/** Of sums such as 0.7 + 0.1 */
+const ROUNDING = 1e-6;
 
 /** Inches as they are written: "4.025″". */
 export const inches = (length: number): string => `${Math.round(length * 1000) / 1000}″`;
@@ -50,17 +53,18 @@ export function marginFacts(o: PdfOptions, words: number, chapters: number, last
   const gutter = isAutomatic ? autoGutter(pages, inside, binding) : Math.max(0, numberOr(o.gutter, 0));
   const text = { w: w - outside - inside - gutter, h: h - top - bottom };
   const hasRoom = text.w > LEAST_TEXT && text.h > LEAST_TEXT;
-  const automatic = !isAutomatic
-    ? ''
-    : binding === 'perfect'
-      ? `, automatic for ${lastBuild?.pages ? '' : '≈'}${formatCount(pages)} pages`
-      : `, automatic for ${binding === 'ring' ? '3-ring' : 'spiral'} binding`;
+  const length = `${lastBuild?.pages ? '' : '≈'}${formatCount(pages)} pages`;
+  const punched = binding !== 'perfect' && `${binding === 'ring' ? '3-ring' : 'spiral'} binding`;
+  const automatic = isAutomatic ? `, automatic for ${punched || length}` : '';
+  const needed = minInsideFor(o, pages);
+  const isNarrow = !isAutomatic && inside + gutter < needed - ROUNDING;
+  const needs = isNarrow ? ` · a ${punched || `binding of ${length}`} needs ${inches(needed)}` : '';
   return {
     ...{ w, h, top, bottom, outside, inside, gutter, binding, hasRoom },
     pitch: (positiveOr(o.fontSize, DEFAULT_PDF.fontSize) * positiveOr(o.leading, DEFAULT_PDF.leading)) / 72,
     holes: holesOf(binding, h),
     summary: hasRoom
-      ? `Text block ${inches(text.w)} × ${inches(text.h)} · inside total ${inches(inside + gutter)} (inside ${inches(inside)} + gutter ${inches(gutter)}${automatic})`
+      ? `Text block ${inches(text.w)} × ${inches(text.h)} · inside total ${inches(inside + gutter)} (inside ${inches(inside)} + gutter ${inches(gutter)}${automatic})${needs}`
       : 'The margins leave no room for text — reduce them.',
   };
 }

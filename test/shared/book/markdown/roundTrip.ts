@@ -102,7 +102,7 @@ export function randomRuns(random: () => number, depth = 0): Run[] {
 /**
  * What has to come back of a paragraph: every character with its marks, the breaks, notes and citations. White space
  * has no marks, and blanks do not count at the ends of a line, nor any white space before a break that ends it all. Two
- * and more that indent a later line come back as blanks that nothing takes away.
+ * and more that indent a line of verse come back as blanks that nothing takes away.
  */
 function essence(runs: readonly Run[], endsInBreak: boolean): unknown[] {
   const lines: unknown[][] = [[]];
@@ -122,7 +122,8 @@ function essence(runs: readonly Run[], endsInBreak: boolean): unknown[] {
   const trimmed = lines.map((line, at) => {
     const start = line.findIndex((sign) => !isBlank(sign));
     const text = line.slice(start, line.findLastIndex((sign) => !isBlank(sign)) + 1);
-    const isIndented = at > 0 && start > 1 && !isSpace(text[0]) && line.slice(0, start).every((sign) => sign === ' ');
+    const isVerse = at > 0 || lines.slice(1).some((other) => !other.every(isSpace));
+    const isIndented = isVerse && start > 1 && !isSpace(text[0]) && line.slice(0, start).every((sign) => sign === ' ');
     return isIndented ? [...Array.from({ length: start }, () => '\u00a0'), ...text] : text;
   });
   while (trimmed.length && trimmed.at(-1)!.every(isSpace)) trimmed.pop();

@@ -1,3 +1,4 @@
+import { BANNER_LOGO_NAME } from '../../../../shared/brand.ts';
 import {
   addScene,
   type ImportParagraph,
@@ -135,6 +136,7 @@ class BodyReader {
   }
 
   #addPicture({ relationship, name, alt, wrap, width }: PlacedPicture): void {
+    if (alt === BANNER_LOGO_NAME) return; // no picture of the writer's
     const path = this.#targets.get(relationship);
     if (path === undefined) {
       this.graphics++;

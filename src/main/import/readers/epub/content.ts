@@ -93,7 +93,7 @@ class ContentReader {
 
     const place = placeIn(node, around, look);
     if (name === 'br') this.#breakLine();
-    else if (name === 'hr') {
+    else if (name === 'hr' || isScene(node)) {
       this.#endParagraph();
       addScene(this.#paras);
     } else if (name === 'img' || name === 'image') this.#addPicture(node, place);
@@ -201,6 +201,10 @@ class ContentReader {
     else this.read(link, place);
   }
 }
+
+/** Whether a paragraph is a scene break by its own account, as this program's e-books have them: an ornament or space. */
+const isScene = (node: XmlNode): boolean =>
+  node.name === 'p' && node.attributes.class === 'scene' && !/[\p{L}\p{N}]/u.test(textIn(node));
 
 /** Whether a paragraph without words has the height of a line. One that holds nothing at all is not shown. */
 const showsLine = (node: XmlNode): boolean => textIn(node).includes('\u00a0') || descendantOf(node, 'br') !== undefined;

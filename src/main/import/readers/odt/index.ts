@@ -1,4 +1,5 @@
 import { clamp } from '../../../../shared/book/values.ts';
+import { BANNER_LOGO_NAME } from '../../../../shared/brand.ts';
 import {
   addScene,
   addText,
@@ -141,8 +142,9 @@ class BodyReader {
       else if (node.name === 'text:tab') addText(runs, ' ', marks);
       else if (node.name === 'text:line-break') runs.push({ br: true });
       else if (node.name === 'text:note') this.notes++;
-      else if (GRAPHICS.has(node.name)) this.graphics++;
-      else if (INLINE_CONTAINERS.has(node.name)) this.#readInline(node, marks, runs);
+      else if (GRAPHICS.has(node.name)) {
+        if (node.attributes['draw:name'] !== BANNER_LOGO_NAME) this.graphics++;
+      } else if (INLINE_CONTAINERS.has(node.name)) this.#readInline(node, marks, runs);
     }
   }
 

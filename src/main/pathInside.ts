@@ -1,5 +1,5 @@
 import { relative, resolve, sep, win32 } from 'node:path';
-import { IMAGE_DIR } from '../../shared/book/images/index.ts';
+import { IMAGE_DIR } from '../shared/book/images/index.ts';
 
 // It loads nothing else of the library, since the thread that typesets needs no more of it.
 

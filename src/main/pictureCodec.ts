@@ -1,6 +1,6 @@
 import type { Sharp } from 'sharp';
-import { LibraryError } from '../../libraryError.ts';
-import type { DecodedPicture, PictureCodec, Pixels } from '../host.ts';
+import type { DecodedPicture, PictureCodec, Pixels } from './library/host.ts';
+import { LibraryError } from './libraryError.ts';
 
 /** Kept to the finest colour detail: a cover has coloured letters. */
 const JPEG = { chromaSubsampling: '4:4:4' };

@@ -1,3 +1,18 @@
+/** Maps a list with no more than `width` pieces of work under way at once; the results keep the list's order. */
+export async function mapParallel<Item, Result>(
+  items: readonly Item[],
+  width: number,
+  work: (item: Item, place: number) => Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = [];
+  const left = items.entries();
+  const worker = async () => {
+    for (const [place, item] of left) results[place] = await work(item, place);
+  };
+  await Promise.all(Array.from({ length: width }, worker));
+  return results;
+}
+
 /** Lets work run side by side as long as what it costs together stays below a limit. The others wait their turn. */
 export class Gate {
   readonly #most: number;
@@ -42,4 +57,10 @@ export class Gate {
   recover(): void {
     this.#limit = this.#most;
   }
+}
+
+/** Makes a gate that lets no more than `width` pieces of work run at once; the others wait for their turn. */
+export function gate(width: number): <Result>(work: () => Promise<Result>) => Promise<Result> {
+  const all = new Gate(width);
+  return (work) => all.run(1, work);
 }

@@ -1,0 +1,91 @@
+import {
+  firstLineOf,
+  OPENING,
+  POLITE_OPENING,
+  isRefusal as refuses,
+  withoutOffer,
+  withoutRule,
+} from '../../shared/ai/talk.ts';
+
+/** A reply without what some models put around the passage in spite of all rules. */
+export function cleanOutput(reply: string, original: string): string {
+  const bare = inside(inside(reply, FENCE), /<\/?\w*passage>/i)
+    .trim()
+    .replace(/^```/, '')
+    .replace(/```$/, '')
+    .trim();
+  const text = notSetOff(
+    withoutChanges(withoutLastOffer(withoutIntroduction(bare, original), original), original),
+    original,
+  );
+  return isQuoted(text) && !/^["“]/.test(original.trim()) ? text.slice(1, -1).trim() : text;
+}
+
+const FENCE = /^[ \t]*```[a-z]*[ \t]*$/im;
+
+/** What two marks hold, whatever is said around them; without such a pair all of the text, but for the marks. */
+function inside(text: string, mark: RegExp): string {
+  const parts = text.split(mark);
+  return parts.length === 3 && parts[1]!.trim() ? parts[1]! : parts.join('');
+}
+
+/** A passage that the model has set off as a quotation. */
+function notSetOff(text: string, original: string): string {
+  const isSetOff = !original.startsWith('>') && text.split('\n').every((line) => /^(>|\s*$)/.test(line));
+  return isSetOff ? text.replace(/^> ?/gm, '').trim() : text;
+}
+
+const ABOUT_THE_TASK =
+  /\b(versions?|passages?|tone|style|changes|wording|phrasing|draft|rewrit\w+|rephras\w+|revis(ed?|ions?)|edit(s|ed)?|text[eo]?|testo|adjust\w*|tweak\w*|pasaje|brano|trecho|versi[oó]n\w*|versão)\b/iu;
+
+const linesIn = (text: string): number => text.split('\n').filter((line) => line.trim()).length;
+
+const firstWords = (text: string) => text.trim().toLowerCase().replaceAll('’', "'").split(/\s+/).slice(0, 2).join(' ');
+
+/** What nobody says in a novel ends an introduction also when the passage goes on in its line. */
+const IN_LINE =
+  /^[*_]*(sure[,!] )?here(['’]s| is)\b[^\n:]{0,60}\b(rephrased|rewritten|revised|reworded) (passage|version|text|sentence|paragraph)\b[^\n:]{0,40}:[*_]*(?=[ \t]+\S)/i;
+
+/** Drops a first line such as "Here is the rewritten passage:", unless the passage itself begins like that. */
+function withoutIntroduction(text: string, original: string): string {
+  const parted = text.replace(IN_LINE, '$&\n');
+  const { line, rest } = firstLineOf(parted);
+  const isAboutTask = ABOUT_THE_TASK.test(line);
+  const isAdded = linesIn(parted) > linesIn(original);
+  const isIntroduction =
+    (isAboutTask && isAdded && (OPENING.test(line) || POLITE_OPENING.test(line))) ||
+    (line.endsWith(':') && (isAboutTask || isAdded) && OPENING.test(line));
+  return isIntroduction && rest && firstWords(line) !== firstWords(original) ? rest : text;
+}
+
+const withoutLastOffer = (text: string, original: string): string =>
+  linesIn(text) > linesIn(original) ? withoutOffer(text, ABOUT_THE_TASK) : text;
+
+/** Drops a note or a list at the end that says what was changed. */
+function withoutChanges(text: string, original: string): string {
+  const lines = text.split('\n');
+  const at = lines.findLastIndex((line) => CHANGES.test(line) && ABOUT_THE_TASK.test(line));
+  const isList = at > 0 && lines.slice(at + 1).every((line) => /^\s*([-*•]\s|\d+\.\s|$)/.test(line));
+  return isList && linesIn(text) > linesIn(original) ? withoutRule(lines.slice(0, at).join('\n')) : text;
+}
+
+const CHANGES = /^[*_#( ]*(note:|(key |main )?changes( made| i made)?:[*_ ]*$)/i;
+
+/** Whether one pair of double quotes holds the whole text: in “Go,” he said. “Now.” the first pair ends early. */
+function isQuoted(text: string): boolean {
+  const inside = text.slice(1, -1);
+  if (!/^["“].+["”]$/s.test(text) || inside.includes('"')) return false;
+  let open = 0;
+  for (const character of inside) {
+    if (character === '“') open++;
+    if (character === '”' && --open < 0) return false;
+  }
+  return open === 0;
+}
+
+/** Whether a model says politely that it will not. */
+export const isRefusal = (reply: string, original: string): boolean =>
+  !THE_REQUEST.test(original) && refuses(withoutOffer(reply, /./), THE_REQUEST);
+
+const THE_REQUEST =
+  /\b(((help|assist|comply) with|rewrite|rephrase|rewriting|rephrasing) (this|that)|(continue|create|engage|fulfil+|generate|produce|provide|rephrase|rewrite|write)( \w+){1,3} (passages?|requests?|content|text|material)|umschreiben|umformulieren|réécrire|reformuler|reescribir|riscrivere|reescrever)\b/i;

@@ -1,0 +1,87 @@
+/** What a text has lost when another one took its place, wherever its words stand now. */
+
+/** A letter of a script without spaces counts as a word. */
+const WORD =
+  /[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}]|[[\p{L}\p{M}\p{N}]--[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}]]+/gv;
+/** So many words in a row stand where the same ones do, and hardly ever by chance. */
+const ROW = 4;
+/** A paragraph of fewer letters is short. */
+const SHORT = 100;
+/** Corrections change no more of a paragraph at a time. */
+const CORRECTED = 0.1;
+/** Shorter paragraphs come and go with any correction. */
+const SHORTEST = 4;
+
+const paragraphsOf = (text: string): string[] =>
+  text
+    .split(/\n(?:[^\S\n]*\n)+/)
+    .map((paragraph) => paragraph.trim())
+    .filter(Boolean);
+const wordsOf = (text: string): string[] => text.toLowerCase().match(WORD) ?? [];
+
+/** The rows of words in a paragraph, each by the place of its first one. */
+const rowsOf = (words: readonly string[]): string[] =>
+  words.slice(ROW - 1).map((_, at) => words.slice(at, at + ROW).join(' '));
+
+interface Loss {
+  paragraph: string;
+  words: number;
+  /** How many of them stand nowhere else. */
+  lost: number;
+}
+
+/** Compares only what differs: in a long chapter, that is little. */
+function compare(before: string, others: readonly string[]): Loss[] {
+  const there = new Set(others.flatMap(paragraphsOf));
+  const paragraphs = new Set(paragraphsOf(before));
+  const missing = [...paragraphs].filter((paragraph) => !there.has(paragraph));
+  const changed = missing.length ? [...there].filter((paragraph) => !paragraphs.has(paragraph)) : [];
+  const rows = new Set(changed.flatMap((paragraph) => rowsOf(wordsOf(paragraph))));
+  return missing.map((paragraph) => {
+    const words = wordsOf(paragraph);
+    let lost = words.length;
+    let standing = 0; // up to here, words are known to stand
+    for (const [at, row] of rowsOf(words).entries()) {
+      if (!rows.has(row)) continue;
+      lost -= at + ROW - Math.max(at, standing);
+      standing = at + ROW;
+    }
+    return { paragraph, words: words.length, lost };
+  });
+}
+
+/** How many words of a text stand in none of the others. What corrections took from a paragraph does not count. */
+export const lostWords = (before: string, others: readonly string[]): number =>
+  compare(before, others).reduce((sum, { words, lost }) => sum + (lost > words * CORRECTED ? lost : 0), 0);
+
+/** The paragraphs of a text of which most words stand in none of the others. */
+export const lostParagraphs = (before: string, others: readonly string[]): string[] =>
+  compare(before, others)
+    .filter(({ paragraph, words, lost }) => !paragraph.startsWith('#') && words >= SHORTEST && lost > words / 2)
+    .map(({ paragraph }) => paragraph);
+
+/** Groups of three letters: a short sentence with a misspelling in it has most of them in common with the right one. */
+function lettersOf(paragraph: string): Set<string> {
+  const text = wordsOf(paragraph).join(' ');
+  return new Set(Array.from({ length: Math.max(0, text.length - 2) }, (_, at) => text.slice(at, at + 3)));
+}
+
+/**
+ * Tells short paragraphs of which one of the texts has a corrected version: there may be no row of words left that both have.
+ * What stood in the texts `before`, too, is none.
+ */
+export function correctedIn(texts: readonly string[], before: readonly string[]): (paragraph: string) => boolean {
+  const stood = new Set(before.flatMap(paragraphsOf));
+  const there = texts
+    .flatMap(paragraphsOf)
+    .filter((paragraph) => paragraph.length < 2 * SHORT && !stood.has(paragraph))
+    .map(lettersOf);
+  return (paragraph) => {
+    const own = lettersOf(paragraph);
+    const isAlike = (other: Set<string>) => {
+      const half = Math.max(own.size, other.size) / 2;
+      return Math.min(own.size, other.size) > half && [...own].filter((letters) => other.has(letters)).length > half;
+    };
+    return paragraph.length < SHORT && there.some(isAlike);
+  };
+}
