@@ -2,9 +2,9 @@ import { countWords } from '../../../shared/book/markdown/index.ts';
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import type { ImportAnalysis } from '../../../shared/import/types.ts';
 import { classify, isSetApart, type ParagraphClass } from './classify.ts';
-import { countedChapters } from './countedChapters.ts';
+import { countedChapters, countedLines } from './countedChapters.ts';
 import { isTitleLike, numberHeading, SKIP_KEYS, sectionDepth } from './headings.ts';
-import { isBelowTitle } from './opening.ts';
+import { isBelowTitle, isOnTitlePage } from './opening.ts';
 import { isCopyrightPage, printedLength } from './ownPages.ts';
 
 /** A manuscript with what each paragraph is. */
@@ -142,6 +142,15 @@ function chooseStrategy(manuscript: Manuscript): Chosen {
       starts: startsAt(opensAPage),
       level: 1,
     };
+  const lines = countedLines(manuscript);
+  if (lines.size >= 3)
+    return {
+      strategy: 'numbers',
+      confidence: 'medium',
+      warning: `Chapters were detected from lines that count up, such as "${manuscript.paras[Math.min(...lines)]!.text.trim()}". ${CHECK}`,
+      starts: startsAt((_, at) => lines.has(at)),
+      level: 1,
+    };
   return {
     strategy: 'none',
     confidence: 'low',
@@ -195,28 +204,44 @@ function chapterHeadings(
   return { starts, level: level ?? 1 };
 }
 
+/** More words below a heading are a text of its own, such as a letter between two chapters. */
+const MOST_IN_EPIGRAPH = 100;
+
 /**
- * Headings above the level of the chapters that stand right over the heading of one, such as "Winter". The first heading of
- * all, and a line below it that belongs to the title page, are parts only where the book has another such heading.
+ * Headings above the level of the chapters that stand over the heading of one, such as "Winter", with an epigraph between
+ * them at most. One with an epigraph, the first heading of all, and a line below it that belongs to the title page, are parts
+ * only where the book has another such heading.
  */
 function partHeadings({ paras, classes }: Manuscript, { starts, level }: Chosen): Set<number> {
   const isHigher = (at: number, than: number) => classes[at]!.type === 'heading' && paras[at]!.level! < than;
+  const title = paras.findIndex((para) => para.level !== null);
   const above = new Set<number>();
+  const withEpigraph = new Set<number>();
+  /** The next heading or section, and the words before it. */
+  let next = paras.length;
+  let words = 0;
   /** Whether the next section is a chapter. A prologue before one belongs to its part. */
   let isChapterNext = false;
   for (let at = paras.length - 1; at >= 0; at--) {
     const found = classes[at]!;
-    const standsOver = isHigher(at, paras[at + 1]?.level ?? Number.POSITIVE_INFINITY);
-    if (standsOver && ((starts.has(at + 1) && isChapterNext) || above.has(at + 1))) above.add(at);
+    const standsOver = words <= MOST_IN_EPIGRAPH && isHigher(at, paras[next]?.level ?? Number.POSITIVE_INFINITY);
+    const between = standsOver ? paras.slice(at + 1, next) : [];
+    const isTitlePage = at === title && between.length > 0 && between.every(isOnTitlePage);
+    if (standsOver && !isTitlePage && ((starts.has(next) && isChapterNext) || above.has(next))) {
+      above.add(at);
+      if (between.length) withEpigraph.add(at);
+    }
+    if (paras[at]!.level !== null || starts.has(at)) [next, words] = [at, 0];
+    else if (words <= MOST_IN_EPIGRAPH) words += countWords(paras[at]!.text);
     if (!starts.has(at)) isChapterNext &&= !isHigher(at, level);
     else if (found.type === 'matter') isChapterNext &&= found.key.front && !ownPage(found);
     else isChapterNext = found.type === 'chapter' || (found.type === 'heading' && found.level === level);
   }
 
-  const title = paras.findIndex((para) => para.level !== null);
   const isAlone = (at: number) => ![...above].some((other) => other !== at && paras[other]!.level === paras[at]!.level);
-  const isOnTitlePage = (at: number) => at === title || (at === title + 1 && isBelowTitle(paras[at]!));
-  return new Set([...above].filter((at) => !isOnTitlePage(at) || !isAlone(at)));
+  const isDoubtful = (at: number) =>
+    withEpigraph.has(at) || at === title || (at === title + 1 && isBelowTitle(paras[at]!));
+  return new Set([...above].filter((at) => !isDoubtful(at) || !isAlone(at)));
 }
 
 /**

@@ -23,6 +23,13 @@ const BYLINE = /^by\s+(?=\S)/i;
 /** Whether a heading below the title is its subtitle or names the author. */
 export const isBelowTitle = ({ text }: ImportParagraph): boolean => GENRE.test(text) || BYLINE.test(text.trim());
 
+// A title may stand in quotation marks.
+const isTitle = (line: string): boolean => isTitleLike(line.replace(/^["'“‘]/, ''));
+
+/** Whether a paragraph has nothing but titles, names, an ornament or a picture. */
+export const isOnTitlePage = (para: ImportParagraph): boolean =>
+  para.figure !== undefined || isScene(para) || para.text.split('\n').every(isTitle);
+
 /** Reads title, subtitle and author from the paragraphs before the first section. What they don't say stays as given. */
 export function readTitlePage(preamble: readonly ImportParagraph[], known: TitlePage): TitlePage {
   const titleLike = ({ text }: ImportParagraph) => isTitleLike(text);
@@ -67,9 +74,6 @@ export function openingSections(preamble: readonly ImportParagraph[], isWithoutT
   }
   if (words >= 250)
     return [{ ...makeSection('front', 'Opening material', preamble), note: 'Text before the first detected chapter' }];
-  // A title may stand in quotation marks.
-  const isTitle = (line: string) => isTitleLike(line.replace(/^["'“‘]/, ''));
-  const isOnTitlePage = (para: ImportParagraph) => para.figure || isScene(para) || para.text.split('\n').every(isTitle);
   const end = preamble.findIndex((para) => !isOnTitlePage(para));
   const [titles, after] = end < 0 ? [preamble, []] : [preamble.slice(0, end), preamble.slice(end)];
   const note = 'Title page / preamble (not imported by default)';

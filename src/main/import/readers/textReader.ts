@@ -2,7 +2,7 @@ import { withLineFeeds } from '../../../shared/book/values.ts';
 import { type ImportParagraph, paragraphOf } from '../../../shared/import/paragraphs.ts';
 import { isSentence } from '../detection/classify.ts';
 import { endsInPageNumber } from '../detection/contentsPage.ts';
-import { CHAPTER_RE, isTitleLike, keyMatch, PART_RE } from '../detection/headings.ts';
+import { CHAPTER_RE, isTitleLike, keyMatch, matchNumbered, PART_RE } from '../detection/headings.ts';
 
 /** From this share of empty lines on, they part the paragraphs, however their lines were broken. */
 const BLANK_LINE_FORM = 0.25;
@@ -55,12 +55,14 @@ export function textToParas(text: string): ImportParagraph[] {
     const start = block.indexOf(core);
     opensPage ||= block.slice(0, start).includes('\f');
     const isList = pieces.filter(endsInPageNumber).length > 1;
-    const textAt = pieces.findIndex((line, at) => at === pieces.length - 1 || !(isList || isHeadingLine(line)));
-    pieces.slice(0, textAt).forEach(add);
-    const rest = pieces.slice(textAt);
-    // The lines of a poem begin as the writer wants them to, most often with a capital.
-    const isVerse = !isWrapped && rest.slice(1).every((line) => !/^\p{Ll}/u.test(line));
-    add(rest.join(isVerse ? '\n' : ' ') || block);
+    for (const lines of isWrapped || isList ? [pieces] : atChapters(pieces)) {
+      const textAt = lines.findIndex((line, at) => at === lines.length - 1 || !(isList || isHeadingLine(line)));
+      lines.slice(0, textAt).forEach(add);
+      const rest = lines.slice(textAt);
+      // The lines of a poem begin as the writer wants them to, most often with a capital.
+      const isVerse = !isWrapped && rest.slice(1).every((line) => !/^\p{Ll}/u.test(line));
+      add(rest.join(isVerse ? '\n' : ' ') || block);
+    }
     opensPage ||= block.slice(start + core.length).includes('\f');
   }
   return paras;
@@ -89,6 +91,13 @@ function lineBreaks(lines: readonly string[]): { isWrapped: boolean; ends: numbe
     isWrapped: breaks.filter(({ isEnd, isFull }) => isFull && !isEnd).length > breaks.length / 2,
     ends: breaks.filter(({ isEnd, isFull }) => isEnd && !isFull).length,
   };
+}
+
+/** The lines of a block, parted before each chapter's heading: it can stand right below a short line of the text above. */
+function atChapters(lines: readonly string[]): (readonly string[])[] {
+  const isChapter = (line: string) => isTitleLike(line) && matchNumbered(CHAPTER_RE, line) !== null;
+  const starts = lines.flatMap((line, at) => (at > 0 && isChapter(line) ? [at] : []));
+  return [0, ...starts].map((start, i) => lines.slice(start, starts[i]));
 }
 
 /** Headings may be typed right above their text, or below one another as contents. */
