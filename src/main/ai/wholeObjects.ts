@@ -25,6 +25,13 @@ const repaired = (text: string): string =>
     part === ',' ? '' : part.replace(/\p{Cc}/gu, (sign) => JSON.stringify(sign).slice(1, -1)),
   );
 
+/** The JSON in a reply, whatever is said around it: where it begins, and its value, null for one that is not whole. */
+export function jsonIn(text: string): { start: number; value: Json } {
+  const start = text.search(/\{\s*["}]|\[\s*[{\]]/);
+  const end = text.lastIndexOf(text[start] === '[' ? ']' : '}') + 1;
+  return { start, value: parsedJson(text.slice(start, end)) };
+}
+
 /** The objects that are complete in a list of a reply, whose end may be missing. The list begins at the next "[". */
 export function wholeObjects(text: string, from: number): Json[] {
   const start = from < 0 ? -1 : text.indexOf('[', from);

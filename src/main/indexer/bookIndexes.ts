@@ -6,14 +6,16 @@ import { pdfDefaults } from '../export/preview.ts';
 import { requireAllRead } from '../library/index.ts';
 import { exportReferences } from '../references/exportReferences.ts';
 import { PROVIDER_IDS } from '../settings/record.ts';
-import { generateIndex } from './generateIndex.ts';
+import { generateIndex, type IndexRun } from './generateIndex.ts';
 
 const LEAST_FOR_INDEX = 180_000;
 
 /** The indexes that are being generated, one for a book at a time. */
 export class BookIndexes {
   readonly #program: Program;
-  readonly #running = new Map<string, { answer: Promise<AiResult<IndexAnswer>>; isCancelled: boolean }>();
+  readonly #running = new Map<string, { answer: Promise<AiResult<IndexAnswer>>; cancel: AbortController }>();
+  /** What failed runs were answered, by book. It is used until one of them comes to its end. */
+  readonly #answers = new Map<string, IndexRun['answers']>();
 
   constructor(program: Program) {
     this.#program = program;
@@ -23,24 +25,23 @@ export class BookIndexes {
   generate(id: string, request: IndexRequest): Promise<AiResult<IndexAnswer>> {
     const running = this.#running.get(id);
     if (running) return running.answer;
-    const run = { isCancelled: false } as { answer: Promise<AiResult<IndexAnswer>>; isCancelled: boolean };
-    run.answer = asAiWork(this.#program, (signal) =>
-      this.#generate(id, request, signal, () => run.isCancelled),
-    ).finally(() => this.#running.delete(id));
-    this.#running.set(id, run);
-    return run.answer;
+    const cancel = new AbortController();
+    const answer = asAiWork(this.#program, (signal) => this.#generate(id, request, signal, cancel.signal)).finally(() =>
+      this.#running.delete(id),
+    );
+    this.#running.set(id, { answer, cancel });
+    return answer;
   }
 
   cancel(id: string): void {
-    const running = this.#running.get(id);
-    if (running) running.isCancelled = true;
+    this.#running.get(id)?.cancel.abort();
   }
 
   async #generate(
     id: string,
     { provider: asked, model, categories, crossRefs: wantsCrossRefs, pdf }: IndexRequest,
     signal: AbortSignal,
-    isCancelled: () => boolean,
+    cancel: AbortSignal,
   ): Promise<AiResult<IndexAnswer>> {
     const { library, settings } = this.#program;
     if (pdf) await library.updateMeta(id, { pdf });
@@ -51,6 +52,8 @@ export class BookIndexes {
     const saved = settings.providers[provider];
     const crossRefs = wantsCrossRefs !== false;
     const chosen = Object(categories) as Record<string, boolean>;
+    const answers = this.#answers.get(id) ?? new Map();
+    this.#answers.set(id, answers);
     const result = await generateIndex(manifest, texts, pdfDefaults(manifest), {
       provider,
       apiKey: saved?.apiKey ?? '',
@@ -61,10 +64,12 @@ export class BookIndexes {
       refs: await exportReferences(library, id, manifest, texts),
       imageDir: dir,
       signal,
-      isCancelled,
+      cancel,
+      answers,
       onProgress: (progress) => send(this.#program, 'index:progress', { id, ...progress }),
     });
     if (!result.ok) return result;
+    this.#answers.delete(id);
 
     const { terms, warnings, ...made } = result;
     const { entries, preview } = made;

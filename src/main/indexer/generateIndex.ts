@@ -4,9 +4,12 @@ import { INDEX_CATEGORIES } from '../../shared/book/pdfOptions/index.ts';
 import type { Manifest, PdfOptions } from '../../shared/book/types.ts';
 import type { IndexPreviewRow, IndexTerm } from '../../shared/pdf/types.ts';
 import type { BookReferences } from '../../shared/references/bookReferences.ts';
+import { asker, Stopped } from '../ai/asker.ts';
 import { AiError, complete, errorResult } from '../ai/client/index.ts';
+import { pause } from '../ai/pause.ts';
 import { PROVIDERS } from '../ai/providers.ts';
 import { findTerms, typeset } from '../pdf/threads/typesetJob.ts';
+import { sha1 } from '../sha1.ts';
 import { chunkBook } from './bookParts.ts';
 import { partPrompt, systemPrompt } from './prompt.ts';
 import { mergeTerms, type Proposal, salvage } from './proposals.ts';
@@ -24,8 +27,10 @@ export interface IndexRun {
   imageDir: string;
   /** Ends the run at once, wherever it is. */
   signal: AbortSignal;
-  /** The writer's own Cancel takes effect before the next part. */
-  isCancelled(): boolean;
+  /** The writer's own Cancel takes effect before the next question. */
+  cancel: AbortSignal;
+  /** What was proposed for each question so far, also by runs that failed: it is not paid for again. */
+  answers: Map<string, Proposal[]>;
   onProgress(progress: { fraction: number; message: string }): void;
 }
 
@@ -50,7 +55,8 @@ export async function generateIndex(
   try {
     return await generate(manifest, texts, options, run);
   } catch (error) {
-    return errorResult(error, run.provider);
+    const isStop = error instanceof Stopped;
+    return errorResult(isStop ? new AiError('cancelled', 'Index generation was canceled.') : error, run.provider);
   }
 }
 
@@ -67,7 +73,8 @@ async function generate(
     refs,
     imageDir,
     signal,
-    isCancelled,
+    cancel,
+    answers,
     onProgress,
     ...run
   }: IndexRun,
@@ -88,23 +95,17 @@ async function generate(
   const system = systemPrompt(categories, crossRefs, fictionText(manifest) !== '');
   const warnings: string[] = [];
   const proposals: Proposal[][] = [];
+  const service = { provider, apiKey, model, timeoutMs };
+  const ask = asker({ service, complete, pause, stop: cancel, abort: signal });
   for (const [at, part] of parts.entries()) {
-    if (isCancelled()) throw new AiError('cancelled', 'Index generation was canceled.');
+    if (cancel.aborted) throw new Stopped();
     const which = `part ${at + 1} of ${parts.length}`;
     onProgress({ fraction: 0.08 + (0.85 * at) / parts.length, message: `Asking ${name} about ${which}…` });
-    const user = partPrompt(part, at + 1, parts.length);
-    const ask = {
-      apiKey,
-      model,
-      system,
-      user,
-      maxTokens: MAX_REPLY_TOKENS,
-      timeoutMs,
-      signal,
-      task: 'index this text',
-    };
-    const proposed = salvage((await complete(provider, ask)).text);
-    if (!proposed.length) warnings.push(`Part ${at + 1}: the model returned no usable entries.`);
+    const question = { system, user: partPrompt(part, at + 1, parts.length) };
+    const key = sha1(JSON.stringify([provider, model, question]));
+    const proposed = answers.get(key) ?? salvage((await ask(question, MAX_REPLY_TOKENS, 'index this text')).text);
+    if (proposed.length) answers.set(key, proposed);
+    else warnings.push(`Part ${at + 1}: the model returned no usable entries.`);
     proposals.push(proposed);
   }
 

@@ -1,6 +1,6 @@
 import { isRecord } from '../../shared/book/values.ts';
 import type { IndexTerm } from '../../shared/pdf/types.ts';
-import { parsedJson, unfenced, wholeObjects } from '../ai/wholeObjects.ts';
+import { jsonIn, unfenced, wholeObjects } from '../ai/wholeObjects.ts';
 
 /** An entry as a model proposes it: anything can be missing or of another kind. */
 export type Proposal = Record<string, unknown>;
@@ -8,11 +8,10 @@ export type Proposal = Record<string, unknown>;
 /** The entries in a reply, also in one that broke off or holds a bare list. */
 export function salvage(reply: string): Proposal[] {
   const text = unfenced(reply);
-  const whole = parsedJson(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1));
-  const found = Array.isArray(whole?.entries)
-    ? (whole.entries as unknown[])
-    : wholeObjects(text, Math.max(text.indexOf('"entries"'), 0));
-  return found.filter(isRecord);
+  const { start, value } = jsonIn(text);
+  const listed = text.indexOf('"entries"');
+  const found = [value, value?.entries].find(Array.isArray) ?? wholeObjects(text, listed < 0 ? start : listed);
+  return found.filter((entry) => isRecord(entry) && String(entry.heading ?? '').trim());
 }
 
 const MOST_PHRASES = 12;

@@ -37,7 +37,12 @@ export function withoutOffer(text: string, topic: RegExp): string {
   const end = text.trimEnd();
   const at = end.lastIndexOf('\n') + 1;
   const line = wordsOf(end.slice(at));
-  return at && OFFER.test(line) && topic.test(line) ? withoutRule(end.slice(0, at)) : text;
+  const isListed = /^\s*[-*•]\s/.test(end.slice(at));
+  if (!at || isListed || !OFFER.test(line) || !topic.test(line)) return text;
+  return end
+    .slice(0, at)
+    .trimEnd()
+    .replace(/\n\n---$/, '');
 }
 
 const LONGEST_REFUSAL = 600;
@@ -46,8 +51,8 @@ const APOLOGY =
 const REFUSAL =
   /^(i(['’]m| am)? (can['’]?t|cannot|can not|won['’]t|will not|unable to|not able to|must decline)|(ich kann|kann ich)\b[^.]*\bnicht|je ne peux pas|no puedo|non posso|não posso)\b/iu;
 
-/** Whether an answer is nothing but a polite refusal. */
-export function isRefusal(reply: string, topic: RegExp): boolean {
+/** Whether an answer is nothing but a polite refusal. One that is never prose needs no topic. */
+export function isRefusal(reply: string, topic = /(?:)/): boolean {
   const text = withoutOffer(reply, topic).trim();
   const isShortParagraph = !text.includes('\n') && text.length < LONGEST_REFUSAL;
   return isShortParagraph && REFUSAL.test(text.replace(APOLOGY, '')) && topic.test(text);

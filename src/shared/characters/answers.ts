@@ -235,7 +235,10 @@ export interface RunProgress {
   message?: string;
   written?: number;
   failed?: number;
+  /** Chapters that were not read, and behind them people whose entries were refused. */
   skipped?: { label: string; reason: string }[];
+  /** How many of these are people. */
+  refused?: number;
 }
 
 export interface RunEstimate {

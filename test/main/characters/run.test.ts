@@ -167,6 +167,33 @@ test('what an AI refuses or garbles is skipped, told, and asked for by the next 
   assert.deepEqual((await run(TWO, 'two')).asked.slice(0, 2), ['Chapter 2', 'Chapter 3']);
 });
 
+test('the next run writes what failed, and only that; whom the service refuses ends none, and keeps an earlier entry', async (t) => {
+  const { run, runs, tools, put } = await shelfWithRuns(t, nineChapters('Two', 'two'));
+  const answers: Record<string, () => string> = {
+    Finn: () => '---\nname: Finn\n---\n\n## In Nowhere\n\nGone.',
+    Gwen: () => {
+      throw new AiError('refusal', 'No.');
+    },
+  };
+  tools.answer = (question) => answers[subjectOf(question)]?.();
+  const refused = [{ label: 'Gwen', reason: 'No.' }];
+  const first = await run(TWO, 'two');
+  assert.deepEqual([first.phase, first.written, first.failed, first.skipped], ['done', 8, 1, refused]);
+  delete answers.Finn;
+  const second = await run(TWO, 'two');
+  assert.deepEqual([second.asked, second.written, second.skipped], [['Finn', 'Gwen'], 9, refused]);
+  const { Gwen: refuse } = answers;
+  delete answers.Gwen;
+  assert.deepEqual((await run(TWO, 'two')).asked, ['Gwen']);
+  assert.deepEqual((await run(TWO, 'two')).asked, []);
+
+  answers.Gwen = refuse!;
+  await put({ 'Two/c9.md': 'then Gwen met Jack.' });
+  assert.deepEqual((await run(TWO, 'two')).skipped, refused);
+  const { people } = await runs.plan(TWO);
+  assert.ok(people.some(({ name, kind }) => name === 'Gwen' && kind === 'new'));
+});
+
 test('in a series a copied book is read for itself, and a person of the cast gets book sections only', async (t) => {
   const files = {
     ...nineChapters('One', 'one'),

@@ -102,6 +102,35 @@ test('a run that fails, is stopped or brings nothing leaves the index as it was'
   assert.equal(readFileSync(file, 'utf8'), before);
 });
 
+test('a busy service is waited for until the writer cancels, and what it has answered is not paid for again', async (t) => {
+  const { generate, ask, id } = await program(t);
+  /** Which parts were asked about, the first of them not for the first time. */
+  const asked = () =>
+    services.requests
+      .splice(0)
+      .map(({ body }) => Number(/book_part number="(\d)"/.exec(JSON.stringify(body).replaceAll('\\', ''))![1]));
+  services.say = (_, user) => {
+    if (/number=\W+1\W/.test(user)) services.fail('openai', { status: 429 });
+    return saying(ENTRIES)();
+  };
+  const waiting = generate();
+  while (services.requests.length < 2) await sleep(20);
+  await sleep(200); // the failure has arrived, and would end the run if that did not wait
+  await ask('index:cancel', id);
+  const reply = await waiting;
+  assert.equal(reply.ok && reply.data?.ok === false && reply.data.error.kind, 'cancelled');
+  assert.deepEqual(asked(), [1, 2]);
+
+  services.say = saying(ENTRIES);
+  services.fail('openai', { status: 400 });
+  await ask('index:generate', id, { ...REQUEST, categories: { people: false } });
+  assert.deepEqual(asked(), [1], 'another question');
+  await generate();
+  assert.deepEqual(asked(), [2, 3]);
+  await generate();
+  assert.deepEqual(asked(), [1, 2, 3], 'the index was made');
+});
+
 test('what is whole in a reply is taken', () => {
   const cases: [reply: string, headings: string[]][] = [
     ['{"entries": [{"heading": "a"}, null, 3, {"heading": "b"}]}', ['a', 'b']],

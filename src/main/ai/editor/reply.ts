@@ -1,6 +1,6 @@
 import { stringOf } from '../../../shared/book/values.ts';
 import type { Json } from '../client/index.ts';
-import { parsedJson, unfenced, wholeObjects } from '../wholeObjects.ts';
+import { jsonIn, parsedJson, unfenced, wholeObjects } from '../wholeObjects.ts';
 
 export interface EditorReply {
   review?: unknown;
@@ -15,9 +15,8 @@ export interface EditorReply {
  */
 export function parseEditorJson(reply: string): EditorReply | null {
   const text = unfenced(reply);
-  const start = text.search(/\{\s*["}]|\[\s*[{\]]/);
+  const { start, value: whole } = jsonIn(text);
   const isList = text[start] === '[';
-  const whole = parsedJson(text.slice(start, text.lastIndexOf(isList ? ']' : '}') + 1));
   const found = [whole, ...Object.values(whole ?? {})].find(isReview); // some models wrap it once more
   if (found) return found;
   if (isList && whole) return { issues: whole };

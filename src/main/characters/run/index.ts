@@ -1,10 +1,12 @@
+import { isRefusal } from '../../../shared/ai/talk.ts';
 import type { ProviderId } from '../../../shared/ai/types.ts';
 import type { AiImportPlan, RunEstimate, RunProgress } from '../../../shared/characters/answers.ts';
 import { nameKey } from '../../../shared/characters/entry.ts';
 import { type EntryJob, readPrompt, writePrompt } from '../../../shared/characters/prompts/index.ts';
 import { isSameSet } from '../../../shared/characters/set.ts';
 import type { SetScope } from '../../../shared/characters/types.ts';
-import { AiError, complete } from '../../ai/client/index.ts';
+import { type Ask, asker, type Service, Stopped } from '../../ai/asker.ts';
+import { AiError, type Answer, complete } from '../../ai/client/index.ts';
 import { type Pause, pause } from '../../ai/pause.ts';
 import { PROVIDERS } from '../../ai/providers.ts';
 import { asAiWork, type Program } from '../../app/program.ts';
@@ -14,7 +16,6 @@ import { LibraryError } from '../../libraryError.ts';
 import { readAll, type SetEntry } from '../casts.ts';
 import { outside } from '../core/reach.ts';
 import { promptContext } from '../promptFiles.ts';
-import { type Ask, asker, type Service, Stopped } from './asking.ts';
 import {
   isRead,
   labelOf,
@@ -38,6 +39,7 @@ const WORDS_TO_TOKENS = 1.35;
 const READ_OVERHEAD = 900;
 
 type Progress = Omit<RunProgress, 'scope'>;
+type LeftOut = NonNullable<Progress['skipped']>;
 
 export interface RunOptions extends Service {
   bookIds: string[];
@@ -172,6 +174,8 @@ export class CharacterRuns {
   }
 }
 
+const isRefused = (error: unknown): error is AiError => error instanceof AiError && error.kind === 'refusal';
+
 interface RunTools {
   library: Library;
   scope: SetScope;
@@ -197,16 +201,28 @@ class RunUnderWay {
     const cast = await readAll(found.set);
     const run: Run = { ...((await file.load()) ?? emptyRun()), provider, model, books: found.bookIds };
     await this.#readChapters(run, found.chapters, cast);
-    const { total, failed } = await this.#writeEntries(run, found, cast);
+    const { total, refused } = await this.#writeEntries(run, found, cast);
+    const failed = [...run.entries.values()].filter((entry) => entry.failed).length;
     const skipped = found.chapters.flatMap((chapter) => {
       const reason = recordOfChapter(run, chapter)?.skipped;
       return reason === undefined ? [] : [{ label: labelOf(chapter), reason }];
     });
-    return { phase: 'done', done: total, total, label: '', written: total - failed, failed, skipped };
+    return {
+      ...{ phase: 'done', done: total, total, label: '' },
+      ...{ written: run.entries.size - failed, failed, refused: refused.length },
+      skipped: [...skipped, ...refused],
+    };
   }
 
   #checkStop(): void {
     if (this.#tools.isEnding()) throw new Stopped();
+  }
+
+  /** Asks for what is never prose: a polite refusal is told from it. */
+  async #ask(...question: Parameters<Ask>): Promise<Answer> {
+    const answer = await this.#tools.ask(...question);
+    if (isRefusal(answer.text)) throw new AiError('refusal', `The AI declined: ${answer.text.trim()}`);
+    return answer;
   }
 
   async #readChapters(run: Run, chapters: RunChapter[], cast: SetEntry[]): Promise<void> {
@@ -228,30 +244,36 @@ class RunUnderWay {
     { book, heading, md: text }: RunChapter,
     known: { name: string; aliases: string[] }[],
   ): Promise<ChapterNotes & { skipped?: string }> {
-    const { ask } = this.#tools;
     const { system, user } = readPrompt({ book, heading, text, known });
     const notRead = (skipped: string) => ({ people: [], pov: '', unclear: [], skipped });
     try {
       for (const more of ['', '\n\nReply with the JSON object only.']) {
-        const reply = await ask({ system, user: user + more }, NOTES_LENGTH, 'read this chapter');
+        const reply = await this.#ask({ system, user: user + more }, NOTES_LENGTH, 'read this chapter');
         const notes = parseNotes(reply.text);
         if (notes) return notes;
       }
     } catch (error) {
-      if (error instanceof AiError && error.kind === 'refusal') return notRead(error.message);
+      if (isRefused(error)) return notRead(error.message);
       throw error;
     }
     return notRead("the AI's answer could not be read");
   }
 
-  /** Writes the entries whose notes have changed, a few at once. The first failure ends them all. */
-  async #writeEntries(run: Run, found: RunChapters, cast: SetEntry[]): Promise<{ total: number; failed: number }> {
+  /**
+   * Writes the entries whose notes have changed and those that failed before, a few at once. Whom the service refuses keeps
+   * an earlier entry; any other failure ends them all.
+   */
+  async #writeEntries(run: Run, found: RunChapters, cast: SetEntry[]): Promise<{ total: number; refused: LeftOut }> {
     const { library, scope, file, report } = this.#tools;
     const { context } = await promptContext(outside(library), scope);
     const jobs = entryJobs(run, found.chapters, cast, scope.kind === 'series');
     const ids = new Set(jobs.map(({ id }) => id));
     for (const id of run.entries.keys()) if (!ids.has(id)) run.entries.delete(id);
-    const left = jobs.filter((job) => run.entries.get(job.id)?.hash !== hashOf(job));
+    const left = jobs.filter((job) => {
+      const entry = run.entries.get(job.id);
+      return entry?.failed || entry?.hash !== hashOf(job);
+    });
+    const refused: LeftOut = [];
     const total = jobs.length;
     let done = total - left.length;
     report({ phase: 'write', done, total, label: '' });
@@ -259,9 +281,15 @@ class RunUnderWay {
     const work = async () => {
       for (let job = left.shift(); job && !failure; job = left.shift()) {
         this.#checkStop();
-        run.entries.set(job.id, await this.#writeEntry(job, found, (retry) => writePrompt(context, job!, retry)));
-        await file.save(run);
-        report({ phase: 'write', done: ++done, total, label: job.name });
+        const { id, name } = job;
+        try {
+          run.entries.set(id, await this.#writeEntry(job, found, (retry) => writePrompt(context, job!, retry)));
+          await file.save(run);
+        } catch (error) {
+          if (!isRefused(error)) throw error;
+          refused.push({ label: name, reason: error.message });
+        }
+        report({ phase: 'write', done: ++done, total, label: name });
       }
     };
     const note = (error: unknown) => {
@@ -269,7 +297,7 @@ class RunUnderWay {
     };
     await Promise.all(Array.from({ length: WRITE_AT_ONCE }, () => work().catch(note)));
     if (failure) throw failure.error;
-    return { total, failed: [...run.entries.values()].filter((entry) => entry.failed).length };
+    return { total, refused };
   }
 
   async #writeEntry(
@@ -277,9 +305,8 @@ class RunUnderWay {
     { set }: RunChapters,
     promptFor: (retry?: { text: string; faults: string[] }) => ReturnType<typeof writePrompt>,
   ): Promise<EntryRecord> {
-    const { ask } = this.#tools;
     const write = async (retry?: { text: string; faults: string[] }) => {
-      const reply = await ask(promptFor(retry), ENTRY_LENGTH, 'write this entry');
+      const reply = await this.#ask(promptFor(retry), ENTRY_LENGTH, 'write this entry');
       const { text, faults } = checkedEntry(reply.text, job, set, !retry);
       const cut = reply.cut ? ['The answer broke off at its length limit. Write a shorter entry.'] : [];
       return { reply: reply.text.trim(), text, faults: [...cut, ...faults] };

@@ -1,6 +1,7 @@
 import { cutText, listOf, recordOf, textOf } from '../../../shared/book/values.ts';
 import { nameKey } from '../../../shared/characters/entry.ts';
 import { NOTE_FIELDS } from '../../../shared/characters/prompts/index.ts';
+import { jsonIn } from '../../ai/wholeObjects.ts';
 import type { ChapterNotes, PersonNote } from './runFile.ts';
 
 const LONGEST_NAME = 120;
@@ -12,16 +13,13 @@ const short = (value: unknown, length: number) => cutText(textOf(value).trim(), 
 
 /** The notes in an AI's reply about one chapter; null when it holds none. */
 export function parseNotes(reply: string): ChapterNotes | null {
-  let raw: unknown;
-  try {
-    raw = JSON.parse(reply.slice(reply.indexOf('{'), reply.lastIndexOf('}') + 1));
-  } catch {
-    return null;
-  }
-  const { people, pov, unclear } = recordOf(raw);
+  const { value } = jsonIn(reply);
+  const { people, pov, unclear } = Array.isArray(value) ? { people: value } : recordOf(value);
   if (!Array.isArray(people)) return null;
+  const noted = people.flatMap((person) => personNote(recordOf(person)) ?? []);
+  if (people.length && !noted.length) return null; // or a chapter full of people would count as empty
   return {
-    people: people.flatMap((person) => personNote(recordOf(person)) ?? []),
+    people: noted,
     pov: short(pov, LONGEST_NAME),
     unclear: listOf(unclear)
       .map((point) => short(point, LONGEST_POINT))

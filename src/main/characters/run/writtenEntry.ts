@@ -1,26 +1,22 @@
-import { withLineFeeds } from '../../../shared/book/values.ts';
 import { CORE_SECTIONS, nameKey, parseEntry, serializeEntry } from '../../../shared/characters/entry.ts';
 import type { EntryJob } from '../../../shared/characters/prompts/index.ts';
-import { tidyEntry } from '../../../shared/characters/reply/index.ts';
+import { parseBundle, tidyEntry } from '../../../shared/characters/reply/index.ts';
 import { validateEntry } from '../../../shared/characters/validate.ts';
 import type { ResolvedSet } from '../core/scopes.ts';
 
 /** The entry in an AI's reply, without what the AI says around it. */
-function entryIn(reply: string): string {
-  const text = withLineFeeds(reply).trim();
-  const start = /^---[ \t]*$/m.exec(text)?.index ?? 0;
-  const isFenced = /^```\w*$/.test(text.slice(0, start).trimEnd().split('\n').at(-1)!);
-  const end = isFenced ? text.indexOf('\n```', start) : -1;
-  return text.slice(start, end < 0 ? undefined : end);
-}
+const entryIn = (reply: string): string => parseBundle(reply)[0]?.text ?? reply;
 
-/** What a reply lacks. Tidying would fill it, and nobody would see that the AI has left it out. */
-function gapsOf(text: string): string[] {
+/**
+ * What a reply lacks. Tidying would fill it, and nobody would see that the AI has left it out. Asked a second time, it may
+ * leave out some sections.
+ */
+function gapsOf(text: string, isFirst: boolean): string[] {
   const { hasHeader, sections } = parseEntry(text);
   const headings = new Set(sections.map(({ heading }) => nameKey(heading.replace(/(?<![.:])[.:]+$/, ''))));
   return [
     ...(hasHeader ? [] : ['The entry must start with its header between two lines of ---.']),
-    ...CORE_SECTIONS.filter((section) => !headings.has(nameKey(section))).map(
+    ...CORE_SECTIONS.filter((section) => (isFirst || !headings.size) && !headings.has(nameKey(section))).map(
       (section) => `"## ${section}" is missing.`,
     ),
   ];
@@ -44,7 +40,7 @@ function shape(text: string, job: EntryJob, { books, settings }: ResolvedSet): s
   return serializeEntry({ ...entry, header });
 }
 
-/** An AI's reply as an entry, with what is wrong with it; `isFirst` also counts what tidying has filled. */
+/** An AI's reply as an entry, with what is wrong with it; `isFirst` counts each section that tidying has filled. */
 export function checkedEntry(
   reply: string,
   job: EntryJob,
@@ -55,5 +51,5 @@ export function checkedEntry(
   const text = shape(written, job, set);
   const { books, settings } = set;
   const { errors } = validateEntry(text, { id: job.id, books, profiles: settings.profiles, strict: true });
-  return { text, faults: [...(isFirst ? gapsOf(written) : []), ...errors.map(({ message }) => message)] };
+  return { text, faults: [...gapsOf(written, isFirst), ...errors.map(({ message }) => message)] };
 }

@@ -1,17 +1,16 @@
-import { stringOf, withLineFeeds } from '../../book/values.ts';
-import { parseEntry, slugFor } from '../entry.ts';
+import { withLineFeeds } from '../../book/values.ts';
 import { NOTES_PAGES } from '../set.ts';
+import { eachLineWith, firstCharOf, isBlank, isFence, MARK_MAX, opensHeader, tidied } from './lines.ts';
+import { splitEntries } from './splitEntries.ts';
 
 // A bundle is several files in one text, each behind a line that names it. Entries go to chat AIs as one, and come back
-// as one. What comes back can be megabytes of any shape, so it is read in one pass that looks at the start of each line.
+// as one.
 
 export const BUNDLE_END = '=== end ===';
 /** Ends an answer that goes on in the next one. */
 export const BUNDLE_MORE = '=== continued ===';
 export const bundleMark = (path: string): string => `=== ${path} ===`;
 
-/** A longer line never names a file. */
-const MARK_MAX = 300;
 const FILE_NAME = /\.(?:md|markdown|txt)$/i;
 const CLOSING_NAME = /^(?:end|continued|more)(?![\p{L}\p{N}_])/iu;
 const EMPHASIS_AROUND = /^[`*_]+|[`*_]+$/g;
@@ -30,15 +29,6 @@ export function bundleText(files: { rel: string; text: string }[]): string {
   return [...files.flatMap(({ rel, text }) => [bundleMark(rel), text.trimEnd()]), BUNDLE_END, ''].join('\n');
 }
 
-const isBlank = (char: string | undefined) => char === ' ' || char === '\t';
-
-/** Where the line that begins at `start` has its first character that is no blank. */
-function firstCharOf(text: string, start: number): number {
-  let at = start;
-  while (isBlank(text[at])) at++;
-  return at;
-}
-
 /** The name between the equals signs of the line from `start` to `end`, or nothing for any other line. */
 function markedName(text: string, start: number, end: number): string | undefined {
   if (end - start > MARK_MAX) return undefined;
@@ -49,28 +39,6 @@ function markedName(text: string, start: number, end: number): string | undefine
   while (from < last && text[from] === '=') from++;
   while (to > from && text[to - 1] === '=') to--;
   return from - first >= 3 && last - to >= 3 ? text.slice(from, to).trim() : undefined;
-}
-
-/** Whether a header opens behind the line that ends at `lineEnd`. */
-const opensHeader = (text: string, lineEnd: number): boolean => {
-  let start = lineEnd + 1;
-  for (;;) {
-    const end = text.indexOf('\n', start);
-    const first = firstCharOf(text, start);
-    if (end < 0 || first < end) return text.startsWith('id:', start) || text.startsWith('name:', start);
-    start = end + 1;
-  }
-};
-
-/** Calls `look` for each line that begins, behind blanks, with one of the characters. It ends the search with `true`. */
-function eachLineWith(text: string, chars: string, look: (start: number, end: number) => unknown): void {
-  for (let start = 0; start < text.length; ) {
-    const found = text.indexOf('\n', start);
-    const end = found < 0 ? text.length : found;
-    const first = firstCharOf(text, start);
-    if (first < end && chars.includes(text[first]!) && look(start, end) === true) return;
-    start = end + 1;
-  }
 }
 
 /** Whether a text is what an AI gives back, and no character sheet. */
@@ -85,22 +53,20 @@ export function looksLikeBundle(reply: string): boolean {
   return isReply;
 }
 
-const tidied = (text: string) => `${text.trim()}\n`;
-
 /** The files of an AI's reply, or of several answers pasted one behind the other. What the AI says between them is left out. */
 export function parseBundle(reply: string): ReplyFile[] {
   const text = withLineFeeds(reply);
   const files: ReplyFile[] = [];
   let open: { path: string; from: number } | undefined;
   const close = (at: number) => {
-    const body = open && open.from < at ? text.slice(open.from, at).trim() : '';
-    if (open && body) files.push({ path: open.path, text: `${body}\n` });
+    const body = open && open.from < at ? tidied(text.slice(open.from, at)) : '';
+    if (open && body) files.push({ path: open.path, text: body });
     open = undefined;
   };
   eachLineWith(text, '=`~', (start, end) => {
     const first = firstCharOf(text, start);
     if (text[first] !== '=') {
-      if (!open || !(text.startsWith('```', first) || text.startsWith('~~~', first))) return;
+      if (!open || !isFence(text, first)) return;
       if (text.slice(open.from, start).trim()) close(start);
       else open.from = end + 1;
       return;
@@ -113,39 +79,6 @@ export function parseBundle(reply: string): ReplyFile[] {
   });
   close(text.length);
   return files.length ? files : splitEntries(text);
-}
-
-/** Entries one behind the other without lines that name them. */
-function splitEntries(text: string): ReplyFile[] {
-  const starts: number[] = [];
-  const fences: [from: number, to: number][] = [];
-  eachLineWith(text, '-`~', (start, end) => {
-    const first = firstCharOf(text, start);
-    if (text.startsWith('```', first) || text.startsWith('~~~', first)) fences.push([start, end + 1]);
-    else if (text.startsWith('---', first) && !text.slice(first + 3, end).trim() && opensHeader(text, end))
-      starts.push(start);
-  });
-  let fence = 0;
-  return starts.map((start, index) => {
-    const end = starts[index + 1] ?? text.length;
-    let body = '';
-    let from = start;
-    for (; fence < fences.length && fences[fence]![0] < end; fence++) {
-      const [fenceStart, fenceEnd] = fences[fence]!;
-      if (fenceStart < start) continue;
-      body += text.slice(from, fenceStart);
-      from = fenceEnd;
-    }
-    const entry = tidied(body + text.slice(from, end));
-    return { path: `characters/${idOf(entry)}.md`, text: entry };
-  });
-}
-
-/** The id that an entry gives itself, or the one for its name. */
-function idOf(text: string): string {
-  const close = /\n[ \t]*---[ \t]*\n/.exec(text);
-  const { header } = parseEntry(close ? text.slice(0, close.index + close[0].length) : text);
-  return stringOf(header.get('id')) || slugFor(stringOf(header.get('name')));
 }
 
 type NotesPage = (typeof NOTES_PAGES)[number]['id'];

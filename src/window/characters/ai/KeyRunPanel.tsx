@@ -15,7 +15,7 @@ import { useDialogs } from '../../kit/dialogService.ts';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { aboutCount, capitalised, entries } from '../counts.ts';
 import { CastRun, isGoing, type Progress } from './castRun.ts';
-import { notReadText, progressText, readBeforeText, startLabel } from './runTexts.ts';
+import { leftOutText, progressText, readBeforeText, startLabel } from './runTexts.ts';
 
 interface KeyRunPanelProps {
   scope: SetScope;
@@ -158,7 +158,7 @@ function WhatIsSent({ estimate: { chapters, left, words, tokens }, provider, boo
 
 function HowItFares({ progress }: { progress: Progress }) {
   const { phase, done, total } = progress;
-  const notRead = notReadText(progress);
+  const leftOut = leftOutText(progress);
   return (
     <div>
       {isGoing(progress) && (
@@ -173,7 +173,7 @@ function HowItFares({ progress }: { progress: Progress }) {
           dialog meanwhile.
         </p>
       )}
-      {notRead && <p className="caption">{notRead}</p>}
+      {leftOut && <p className="caption">{leftOut}</p>}
     </div>
   );
 }

@@ -22,9 +22,13 @@ export function progressText({ phase, done, total, label, message = '', written 
   }
 }
 
-/** The chapters that no model could make anything of; empty for none. */
-export const notReadText = ({ skipped = [] }: Progress): string =>
-  skipped.length ? `Not read: ${skipped.map(({ label, reason }) => `${label} (${reason})`).join('; ')}.` : '';
+/** The chapters that no model could make anything of, and the people whom it would not write about; empty for none. */
+export function leftOutText({ skipped = [], refused = 0 }: Progress): string {
+  const chapters = skipped.length - refused;
+  const list = (label: string, of: typeof skipped) =>
+    of.length ? [`${label}: ${of.map(({ label, reason }) => `${label} (${reason})`).join('; ')}.`] : [];
+  return [...list('Not read', skipped.slice(0, chapters)), ...list('Not written', skipped.slice(chapters))].join(' ');
+}
 
 export function startLabel(estimate: RunEstimate | undefined, provider: string): string {
   if (estimate?.left) return `Send ${aboutCount(estimate.words)} words to ${provider}`;

@@ -1,11 +1,10 @@
-import type { Prompt } from '../../../shared/characters/prompts/index.ts';
-import { AiError, type Answer, type complete } from '../../ai/client/index.ts';
-import type { Pause } from '../../ai/pause.ts';
+import { AiError, type Answer, type complete } from './client/index.ts';
+import type { Pause } from './pause.ts';
 
 const TRIES = 3;
 const PAUSE_MS = 5000;
 
-/** Ends a run that the writer has stopped, or that went on too long for the Offline mode. */
+/** Ends work that the writer has stopped, or that went on too long for the Offline mode. */
 export class Stopped extends Error {}
 
 export interface Service {
@@ -25,9 +24,9 @@ export interface AskerOptions {
   abort: AbortSignal;
 }
 
-export type Ask = (prompt: Prompt, maxTokens: number, task: string) => Promise<Answer>;
+export type Ask = (prompt: { system: string; user: string }, maxTokens: number, task: string) => Promise<Answer>;
 
-/** Asks the service of a run, a few times when it is busy. */
+/** Asks a service one question after the other, each a few times when it is busy. */
 export function asker({ service, complete, pause, stop, abort }: AskerOptions): Ask {
   const { provider, ...settings } = service;
   const ending = AbortSignal.any([stop, abort]);
