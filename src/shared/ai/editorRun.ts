@@ -38,7 +38,6 @@ function cleanIssue(issue: Record<string, unknown>, at: number): EditorRun['issu
       problem: textOf(issue.problem),
       suggestion: textOf(issue.suggestion),
       severity: SEVERITIES.find((severity) => severity === issue.severity) ?? 'medium',
-      ...('at' in issue && { at: numberOr(issue.at, 0) }),
       ...Object.fromEntries(texts.map((key) => [key, textOf(issue[key])])),
       ...Object.fromEntries(marks.map((key) => [key, isSet(issue[key])])),
     },

@@ -142,8 +142,6 @@ export interface EditorRun {
     applied?: boolean;
     dismissed?: boolean;
     entryUpdated?: boolean;
-    /** The document position of its words. */
-    at?: number;
     /** The words stood in more places than are meant: in which, only the writer knows. */
     ambiguous?: boolean;
   })[];

@@ -5,8 +5,9 @@ import { Viewed } from '../../kit/viewed.ts';
 
 /** A finding as the window shows it. */
 export type Finding = EditorRun['issues'][number] & {
-  /** Whether its words were found in the text; never stored. */
+  /** Whether its words were found in the text, and at which position; never stored. */
   located?: boolean;
+  at?: number;
 };
 
 /** Whether it still waits for the writer. */
@@ -47,7 +48,7 @@ const withMember = <Value>(map: ReadonlyMap<string, Value>, key: string, value: 
 
 const stored = ({ issues, ...run }: DoneRun): EditorRun => ({
   ...run,
-  issues: issues.map(({ located: _, ...issue }) => issue),
+  issues: issues.map(({ located: _, at: __, ...issue }) => issue),
 });
 
 const isSame = (a: DoneRun, b: DoneRun): boolean => JSON.stringify(stored(a)) === JSON.stringify(stored(b));
