@@ -196,6 +196,26 @@ test('a month of evenings on one chapter leaves one copy of it, and an evening t
   assert.equal((await copies()).length, 2);
 });
 
+test('a text has a copy before the writer changes more than a few words of it, wherever it came from', async (t) => {
+  const line = (n: number) => `On day ${n} of that year Marta went to the weir alone.`;
+  const text = Array.from({ length: 12 }, (_, n) => line(n)).join('\n\n');
+  const cases: [what: string, next: string, copies: number][] = [
+    ['a slip', 'x', 2],
+    ['all gone', '', 1],
+    ['a name replaced everywhere', text.replaceAll('Marta', 'Maria'), 2],
+    ['a word corrected', text.replace('Marta', 'Maria'), 1],
+    ['put in another order', text.split('\n\n').reverse().join('\n\n'), 1],
+  ];
+  for (const [what, next, count] of cases) {
+    const { library, at, copies } = await book(t, text);
+    await library.writeChapter('b1', 'c1', next, { base: text });
+    await library.ownTexts.keepAll();
+    const kept = (await copies()).map((name) => readFileSync(at(`Tide/.versions/${name}`), 'utf8'));
+    assert.equal(kept.length, count, what);
+    assert.equal(kept.includes(`${text}\n`), count > 1 || !next, what);
+  }
+});
+
 test('what the writer saved is copied though another program took the whole book away', async (t) => {
   const { library, at, read, copies } = await book(t, 'Begun.\n');
   await library.writeChapter('b1', 'c1', 'An evening.\n', { base: 'Begun.\n' });

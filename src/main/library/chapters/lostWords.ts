@@ -7,8 +7,6 @@ const WORD =
 const ROW = 4;
 /** A paragraph of fewer letters is short. */
 const SHORT = 100;
-/** Corrections change no more of a paragraph at a time. */
-const CORRECTED = 0.1;
 /** Shorter paragraphs come and go with any correction. */
 const SHORTEST = 4;
 
@@ -50,9 +48,9 @@ function compare(before: string, others: readonly string[]): Loss[] {
   });
 }
 
-/** How many words of a text stand in none of the others. What corrections took from a paragraph does not count. */
+/** How many words of a text stand in none of the others. */
 export const lostWords = (before: string, others: readonly string[]): number =>
-  compare(before, others).reduce((sum, { words, lost }) => sum + (lost > words * CORRECTED ? lost : 0), 0);
+  compare(before, others).reduce((sum, { lost }) => sum + lost, 0);
 
 /** The paragraphs of a text of which most words stand in none of the others. */
 export const lostParagraphs = (before: string, others: readonly string[]): string[] =>

@@ -29,7 +29,7 @@ export const SAVED = 'saved';
 /** A text that is among so many copies needs no other one. */
 const LOOKED_AT = 3;
 /** So many words may be lost with a copy that gives way. */
-const FEW_WORDS = 5;
+const FEW_WORDS = 8;
 
 const UNLABELLED_ORIGINAL_RE = /--original(?:-\d+)?\.md$/;
 
