@@ -459,6 +459,32 @@ test('a write that another computer does not see costs neither of them anything'
   assert.equal(desk.cloud.status().conflicts + lap.cloud.status().conflicts, 0);
 });
 
+test('a text that waits for the writer’s choice still does when another computer has not seen its new title', async (t) => {
+  const { desk, lap, hooks } = await twoComputers(t);
+  for (const each of [desk, lap]) {
+    await each.put({ 'Tide/chapters/one.md': `The sea of the ${each.name}.\n` });
+    await each.cloud.sync();
+  }
+  await lap.library.structureOp('b000000001', { type: 'update', id: 'one', title: 'Rain' });
+  await desk.put({ 'Tide/chapters/two.md': 'The wide shore.\n' });
+  hooks.onRequest = async (_address, { method }) => {
+    if (method !== 'PATCH') return;
+    hooks.onRequest = undefined;
+    await lap.cloud.sync();
+  };
+  await desk.cloud.sync();
+  await settle(lap, desk);
+  const texts = (await lap.cloud.conflicts()).map(({ local, remote }) => [local.text, remote.text]);
+  assert.deepEqual(texts, [['The sea of the lap.\n', 'The sea of the desk.\n']]);
+  for (const { library } of [desk, lap]) {
+    const { manifest } = await library.loadAllChapters('b000000001');
+    assert.deepEqual(
+      allChapters(manifest).map(({ chapter }) => chapter.title),
+      ['Rain', 'Part of two'],
+    );
+  }
+});
+
 for (const [what, { isRestored = false, goesOn = false }] of Object.entries({
   'killed while it syncs a text that two computers changed, the program still asks': {},
   'killed while it syncs such a text, it still asks when the other one has gone on': { goesOn: true },

@@ -5,6 +5,7 @@ import { hashesOf } from '../files/scan.ts';
 import { filesOf, type ListedRecord, writesOf } from '../library/records.ts';
 import type { FolderState, Hashes, Replaced } from '../state/syncState.ts';
 import type { FolderNow } from './payload.ts';
+import type { Retitled } from './retitled.ts';
 
 /** What this computer knows of a record since it last compared or wrote it. */
 export type Known = Pick<FolderState, 'recordId' | 'writes' | 'lastWrite'>;
@@ -125,19 +126,33 @@ export function nextApart(
 
 const withoutBlanks = (hashes: Hashes): Hashes => Object.fromEntries(Object.entries(hashes).filter(([, hash]) => hash));
 
-/** What takes the files that both sides have in common back to the record that this computer has replaced. */
+/**
+ * What takes the files that both sides have in common back to the record that this computer has replaced. There, chapters
+ * that were `retitled` here have their old names.
+ */
 export function undoOf(
   deviceId: string,
   known: Known | undefined,
   { base, files }: FolderNow,
   replaced: ListedRecord,
+  retitled: readonly Retitled[] = [],
 ): Replaced {
   const before = hashesOf(filesOf(replaced));
   const undo = Object.entries(base)
     .filter(([rel, hash]) => files.get(rel)?.h === hash && before[rel] !== hash)
     .map(([rel]) => [rel, before[rel] ?? '']);
   const removed = Object.entries(before).filter(([rel]) => !files.has(rel));
-  return { writes: writesOf(replaced, known?.writes)[deviceId] ?? 0, files: Object.fromEntries([...undo, ...removed]) };
+  // Of a text that waits for the writer's choice, both have an older one in common, there under the old name.
+  const waiting = retitled
+    .filter(({ by, to }) => by === 'here' && files.get(to)?.h !== base[to])
+    .flatMap(({ from, to }) => [
+      [to, ''],
+      [from, base[to] ?? ''],
+    ]);
+  return {
+    writes: writesOf(replaced, known?.writes)[deviceId] ?? 0,
+    files: Object.fromEntries([...undo, ...removed, ...waiting]),
+  };
 }
 
 /**

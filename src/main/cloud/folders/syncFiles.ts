@@ -66,7 +66,9 @@ export async function syncFiles(
     engine.log(`${nameInLog(target)}: ${skipped.size} file(s) changed during the sync; compared again next time`);
   const next = await nextRecord(target, scan, compared, { incoming, skipped, open });
   const written = await updateRecord(engine, target, record, next);
-  const undo = written && written !== record ? undoOf(engine.state.deviceId, before, next, record) : undefined;
+  const { deviceId } = engine.state;
+  const isNew = written !== null && written !== record;
+  const undo = isNew ? undoOf(deviceId, before, next, record, compared.retitled) : undefined;
   const isOpen = (rel: string) => open.has(rel) || !compared.takesPart(rel);
   if (written) await remember(engine, target, written, next, { before, incoming, isOpen, undo, scan });
   if (written && scan.unread.size) throw cannotRead(target, scan.unread);
