@@ -171,5 +171,8 @@ test('a pasted passage brings its sources along, and cites no other work', () =>
   const renamed = ['smith', 'See [@smith, p. 3; @jones], and \\[@smith2010].', 'gone'];
   assert.deepEqual(paste(), renamed);
   assert.deepEqual(paste(), renamed, 'nothing comes twice');
+  const corrected = citations.getView().sources.map((source) => ({ ...source, publisher: 'Quay' }));
+  citations.takeSources(corrected);
+  assert.deepEqual(paste(), renamed, 'nor does what the writer has corrected since');
   assert.deepEqual(stored, [['smith2010 The Weir', 'smith Another Weir', 'jones Mills']]);
 });

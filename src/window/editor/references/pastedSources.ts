@@ -31,6 +31,9 @@ export function pastedSources(tools: () => Tools) {
   });
 }
 
+/** Which source of a book another book's source has become: the writer may have corrected it there since. */
+const becameIn = new Map<string, string>();
+
 /**
  * Adds what a passage cites to the book's sources, and answers the passage as this book cites it. It is saved at once, before
  * any text that the passage comes into.
@@ -52,9 +55,13 @@ export function bringSources(tools: Tools, theirs: readonly Source[], passage: S
   let sources = before;
   const keys = new Map<string, string>();
   for (const source of brought) {
-    const known = sources.find((one) => contentOf(one) === contentOf(source));
+    const content = contentOf(source);
+    const origin = `${bookId} ${source.id} ${content}`;
+    const became = becameIn.get(origin);
+    const known = sources.find((one) => contentOf(one) === content) ?? sources.find(({ id }) => id === became);
     const own = known ?? { ...copyOf(source, sources), used: new Date().toISOString() };
     if (!known) sources = [...sources, own];
+    becameIn.set(origin, own.id);
     if (own.id !== source.id) keys.set(source.id, own.id);
   }
   if (sources !== before) {
