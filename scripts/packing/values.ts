@@ -35,14 +35,18 @@ const shapeOf = (value: unknown): unknown =>
         .sort()
     : typeof value;
 
-const isPage = (text: string): boolean => /^https?:\/\/[^/\s]+\.[^/\s]+/.test(text);
+/** A place on the internet. Names in "example" are stand-ins, and belong to nobody. */
+const HOST = String.raw`[^\s/@]+\.(?!example\b)[^\s/@.]+`;
+const PAGE = new RegExp(String.raw`^https?://${HOST}(?:/\S*)?$`);
+const EMAIL = new RegExp(`^[^\\s@:]+@${HOST}$`);
 
 /** What is wrong with the values that the maker gives, or nothing. */
 export function faultOf(values: unknown): string | undefined {
   if (JSON.stringify(shapeOf(values)) !== JSON.stringify(shapeOf(FOR_TRIES)))
     return `has to hold exactly these values, as texts:\n${JSON.stringify(blank(FOR_TRIES), null, 2)}`;
   const { website, product, manual, email, copyrightPage } = (values as BuildValues).addresses;
-  const isWhole = [website, product, manual, `https://${copyrightPage}`].every(isPage) && /^\S+@\S+\.\S+$/.test(email);
+  const isWhole =
+    [website, product, manual, `https://${copyrightPage}`].every((page) => PAGE.test(page)) && EMAIL.test(email);
   return isWhole
     ? undefined
     : 'has to name the addresses: "website", "product" and "manual" begin with https://, "copyrightPage" does not, and "email" is one. Only "postal" may be empty.';

@@ -14,6 +14,7 @@ test('no installer is made with addresses that are missing or lead nowhere', () 
   const faultIn = (changes: object) => faultOf({ ...FOR_TRIES, addresses: { ...addresses, ...changes } });
   assert.equal(faultIn({}), undefined);
   for (const key of ['website', 'product', 'manual', 'email', 'copyrightPage']) assert.ok(faultIn({ [key]: '' }), key);
+  assert.ok(faultIn({ website: 'https://maker.example' }), 'such names belong to nobody');
   assert.ok(faultIn({ copyrightPage: 'https://maker.org/studio' }), 'it prints as it stands');
   const { addresses: _, ...older } = FOR_TRIES;
   assert.match(faultOf(older)!, /exactly these values[\s\S]*"website": ""/);
