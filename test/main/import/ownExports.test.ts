@@ -23,7 +23,7 @@ const TEXTS = {
   lists: `${prose('Ada')}\n\n&nbsp;\n\n${prose('The boat')}\n\n* * *\n\n${prose('Nobody')}[^1]\n\n[^1]: By the clock.\n`,
   verse: `${prose('The lamp')}\n\n${POEM}\n\n&nbsp;\n\n&nbsp;\n\n${prose('The pilot')}\n`,
   chart: `${prose('The chart')}\n\n![The harbour](images/chart.png)\n\n${prose('The drawer')}\n`,
-  after: `${prose('The harbour')}\n\n&nbsp;\n\n${prose('The sea')}\n`,
+  after: `## Later\n\n### Much Later\n\n${prose('The harbour')}\n\n&nbsp;\n\n${prose('The sea')}\n`,
 };
 const chapter = (id: string, title: string) => ({
   ...{ type: 'chapter', id: id.padEnd(10, '0'), title },
@@ -102,6 +102,8 @@ test('a book that was exported comes back with its parts, chapters, scene breaks
     if (format === 'pdf') assert.deepEqual(withoutBreaks(found), withoutBreaks(book), format);
     else assert.deepEqual(found, book, format);
     const names = images.map(({ name }) => name);
+    if (!['txt', 'pdf'].includes(format))
+      assert.match(JSON.stringify(back), /"## Later\\n\\n### Much Later/, `subheadings in ${format}`);
     assert.doesNotMatch(JSON.stringify([front, body, back, names]), /Marrowleaf/i, format);
     if (format !== 'epub') assert.equal(meta.publisher, 'Quay Press', format);
   }

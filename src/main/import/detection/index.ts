@@ -67,11 +67,17 @@ export function detectChapters(paragraphs: readonly ImportParagraph[], hints: De
   };
 }
 
-function markSubheadings({ paras, classes }: Manuscript, { starts, level }: Boundaries): void {
-  for (const [at, found] of classes.entries()) {
-    if (found.type !== 'heading' || starts.has(at)) continue;
-    const depth = Math.max(found.level - level + 1, sectionDepth(paras[at]!.text));
-    if (depth > 1) paras[at]!.subheading = depth === 2 ? 2 : 3;
+/** Manuscripts leave out levels: whichever comes first below the chapters' own is the first one inside them. */
+function markSubheadings({ paras, classes }: Manuscript, { starts, titles, level }: Boundaries): void {
+  const inside = [...classes.entries()].flatMap(([at, found]) =>
+    found.type === 'heading' && !starts.has(at) && !titles.has(at) ? [{ para: paras[at]!, level: found.level }] : [],
+  );
+  const deeper = [...new Set(inside.map((heading) => heading.level))]
+    .filter((own) => own > level)
+    .sort((a, b) => a - b);
+  for (const heading of inside) {
+    const depth = Math.max(deeper.indexOf(heading.level) + 2, sectionDepth(heading.para.text));
+    if (depth > 1) heading.para.subheading = depth === 2 ? 2 : 3;
   }
 }
 
