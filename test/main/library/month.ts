@@ -156,11 +156,11 @@ class Month {
     const live = placesOfWords(files.filter(({ path }) => !path.includes('.versions') && path.startsWith(this.#root)));
     const all = placesOfWords(files);
     for (const [paragraph, went = this.#day] of this.#saved) {
-      if (went === this.#day && isInOneFile(paragraph, live)) continue;
+      if (went === this.#day && isInOneFile(paragraph, live, 1)) continue;
       if (this.#day - went >= KEPT_DAYS) this.#saved.delete(paragraph);
       else {
         this.#saved.set(paragraph, went);
-        assert.ok(isInOneFile(paragraph, all), `Day ${this.#day}: of day ${went}, this is gone: ${paragraph}`);
+        assert.ok(isInOneFile(paragraph, all, MOST), `Day ${this.#day}: of day ${went}, this is gone: ${paragraph}`);
       }
     }
   }
@@ -174,13 +174,14 @@ function placesOfWords(files: { text: string }[]): Map<string, number[]> {
   return places;
 }
 
-function isInOneFile(paragraph: string, places: Map<string, number[]>): boolean {
+/** Whether a file has this share of a paragraph. */
+function isInOneFile(paragraph: string, places: Map<string, number[]>, share: number): boolean {
   const words = paragraph.split(' ');
   const counts = Map.groupBy(
     words.flatMap((word) => places.get(word) ?? []),
     (file) => file,
   );
-  return [...counts.values()].some(({ length }) => length >= words.length * MOST);
+  return [...counts.values()].some(({ length }) => length >= words.length * share);
 }
 
 async function textsBelow(folder: string): Promise<{ path: string; text: string }[]> {
