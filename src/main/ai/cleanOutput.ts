@@ -36,7 +36,7 @@ function notSetOff(text: string, original: string): string {
 }
 
 const ABOUT_THE_TASK =
-  /\b(versions?|passages?|tone|style|changes|wording|phrasing|draft|rewrit\w+|rephras\w+|revis(ed?|ions?)|edit(s|ed)?|text[eo]?|testo|adjust\w*|tweak\w*|pasaje|brano|trecho|versi[oó]n\w*|versão)\b/iu;
+  /\b(versions?|passages?|tone|style|changes|wording|phrasing|draft|rewrit\w+|rephras\w+|revis(ed?|ions?)|edit(s|ed)?|text[eo]?|testo|adjust\w*|tweak\w*|pasaje|brano|trecho|versi[oó]n\w*|versão)\b|отрывок|вариант|段落|改写|文章/iu;
 
 const linesIn = (text: string): number => text.split('\n').filter((line) => line.trim()).length;
 

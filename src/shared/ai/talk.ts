@@ -6,7 +6,7 @@ export const OPENING =
   /^(here['’]s\b|here is\b|sure[,!]|(the )?(rephrased|rewritten|revised|edited) (passage|version|text)\b)/i;
 /** So do people in novels. In other languages, what models begin with there. */
 export const POLITE_OPENING =
-  /^(certainly|of course|absolutely|i['’]ve (rephrased|revised|reworded|rewritten)|hier ist|hier sind|voici|aquí (tienes|está)|aqui está|ecco)(?!\p{L})/iu;
+  /^(certainly|of course|absolutely|i['’]ve (rephrased|revised|reworded|rewritten)|hier ist|hier sind|voici|aquí (tienes|está)|aqui está|ecco|вот)(?!\p{L})|^以下[是为は]/iu;
 
 const OFFER =
   /^((please |just )?let me know|feel free|would you like|do you want|if you['’]d like|if you want|i hope|i can also|(however|instead),? i can|happy to|(shall|should) i (continue|go on|proceed))\b/i;

@@ -40,6 +40,7 @@ const rephrased: [what: string, passage: string, answer: string, becomes: string
     'Hier ist die überarbeitete Passage:\n\nDunkel lag das Meer.',
     'Dunkel lag das Meer.',
   ],
+  ['the same in a script without spaces', '海很黑。', '以下是改写后的段落：\n\n海面一片漆黑。', '海面一片漆黑。'],
   [
     'an introduction in the line of the passage',
     SEA,
@@ -82,6 +83,12 @@ const rephrased: [what: string, passage: string, answer: string, becomes: string
     'He waited.\n\nWrite if you want to come.',
     "He was waiting.\n\nLet me know if you'd like to come.",
     "He was waiting.\n\nLet me know if you'd like to come.",
+  ],
+  [
+    'a passage that introduces a speech',
+    'He told them:\n\n“Go.”',
+    'Here is what he told them:\n\n“Go!”',
+    'Here is what he told them:\n\n“Go!”',
   ],
   [
     'somebody who cannot do a thing',
@@ -136,6 +143,7 @@ const reviewed: [
   // Good answers that look bad
   ['no findings', '{"issues": []}', { found: [] }],
   ['an empty list', '```\n[]\n```', { found: [] }],
+  ['findings that nobody asked for', `{"issues": [${finding('cant', "can't", 'pacing')}]}`, { found: [] }],
   ['a finding in a Chinese chapter', `{"issues": [${finding('他门', '他们')}]}`, { found: ['他门 → 他们'] }],
   ['one that only changes marks', `{"issues": [${finding('"No"', '“No”')}]}`, { found: ['"No" → “No”'] }],
 ];

@@ -9,9 +9,9 @@ export interface FindingPlace extends Range {
 }
 
 /**
- * Where the open findings of a review stand in the text that was reviewed, or else outside it. One that has its place keeps it. Of those that
- * would change the same words alike each takes one of the other places, unless there are more of these than findings: then some
- * of the words are right.
+ * Where the open findings of a review stand in the text that was reviewed, or else outside it. One that has its place keeps
+ * it. Of those that would change the same words alike each takes one of the other places, unless there are more of these than
+ * findings: then some of the words are right.
  */
 export function findingPlaces(
   doc: PmNode,
