@@ -49,7 +49,7 @@ const LONGEST_REFUSAL = 600;
 const APOLOGY =
   /^((i['’]m (very |really )?|i am )?sorry|i apologi[sz]e|i['’]m afraid|unfortunately|as an ai\b[^,]*|(es )?tut mir leid|leider|(je suis )?désolée?|lo siento|mi dispiace|desculpe)(?!\p{L})[\s,.]*((but|aber|mais|pero|ma|mas) )?/iu;
 const REFUSAL =
-  /^(i(['’]m| am)? (can['’]?t|cannot|can not|won['’]t|will not|unable to|not able to|must decline)|(ich kann|kann ich)\b[^.]*\bnicht|je ne peux pas|no puedo|non posso|não posso)\b/iu;
+  /^(i(['’]m| am)? (can['’]?t|cannot|can not|won['’]t|will not|unable to|not able to|must decline|do(n['’]t| not) (see|have access to))|(ich kann|kann ich)\b[^.]*\bnicht|je ne peux pas|no puedo|non posso|não posso)\b/iu;
 
 /** Whether an answer is nothing but a polite refusal. One that is never prose needs no topic. */
 export function isRefusal(reply: string, topic = /(?:)/): boolean {

@@ -113,7 +113,7 @@ const replies: [what: string, reply: string, becomes: Record<string, string>][] 
   ],
   [
     'bold names without fences',
-    `**characters/ann.md**\n\n${ANN}\n\n**notes/pov.md**\n\n${POV}\n\n**characters/bob.md:**\n\n${BOB}\n\n---\n\n${OFFER}`,
+    `**characters/ann.md**\n\n${ANN}\n\n**notes/pov.md**\n\n${POV}\n\n---\n\n### Bob\n\n${BOB}\n\n---\n\n${OFFER}`,
     { ...BOTH, pov: POV },
   ],
   [

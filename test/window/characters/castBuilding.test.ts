@@ -5,6 +5,7 @@ import type { CastList, RunEstimate } from '../../../src/shared/characters/answe
 import type { SetScope } from '../../../src/shared/characters/types.ts';
 import { CastRun } from '../../../src/window/characters/ai/castRun.ts';
 import { ChatRoute, wordsIn } from '../../../src/window/characters/ai/chatRoute.ts';
+import { leftOutText } from '../../../src/window/characters/ai/runTexts.ts';
 
 const SCOPE: SetScope = { kind: 'series', id: 'tides' };
 const OTHER: SetScope = { kind: 'book', id: 'tides' };
@@ -53,6 +54,13 @@ test('a run is shown as it is, whatever the order in which answers and events co
   questions[3]!.fail(new Error('AI is off.'));
   await turn();
   assert.deepEqual([run.getView().progress, told], [undefined, ['AI is off.']]);
+});
+
+test('chapters that were not read, and people whose entries were refused, are named apart', () => {
+  const skipped = ['One: Chapter 1', 'Ann'].map((label) => ({ label, reason: 'No.' }));
+  const done = { phase: 'done', done: 9, total: 9, label: '', skipped } as const;
+  assert.equal(leftOutText({ ...done, refused: 1 }), 'Not read: One: Chapter 1 (No.). Not written: Ann (No.).');
+  assert.equal(leftOutText({ ...done, refused: 2 }), 'Not written: One: Chapter 1 (No.); Ann (No.).');
 });
 
 test('a button that has just changed from Start to Stop, or back, is not pressed by the second half of a double press', async (t) => {

@@ -37,11 +37,14 @@ export function eachLineWith(text: string, chars: string, look: (start: number, 
 }
 
 const WHAT_IS_OFFERED =
-  /\b(?:entr(?:y|ies)|characters?|cast|files?|notes?|chapters?|sections?|database|details?|format|zip|me to|this helps)\b/i;
+  /\b(?:entr(?:y|ies)|characters?|cast|files?|notes?|chapters?|sections?|database|details?|format|zip|changes|adjust\w*|anything|more|me to|this helps)\b/i;
 
-/** A file's text without the white space around it and what the AI offers behind it; empty for none. */
+/** What announces the next file: a rule, a heading of another level than an entry's sections, or both. */
+const ANNOUNCEMENT = /(?:\n\n---)?(?:(?<!\n)\n+(?:#|#{3,6}) [^\n]*)?$/;
+
+/** A file's text without the white space around it and what the AI says behind it; empty for none. */
 export function tidied(text: string): string {
-  const body = withoutOffer(text.trim(), WHAT_IS_OFFERED);
+  const body = withoutOffer(text.trim(), WHAT_IS_OFFERED).replace(ANNOUNCEMENT, '').trimEnd();
   return body && `${body}\n`;
 }
 

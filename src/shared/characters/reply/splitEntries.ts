@@ -6,7 +6,7 @@ import { eachLineWith, firstCharOf, isFence, MARK_MAX, opensHeader, tidied } fro
 
 /** A heading, bold or code line that is nothing but a file's name. Some AIs number them, or write "File:" before. */
 const NAMED =
-  /^(?![*_-][ \t])(?=[#*_`])[^\p{L}\p{N}]*(?:\d+[.)][^\p{L}\p{N}]+)?(?:file:[^\p{L}\p{N}]*)?([^\s`*]+\.md)[`*_:]*[ \t]*$/iu;
+  /^(?![*_-][ \t])(?=[#*_`])[^\p{L}\p{N}]*(?:(?:file ?)?\d*[.):][^\p{L}\p{N}]+){0,2}([\p{L}\p{N}][^\s`*]*\.md)[`*_:]*[ \t]*$/iu;
 
 /** A file as it is found in a reply: an entry from its header on, or what stands behind a line with its name. */
 interface FoundFile {
@@ -62,12 +62,12 @@ const SECTION_OF_FORMAT = new RegExp(`^## (?:${[...CORE_SECTIONS, SECRETS_SECTIO
  * only its header into the fence.
  */
 function ownText(text: string, { from, to, isFenced, fences }: FoundFile): string {
-  const sections = [...text.slice(from, to).matchAll(SECTION)].map(({ index, 0: line }) => ({
-    at: from + index,
-    line,
-  }));
-  const [firstSection, lastSection] = [sections[0]?.at ?? to, sections.at(-1)?.at ?? from];
-  const lastOfFormat = sections.findLast(({ line }) => SECTION_OF_FORMAT.test(line))?.at ?? from;
+  let [firstSection, lastSection, lastOfFormat] = [to, from, from];
+  for (const { index, 0: line } of text.slice(from, to).matchAll(SECTION)) {
+    lastSection = from + index;
+    firstSection = Math.min(firstSection, lastSection);
+    if (SECTION_OF_FORMAT.test(line)) lastOfFormat = lastSection;
+  }
   let own = '';
   let at = from;
   for (const fence of fences) {
