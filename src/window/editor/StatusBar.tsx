@@ -53,8 +53,10 @@ function BookCount() {
 function SaveStatus() {
   const { saving, isFileMissing } = useChapter();
   const view = useSyncExternalStore(saving.subscribe, saving.getView);
+  const isFailure = view.state in FAILURES || isFileMissing;
   return (
-    <span className={`saved ${view.state}`} role="status">
+    // Of saving, only what goes wrong is read out: each pause would end in "Saved".
+    <span className={`saved ${view.state}`} role="status" aria-live={isFailure ? undefined : 'off'}>
       {isFileMissing && view.state === 'saved' ? <FileMissing /> : <SaveState {...view} />}
     </span>
   );

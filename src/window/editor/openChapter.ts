@@ -26,6 +26,7 @@ import { noticeCursor } from './text/noticeCursor.ts';
 import { spareOutOfSight } from './text/outOfSight.ts';
 import { chapterHtml } from './text/pastedHtml.ts';
 import { cutPlainly } from './text/plainCut.ts';
+import { sayWhatIsSelected } from './text/sayWhatIsSelected.ts';
 import { sceneBreak } from './text/sceneBreak.ts';
 import { chapterSchema, editorExtensions } from './text/schema.ts';
 import { noteFromDisk, takeIn, type Writer } from './text/takeIn.ts';
@@ -88,6 +89,7 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       sceneBreak,
       sightLine,
       lineEnd,
+      sayWhatIsSelected,
       editorKeys.configure({ save: () => void saving.saveChapter(true) }),
       ...tools.extensions(),
     ],

@@ -8,6 +8,8 @@ interface DropdownMenuProps {
   children?: ReactNode;
   className?: string;
   title?: string;
+  /** The name of the menu, where the title tells those who don't see its place too little. */
+  label?: string;
   align?: 'left' | 'right';
   onOpenChange?: (open: boolean) => void;
 }
@@ -18,6 +20,7 @@ export function DropdownMenu({
   children = <Icon name="dots" />,
   className = 'icon-btn',
   title,
+  label,
   align = 'right',
   onOpenChange,
 }: DropdownMenuProps) {
@@ -59,7 +62,7 @@ export function DropdownMenu({
           items={items}
           anchor={opened.anchor}
           align={align}
-          label={title}
+          label={label ?? title}
           focusFirst={opened.byKeyboard}
           returnFocus={button.current}
           onClose={close}

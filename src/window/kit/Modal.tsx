@@ -21,6 +21,8 @@ export interface ModalProps {
   title?: ReactNode;
   /** Its name where it has no title. */
   'aria-label'?: string;
+  /** The id of what is heard with its name: a question says what it is about. */
+  'aria-describedby'?: string;
   /** Called to close the window. Without it the window cannot be closed from inside. */
   onClose?: (() => void) | undefined;
   children?: ReactNode;
@@ -55,6 +57,7 @@ function holdKeys(): () => void {
 export function Modal({
   title,
   'aria-label': label,
+  'aria-describedby': about,
   onClose,
   children,
   footer,
@@ -142,6 +145,7 @@ export function Modal({
         role="dialog"
         aria-modal="true"
         aria-label={label}
+        aria-describedby={about}
         aria-labelledby={title ? heading : undefined}
         tabIndex={-1}
       >

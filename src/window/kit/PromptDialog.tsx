@@ -43,6 +43,7 @@ export function PromptDialog({
       title={title}
       width={460}
       dirty={false}
+      aria-describedby={`${form}-about`}
       onClose={cancel}
       footer={
         <FormButtons form={form} busy={busy} onCancel={cancel}>
@@ -50,7 +51,11 @@ export function PromptDialog({
         </FormButtons>
       }
     >
-      {message && <p className="message muted">{message}</p>}
+      {message && (
+        <p id={`${form}-about`} className="message muted">
+          {message}
+        </p>
+      )}
       <form
         id={form}
         onSubmit={(event) => {

@@ -36,7 +36,9 @@ export function MisspellingCard({ check, view, current }: MisspellingCardProps) 
           </span>{' '}
           {chaptersLeft > 0 && <span>{countOf(chaptersLeft, 'more chapter')} to check</span>}
         </p>
-        <Context key={current.from} {...current} />
+        <div role="status" /* the focus stays on the list, from word to word */>
+          <Context key={current.from} {...current} />
+        </div>
         <Suggestions check={check} view={view} />
       </div>
       <input
@@ -83,13 +85,13 @@ export function MisspellingCard({ check, view, current }: MisspellingCardProps) 
 }
 
 /** The list may have been scrolled for the word before. */
-const showFromTop = (passage: HTMLElement | null) => passage?.parentElement?.scrollTo(0, 0);
+const showFromTop = (passage: HTMLElement | null) => passage?.closest('.asked')?.scrollTo(0, 0);
 
 function Context({ text, offset, end, word }: Misspelling) {
   const before = text.slice(Math.max(0, offset - CONTEXT), offset);
   const after = text.slice(end, end + CONTEXT);
   return (
-    <p ref={showFromTop} className="passage">
+    <p ref={showFromTop} id={PASSAGE} className="passage">
       {offset > CONTEXT ? `…${before.trimStart()}` : before}
       <mark className="in-hand">{word}</mark>
       {text.length > end + CONTEXT ? `${after.trimEnd()}…` : after}
@@ -97,6 +99,7 @@ function Context({ text, offset, end, word }: Misspelling) {
   );
 }
 
+const PASSAGE = 'misspelled-passage';
 const idOf = (at: number) => `suggestion-${at}`;
 
 function Suggestions({ check, view }: Pick<MisspellingCardProps, 'check' | 'view'>) {
@@ -121,6 +124,7 @@ function Suggestions({ check, view }: Pick<MisspellingCardProps, 'check' | 'view
       tabIndex={0}
       data-first
       aria-label="Suggestions"
+      aria-describedby={PASSAGE}
       aria-activedescendant={idOf(chosen)}
       onKeyDown={steer}
     >
