@@ -5,17 +5,17 @@ interface BannerCheckboxProps {
   /** Anything but false shows the banner. */
   value: boolean | undefined;
   onChange: (shown: boolean) => void;
-  disabled?: boolean;
+  /** Without a title page, the mark stands on the copyright page. */
+  titlePage?: boolean;
 }
 
 /** Whether an export carries the program's mark, with a link to its page. */
-export const BannerCheckbox = ({ value, onChange, disabled = false }: BannerCheckboxProps) => (
+export const BannerCheckbox = ({ value, onChange, titlePage = true }: BannerCheckboxProps) => (
   <Check
     checked={value !== false}
     onChange={onChange}
-    disabled={disabled}
     title={`The ${APP_NAME} logo, with a link to the ${APP_NAME} web page`}
   >
-    “{BANNER_TEXT}” logo and link on the title page
+    “{BANNER_TEXT}” logo and link on the {titlePage ? 'title' : 'copyright'} page
   </Check>
 );

@@ -141,7 +141,7 @@ function PageChoices({ value, preview, pcnEnabled = false, set }: PageChoicesPro
       >
         Show the Publisher Control Number on the title page{shown('it stays on the copyright page too')}
       </DependentCheckbox>
-      <BannerCheckbox value={value.banner} onChange={(banner) => set({ banner })} />
+      <BannerCheckbox titlePage={value.titlePage} value={value.banner} onChange={(banner) => set({ banner })} />
       <Check
         checked={value.cover && hasCover}
         disabled={!hasCover}

@@ -64,8 +64,7 @@ export function TitlePagesSection(props: TitlePagesProps) {
             </div>
             {o.titlePage && <TitlePageControls {...props} />}
             <div className="stack wide">
-              {/* Without a title page it stands on the copyright page. */}
-              <BannerCheckbox value={o.banner} onChange={(banner) => set({ banner })} />
+              <BannerCheckbox titlePage={o.titlePage} value={o.banner} onChange={(banner) => set({ banner })} />
               <Check checked={o.halfTitle} onChange={(halfTitle) => set({ halfTitle })}>
                 Half title page
               </Check>

@@ -87,6 +87,7 @@ test('what converters write around the text of a Markdown file is no text', asyn
     ['<div class="a">\n\n<span>a</span><br />\nb <em>c</em>\n</div>\n\n<!-- -->', 'a\nb c'],
     ['[Anna]: Yes.\n\n[see]: a/b', '[Anna]: Yes.'],
     ['a {b} [c] \\<b> 1 < 2 > 1', 'a {b} [c] <b> 1 < 2 > 1'],
+    ['| One.\n| Two.\n|\n| Three.\n\n', 'One.\nTwo.\n\nThree.'],
     ['```{=html}\n<!-- -->\n```\n\na\\\nb\\\n\n', 'a\nb'],
   ];
   for (const [source, text] of cases) {

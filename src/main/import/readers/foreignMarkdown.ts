@@ -18,6 +18,8 @@ const SEPARATOR = /^```\{=html\}\n<!-- -->\n```$|<!-- -->/gm;
 const PICTURE = /<img\s[^<>]*>/gi;
 /** Note programs name a picture so, with its width or some words behind a bar: `![[quay.png|300]]`. */
 const EMBED = /!\[\[([^[\]|\n]+\.(?:png|jpe?g|gif|webp|bmp|svg|tiff?|heic))(?:\|([^[\]\n]*))?\]\]/gi;
+/** A line of a poem, which pandoc writes behind a bar. Those of a table have more of them. */
+const VERSE = /^\|(?: ([^|\n]*))?$/gm;
 /** A line break that nothing follows. */
 const LAST_BREAK = /(?<!\\)\\(?=\n[ \t]*(?:\n|$))/g;
 /** "[Anna]: Yes." is read as the address of a link, but is none. */
@@ -33,6 +35,7 @@ export function withoutForeignMarks(text: string): string {
     })
     .replace(EMBED, (_, source: string, words = '') => `![${/^\d+(?:x\d+)?$/.test(words) ? '' : words}](<${source}>)`)
     .replace(TAG, (_, name: string) => EMPHASIS[name.toLowerCase()] ?? '')
+    .replace(VERSE, (_, line = '') => `${line.trimEnd()}\\`)
     .replace(LINE_BREAK, '\\\n')
     .replace(LAST_BREAK, '')
     .replace(FENCE, '');
