@@ -84,7 +84,8 @@ test('empty paragraphs beyond the spacing of a manuscript become blank lines bet
     const [, spaces = '', style = '', words = ''] = /^(_*)(#* ?)(.*)$/.exec(line)!;
     const fields = { ...(spaces && { emptyBefore: spaces.length }), ...(style && { level: style.length - 1 }) };
     if (words === 'picture') return pictureParagraph({ imageId: 'a', caption: '' }, fields);
-    return paragraphOf([{ text: words }], fields);
+    const [first = '', ...more] = words.split(' / ');
+    return paragraphOf([{ text: first }, ...more.flatMap((verse) => [{ br: true } as const, { text: verse }])], fields);
   };
   const cases: [what: string, lines: string[], md: string][] = [
     ['a parting', ['One.', 'Two.', '_Three.', 'Four.'], 'One. Two. _ Three. Four.'],
@@ -94,6 +95,7 @@ test('empty paragraphs beyond the spacing of a manuscript become blank lines bet
       ['One.', '_Two.', '__Three.', '_Four.', ...Array(7).fill('_Five.')],
       `One. Two. _ Three. Four.${' Five.'.repeat(7)}`,
     ],
+    ['stanzas', ['One / two,', ...Array(9).fill('_nine / ten.')], `One\\\ntwo,${' _ nine\\\nten.'.repeat(9)}`],
     ['none between many', ['One.', 'Two.', '_Three.', '_Four.'], 'One. Two. _ Three. _ Four.'],
     ['the beginning of a section', ['_One.', 'Two.', 'Three.'], 'One. Two. Three.'],
     ['a heading inside', ['One.', '_## Night', '_Two.', 'Three.', 'Four.'], 'One. ## Night Two. Three. Four.'],
