@@ -1,6 +1,6 @@
-import { closeHistory, history, redoDepth, undoDepth } from '@tiptap/pm/history';
+import { closeHistory, history, redo, redoDepth, undo, undoDepth } from '@tiptap/pm/history';
 import type { Node as PmNode } from '@tiptap/pm/model';
-import { type EditorState, Selection } from '@tiptap/pm/state';
+import { type EditorState, Selection, type Transaction } from '@tiptap/pm/state';
 import { changeInto } from './text/takeIn.ts';
 import { docToMarkdown } from './text/toMarkdown.ts';
 
@@ -24,7 +24,24 @@ export function takeKeptUndo(bookId: string, chapterId: string, text: PmNode): E
   const state = kept.get(key);
   kept.delete(key);
   if (!state || docToMarkdown(state.doc) !== docToMarkdown(text)) return undefined;
-  // What no file keeps, such as a blank at the end of a paragraph, is gone as ever.
-  const asInFile = changeInto(() => closeHistory(state.tr).setMeta('addToHistory', false), text);
-  return state.apply(asInFile.setSelection(Selection.atStart(asInFile.doc)));
+  const shown = asInFile(state, text);
+  return shown.apply(closeHistory(shown.tr).setSelection(Selection.atStart(shown.doc)));
+}
+
+/**
+ * What no file keeps, such as an empty paragraph at the end, is gone when a chapter is opened. It goes with the last step that
+ * can be undone, and comes back with it: a scene that was cut may have stood there.
+ */
+function asInFile(state: EditorState, text: PmNode): EditorState {
+  if (state.doc.eq(text)) return state;
+  let now = state;
+  let lastStep: Transaction | undefined;
+  const take = (tr: Transaction) => {
+    lastStep = tr;
+    now = now.apply(tr);
+  };
+  if (undo(now, take)) redo(now, take);
+  const begin = () =>
+    lastStep ? now.tr.setMeta('appendedTransaction', lastStep) : now.tr.setMeta('addToHistory', false);
+  return now.apply(changeInto(begin, text));
 }

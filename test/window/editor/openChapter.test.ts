@@ -107,33 +107,41 @@ test('undo takes nothing away from a text that came from disk', async () => {
 test('what was cut comes back when its chapter is open again, unless its file holds another text by then', async () => {
   const text = 'One.\n\nTwo.\n\n*Three*.\n';
   const theirs = 'Zero.\n\nOne.\n\n*Three*.\n';
+  const whole = [6, 12];
   const cases = [
-    { disk: 'One.\n\n*Three*.\n', undone: text, redone: 'One.\n\n*Three*.\n' },
-    { disk: 'One.\n\n_Three_.', undone: text, redone: 'One.\n\n*Three*.\n' }, // as another program writes the same
-    { takenIn: theirs, disk: theirs, undone: `Zero.\n\n${text}`, redone: theirs },
-    { disk: theirs, undone: theirs, redone: theirs },
+    { cut: whole, disk: 'One.\n\n*Three*.\n', undone: text },
+    { cut: whole, disk: 'One.\n\n_Three_.', undone: text }, // as another program writes the same
+    { cut: whole, takenIn: theirs, disk: theirs, undone: `Zero.\n\n${text}` },
+    { cut: whole, disk: theirs, undone: theirs },
+    // No file keeps the empty paragraphs that are left at the ends.
+    { cut: [1, 5], disk: 'Two.\n\n*Three*.\n', undone: text },
+    { cut: [13, 19], disk: 'One.\n\nTwo.\n', undone: text },
   ];
   const results = await page.evaluate(
     ({ text, cases }) =>
-      cases.map(({ takenIn, disk }, at) => {
+      cases.map(({ cut: [from, to], takenIn, disk }, at) => {
         const chapterId = `cut ${at}`;
         const first = open(text, { chapterId });
-        first.editor.commands.deleteRange({ from: 6, to: 12 });
+        first.editor.commands.insertContentAt(4, '!');
+        first.editor.commands.undo();
+        first.editor.commands.deleteRange({ from: from!, to: to! });
         if (takenIn) subject.liveText(first.editor).replaceWith(takenIn);
         first.close();
         open('Another.\n').close();
         const { editor, saving } = open(disk, { chapterId });
-        const wasDirty = saving.isDirty();
-        const step = (command: 'undo' | 'redo') => {
-          editor.commands[command]();
-          return subject.docToMarkdown(editor.state.doc);
-        };
-        return { wasDirty, undone: step('undo'), redone: step('redo') };
+        const read = () => subject.docToMarkdown(editor.state.doc);
+        const [opened, isDirty, blocks] = [read(), saving.isDirty(), editor.state.doc.childCount];
+        editor.commands.undo();
+        const undone = read();
+        editor.commands.redo();
+        return { isDirty, blocks, undone, isRedone: read() === opened };
       }),
     { text, cases },
   );
-  for (const [at, { undone, redone }] of cases.entries())
-    assert.deepEqual(results[at], { wasDirty: false, undone, redone });
+  for (const [at, { disk, undone }] of cases.entries()) {
+    const blocks = disk.trim().split('\n\n').length;
+    assert.deepEqual(results[at], { isDirty: false, blocks, undone, isRedone: true }, disk);
+  }
 });
 
 test('nor does undoing the scene break before it, or the deletion of all that was there', async () => {
