@@ -30,7 +30,8 @@ export function takeKeptUndo(bookId: string, chapterId: string, text: PmNode): E
 
 /**
  * What no file keeps, such as an empty paragraph at the end, is gone when a chapter is opened. It goes with the last step that
- * can be undone, and comes back with it: a scene that was cut may have stood there.
+ * can be undone, and comes back with it: a scene that was cut may have stood there. While there is something to redo, which
+ * only fits the text as it was, it goes as a step of its own.
  */
 function asInFile(state: EditorState, text: PmNode): EditorState {
   if (state.doc.eq(text)) return state;
@@ -40,8 +41,9 @@ function asInFile(state: EditorState, text: PmNode): EditorState {
     lastStep = tr;
     now = now.apply(tr);
   };
-  if (undo(now, take)) redo(now, take);
-  const begin = () =>
-    lastStep ? now.tr.setMeta('appendedTransaction', lastStep) : now.tr.setMeta('addToHistory', false);
-  return now.apply(changeInto(begin, text));
+  if (!redoDepth(state) && undo(now, take)) redo(now, take);
+  const isStep = undoDepth(state) > 0;
+  return now.apply(
+    changeInto(() => now.tr.setMeta('appendedTransaction', lastStep).setMeta('addToHistory', isStep), text),
+  );
 }

@@ -76,13 +76,10 @@ const EXTERNAL = 'external';
 export function openChapter(options: OpenChapterOptions): OpenChapter {
   const tools = new ToolsAtWork(options.tools);
   const left = leftChapter(options.bookId, options.chapterId);
-  const text = parseChapter(chapterSchema(), left?.md ?? options.initialMd);
-  const before = takeKeptUndo(options.bookId, options.chapterId, text);
   const add = (files: readonly File[], position?: number) =>
     trackSave(addPictures({ ...options, editor }, files, position), ADDING);
+  // Built outside the page: there the browser would lay the text out at every step.
   const editor = new Editor({
-    element: null,
-    content: text as unknown as JSONContent, // it takes a document as it is; only its types do not say so
     extensions: [
       ...editorExtensions(options),
       blankLines,
@@ -113,12 +110,16 @@ export function openChapter(options: OpenChapterOptions): OpenChapter {
       // What can be undone only fits a text of the same schema, and each editor makes its own.
       editor.schema = editor.extensionManager.schema = chapterSchema();
       cutPlainly(editor.schema);
+      // The editor takes a document as it is; only its types do not say so.
+      editor.options.content = parseChapter(editor.schema, left?.md ?? options.initialMd) as unknown as JSONContent;
     },
   });
-  if (before) editor.view.updateState(before);
-  editor.mount(document.createElement('div')); // outside the page: there the browser would lay the text out at every step
   settle(editor);
-  if (!before) noteFromDisk(editor.state.doc);
+  const before = takeKeptUndo(options.bookId, options.chapterId, editor.state.doc);
+  if (before) {
+    editor.view.updateState(before.reconfigure({ plugins: editor.state.plugins }));
+    settle(editor);
+  } else noteFromDisk(editor.state.doc);
   options.element.append(editor.view.dom);
   const stopSparing = spareOutOfSight(options.element, editor);
   if (options.autoFocus) {
