@@ -60,8 +60,9 @@ export function commonBase(folder: FolderState | undefined, record: ListedRecord
   const count = writesOf(record, folder.writes)[deviceId] ?? 0;
   if (overlooked.length) {
     // Without this computer's last write, both sides come from what that write replaced.
-    const isLast = count === folder.undo?.writes;
-    return overlooked.join() === deviceId && isLast ? withoutBlanks({ ...folder.base, ...folder.undo?.files }) : {};
+    const { undo } = folder;
+    const isLast = overlooked.join() === deviceId && count === undo?.writes;
+    return isLast ? withoutBlanks({ ...folder.base, ...undo.files, ...undo.waiting }) : {};
   }
   const last = lastWriteOf(deviceId, folder);
   if (count <= last) return { ...folder.base };
@@ -142,16 +143,12 @@ export function undoOf(
     .filter(([rel, hash]) => files.get(rel)?.h === hash && before[rel] !== hash)
     .map(([rel]) => [rel, before[rel] ?? '']);
   const removed = Object.entries(before).filter(([rel]) => !files.has(rel));
-  // Of a text that waits for the writer's choice, both have an older one in common, there under the old name.
-  const waiting = retitled
-    .filter(({ by, to }) => by === 'here' && files.get(to)?.h !== base[to])
-    .flatMap(({ from, to }) => [
-      [to, ''],
-      [from, base[to] ?? ''],
-    ]);
+  const waiting = retitled.filter(({ by, to }) => by === 'here' && files.get(to)?.h !== base[to]);
+  const newNames = waiting.map(({ to }) => [to, '']);
   return {
     writes: writesOf(replaced, known?.writes)[deviceId] ?? 0,
-    files: Object.fromEntries([...undo, ...removed, ...waiting]),
+    files: Object.fromEntries([...undo, ...removed, ...newNames]),
+    waiting: Object.fromEntries(waiting.map(({ from, to }) => [from, base[to] ?? ''])),
   };
 }
 

@@ -20,6 +20,8 @@ export interface Replaced {
   writes: number;
   /** Its files where they were others than in `base`; empty for none. */
   files: Hashes;
+  /** What both sides had in common of texts that got a new title here while they waited for the writer's choice. */
+  waiting?: Hashes;
 }
 
 /** What a folder and its record in the cloud had in common when they were last compared. */
