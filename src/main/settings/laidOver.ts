@@ -2,6 +2,7 @@ import { mergeFontIds, same } from '../../shared/book/merge/index.ts';
 import { isRecord } from '../../shared/book/values.ts';
 import type { CustomFont } from '../../shared/pdf/types.ts';
 import type { Settings } from '../../shared/settings/types.ts';
+import { keyHolders } from './keys.ts';
 
 /**
  * A bookshelf's settings as its file has them now, with what was set here since `before`, down to the single key and font.
@@ -9,7 +10,8 @@ import type { Settings } from '../../shared/settings/types.ts';
  */
 export function laidOver(inFile: Settings, before: Settings, here: Settings): Settings {
   const { cloud, customFonts, lockedKeys, ...others } = here;
-  return {
+  const own = new Map(keyHolders(here).map(({ name, holder }) => [name, holder.apiKey]));
+  const merged = {
     ...changed(others, before, inFile),
     // An account's values belong together.
     cloud: same(cloud, before.cloud) ? inFile.cloud : cloud,
@@ -17,6 +19,10 @@ export function laidOver(inFile: Settings, before: Settings, here: Settings): Se
     lockedKeys: inFile.lockedKeys,
     libraryPath: here.libraryPath,
   };
+  // A key that only another account can open lies beside the one that works here, and not in its place.
+  for (const { name, holder } of keyHolders(merged))
+    if (merged.lockedKeys[name]?.length) holder.apiKey ||= own.get(name)!;
+  return merged;
 }
 
 function changed<Value>(here: Value, before: unknown, inFile: unknown): Value {

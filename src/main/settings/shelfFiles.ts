@@ -8,7 +8,7 @@ import { parseSettings } from './file/index.ts';
 import { type KeyGuard, keyHolders, keysOnlyInMemory, plainKeys } from './keys.ts';
 import { laidOver } from './laidOver.ts';
 import { pathKey, settingsPath } from './paths.ts';
-import { shelfPart } from './record.ts';
+import { defaultSettings, shelfPart } from './record.ts';
 import { writeShelfSettings } from './shelfWriting.ts';
 
 /** What a bookshelf's settings may have at most, in bytes. Those of years have a thousandth of it. */
@@ -17,10 +17,12 @@ const LARGEST = 8 * 1024 * 1024;
 /** What is known of a bookshelf's file. */
 interface Known {
   guard: KeyGuard;
-  /** The settings as they were read or saved here last; none where there was no whole file to read. */
-  before?: Settings;
+  /** The settings that the file has had from here: as they were read or saved last, or defaults before that. */
+  before: Settings;
+  /** It was damaged when it was read, and a copy of it kept. */
+  wasDamaged?: boolean;
   /** API keys that no file may hold, for the next time that the bookshelf is opened in this run. */
-  unsavedKeys?: ReadonlyMap<string, string>;
+  unsavedKeys: ReadonlyMap<string, string>;
 }
 
 /** The `settings.xml` beside each bookshelf, through one run of the program. */
@@ -34,25 +36,30 @@ export class ShelfFiles {
   }
 
   #of(shelf: string): Known {
-    return this.#known.get(pathKey(shelf)) ?? { guard: this.#newGuard() };
+    return this.#known.get(pathKey(shelf)) ?? this.#unread();
   }
+
+  #unread = (): Known => ({ guard: this.#newGuard(), before: shelfPart(defaultSettings()), unsavedKeys: new Map() });
 
   #newGuard = (): KeyGuard => ({ protection: this.#protection, plainInFile: new Map() });
 
-  /** The API keys that last only as long as the program runs, since nothing here can protect them. */
-  unsavedKeys(settings: Settings): ReadonlyMap<string, string> {
-    return keysOnlyInMemory(settings, this.#of(settings.libraryPath).guard);
+  /** The API keys that last only as long as the program runs, since nothing here can protect them, by their names. */
+  unsavedKeys(shelf: string): ReadonlyMap<string, string> {
+    return this.#of(shelf).unsavedKeys;
   }
 
   /** Fails for a file that is missing, damaged or out of reach. */
   async read(shelf: string): Promise<Settings> {
-    const { unsavedKeys } = this.#of(shelf);
-    const guard = this.#newGuard();
-    this.#known.set(pathKey(shelf), { guard, unsavedKeys });
-    const settings = await this.#parse(shelf, guard);
-    settings.cloud = await ownCloudSettings(shelf, settings.cloud);
-    this.#known.set(pathKey(shelf), { guard, unsavedKeys, before: structuredClone(shelfPart(settings)) });
-    return settings;
+    const known = { ...this.#unread(), unsavedKeys: this.#of(shelf).unsavedKeys };
+    try {
+      const settings = await this.#parse(shelf, known.guard);
+      settings.cloud = await ownCloudSettings(shelf, settings.cloud);
+      this.#known.set(pathKey(shelf), { ...known, before: structuredClone(shelfPart(settings)) });
+      return settings;
+    } catch (error) {
+      this.#known.set(pathKey(shelf), { ...known, wasDamaged: !isMissing(error) });
+      throw error;
+    }
   }
 
   async #parse(shelf: string, guard: KeyGuard): Promise<Settings> {
@@ -62,7 +69,7 @@ export class ShelfFiles {
   /** Gives settings the API keys that were entered for their bookshelf in this run and are in no file. */
   addUnsavedKeys(settings: Settings): void {
     const { unsavedKeys } = this.#of(settings.libraryPath);
-    for (const { name, holder } of keyHolders(settings)) holder.apiKey = unsavedKeys?.get(name) ?? holder.apiKey;
+    for (const { name, holder } of keyHolders(settings)) holder.apiKey = unsavedKeys.get(name) ?? holder.apiKey;
   }
 
   /**
@@ -72,37 +79,38 @@ export class ShelfFiles {
   async save(shelf: string, record: Settings): Promise<void> {
     const settings = shelfPart(record);
     const known = this.#of(shelf);
-    const unsavedKeys = keysOnlyInMemory(settings, known.guard);
-    this.#known.set(pathKey(shelf), { ...known, unsavedKeys });
-    const { before } = known;
-    const found = before && (await this.#findForSave(shelf, !same(settings, before)));
-    if (found === 'damaged') return;
+    this.#known.set(pathKey(shelf), { ...known, unsavedKeys: keysOnlyInMemory(settings, known.guard) });
+    const { before, wasDamaged } = known;
+    const { found, isDamaged } = await this.#findForSave(shelf);
+    if (isDamaged && !wasDamaged) {
+      if (same(settings, before)) return;
+      await keepBroken(settingsPath(shelf));
+    }
     const guard = found?.guard ?? known.guard;
-    const wanted = before && found ? laidOver(found.settings, before, settings) : settings;
+    const wanted = found ? laidOver(found.settings, before, settings) : settings;
     await writeShelfSettings(shelf, wanted, guard);
-    // Sync that is off since the file could not be read was not turned off by the writer.
-    if (settings.cloud.enabled || (before && !same(settings.cloud, before.cloud)))
-      await keepCloudSettings(shelf, settings.cloud);
+    if (settings.cloud.enabled || !same(settings.cloud, before.cloud)) await keepCloudSettings(shelf, settings.cloud);
+    const unsavedKeys = keysOnlyInMemory(wanted, guard);
     this.#known.set(pathKey(shelf), {
       guard: { ...guard, plainInFile: plainKeys(wanted, guard) },
+      before: withoutKeys(settings, unsavedKeys),
       unsavedKeys,
-      before: structuredClone(settings),
     });
   }
 
-  /** The file as a save finds it. One that was damaged since it was read is kept beside itself where there are `changes`. */
-  async #findForSave(
-    shelf: string,
-    hasChanges: boolean,
-  ): Promise<{ settings: Settings; guard: KeyGuard } | 'damaged' | undefined> {
+  async #findForSave(shelf: string): Promise<{ found?: { settings: Settings; guard: KeyGuard }; isDamaged?: boolean }> {
     const guard = this.#newGuard();
     try {
-      return { settings: await this.#parse(shelf, guard), guard };
+      return { found: { settings: await this.#parse(shelf, guard), guard } };
     } catch (error) {
-      if (isMissing(error)) return undefined;
-      if (!hasChanges) return 'damaged';
-      await keepBroken(settingsPath(shelf));
-      return undefined;
+      return { isDamaged: !isMissing(error) };
     }
   }
+}
+
+/** A copy of settings as a file has them that may not hold some of their keys. */
+function withoutKeys(settings: Settings, names: ReadonlyMap<string, string>): Settings {
+  const copy = structuredClone(settings);
+  for (const { name, holder } of keyHolders(copy)) if (names.has(name)) holder.apiKey = '';
+  return copy;
 }

@@ -108,7 +108,7 @@ export class SettingsStores {
 
   /** The names of API keys that last only as long as the program runs, since nothing here can protect them. */
   unsavedKeys(settings: Settings): string[] {
-    return [...this.#files.unsavedKeys(settings).keys()];
+    return [...this.#files.unsavedKeys(settings.libraryPath).keys()];
   }
 
   /** Saves a record as it is when its turn comes. Fails only when `computer.json` cannot be written. */
@@ -161,16 +161,20 @@ export class SettingsStores {
     return { ...loaded, warning: joined([...warnings, loaded.warning]) };
   }
 
-  /** The open bookshelf. That of the documents folder has gone with it where that was moved, as to OneDrive. */
+  /**
+   * The open bookshelf. That of the documents folder has gone with it where that was moved, as to OneDrive, which can leave an
+   * empty folder behind. It counts as that one until the writer opens another: a move takes longer than a start.
+   */
   async #findOpen(): Promise<string> {
     const { bookshelf, inDocuments } = this.#computer;
-    const [noted, own] = [isAbsolute(bookshelf) ? resolve(bookshelf) : defaultBookshelf(), defaultBookshelf()];
-    const isThere = await isShelfThere(noted);
-    const hasMoved = inDocuments && !isThere && (await isBegun(own)) && (await exists(settingsPath(own)));
+    const own = defaultBookshelf();
+    const noted = isAbsolute(bookshelf) ? resolve(bookshelf) : own;
+    const hasMoved =
+      inDocuments && !(await isBegun(noted)) && (await isBegun(own)) && (await exists(settingsPath(own)));
     const shelf = hasMoved ? own : noted;
     this.#computer.bookshelf = shelf;
-    if (hasMoved || (isThere && inDocuments !== samePath(shelf, own))) {
-      this.#computer.inDocuments = samePath(shelf, own);
+    if (hasMoved || (!inDocuments && samePath(shelf, own))) {
+      this.#computer.inDocuments = true;
       await this.#writeComputer();
     }
     return shelf;

@@ -25,8 +25,8 @@ async function account(t: TestContext) {
   return { at: (path: string) => join(home, path), useDocuments, useComputer };
 }
 
-const start = async () => {
-  const stores = new SettingsStores(protectionOf('me'));
+const start = async (who = 'me') => {
+  const stores = new SettingsStores(protectionOf(who));
   return { stores, ...(await stores.loadSettings()) };
 };
 
@@ -53,8 +53,10 @@ test('the bookshelf of the documents folder opens where that folder is now, and 
   const { at, useDocuments } = await account(t);
   const first = await start();
   await first.stores.saveSettings({ ...first.settings, editorWidth: 800 });
-  await rename(at('Documents'), at('OneDrive'));
   await useDocuments('OneDrive');
+  assert.equal((await start()).settings.libraryPath, at('Documents/Tallowmark'), 'the files are still to be moved');
+  await rename(at('Documents'), at('OneDrive'));
+  await mkdir(at('Documents/Tallowmark'), { recursive: true }); // what a move can leave behind
   const { stores, settings } = await start();
   assert.deepEqual([settings.libraryPath, settings.editorWidth], [at('OneDrive/Tallowmark'), 800]);
 
@@ -99,6 +101,30 @@ test('a save changes in the bookshelf’s file what was changed here, and nothin
   const kept = (await readdir(configDirFor(settings.libraryPath))).filter((name) => name.includes('.broken-'));
   assert.equal(kept.length, 1);
   assert.equal((await start()).settings.autosaveSeconds, 10);
+});
+
+test('settings that are copied in while the program is open stay, and take no key away that works here', async (t) => {
+  newComputer(t);
+  const old = await start('old computer');
+  old.settings.providers.openai.apiKey = 'theirs';
+  old.settings.editorWidth = 800;
+  await old.stores.saveSettings(old.settings);
+  const file = settingsPath(old.settings.libraryPath);
+  const whole = await readFile(file, 'utf8');
+
+  await writeFile(file, whole.slice(0, 900)); // so far
+  const { stores, settings } = await start();
+  await writeFile(file, whole);
+  await stores.saveSettings(settings);
+  assert.equal((await start('old computer')).settings.providers.openai.apiKey, 'theirs');
+  assert.equal((await start()).settings.editorWidth, 800);
+
+  settings.providers.openai.apiKey = 'ours';
+  await stores.saveSettings(settings);
+  await writeFile(file, whole);
+  await stores.saveSettings(settings);
+  assert.equal((await start()).settings.providers.openai.apiKey, 'ours');
+  assert.equal((await start('old computer')).settings.providers.openai.apiKey, 'theirs');
 });
 
 test('computers that share a documents folder keep what each has set of cloud sync', async (t) => {

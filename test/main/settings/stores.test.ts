@@ -168,6 +168,8 @@ test('a key that nothing here can protect lasts as long as the program runs', as
   const back = await stores.loadBookshelf(settings.libraryPath, other.settings);
   assert.equal(back.settings.providers.openai.apiKey, 'a key');
   assert.equal((await start()).settings.providers.openai.apiKey, '');
+  await stores.saveSettings({ ...back.settings, encryptApiKeys: false });
+  assert.equal((await start()).settings.providers.openai.apiKey, 'a key', 'the writer has it saved unprotected');
 });
 
 test('two computers that have a bookshelf open keep each other’s keys', async (t) => {
