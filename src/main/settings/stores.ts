@@ -1,30 +1,19 @@
-import { isAbsolute, resolve } from 'node:path';
+import { resolve } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import { takingTurns } from '../../shared/inTurn.ts';
 import { offlineMode } from '../../shared/offline.ts';
 import type { Settings } from '../../shared/settings/types.ts';
 import { isOnKnownServer, type Protection } from '../../shell/index.ts';
-import { exists } from '../disk.ts';
 import { sentenceOf } from '../fileRefusal.ts';
 import { isBegun, isShelfThere } from '../library/shelfFolder.ts';
 import { LibraryError, messageOf } from '../libraryError.ts';
-import {
-  type ComputerReading,
-  type ComputerSettings,
-  noComputer,
-  readComputer,
-  writeComputerFile,
-} from './computer.ts';
-import { choicesFrom } from './computerChoices.ts';
 import { hasKeysElsewhere } from './keys.ts';
-import { carryKeys, finishMigration, type Migration, oldSettingsFile, readOldSettings } from './migrate.ts';
-import { defaultBookshelf, pathKey, samePath, settingsPath } from './paths.ts';
-import { computerPart, defaultSettings } from './record.ts';
+import { carryKeys, oldSettingsFile } from './migrate.ts';
+import { defaultBookshelf, pathKey, samePath } from './paths.ts';
+import { defaultSettings } from './record.ts';
 import { ShelfFiles } from './shelfFiles.ts';
 import { explainFailure, type ShelfReading } from './shelfReading.ts';
-
-/** How many bookshelves that were opened before are remembered. */
-const RECENT_SHELVES = 10;
+import { ThisComputer } from './thisComputer.ts';
 
 export type SaveResult =
   | { shelf: true; error?: undefined; held?: undefined }
@@ -38,9 +27,6 @@ interface LoadedSettings {
 
 const joined = (warnings: (string | undefined | false | null)[]) => warnings.filter(Boolean).join('\n\n') || null;
 
-/** Whether there ever was a bookshelf at a place: something is in its folder, or its settings are beside it. */
-const hasLeftTraces = async (shelf: string) => (await isBegun(shelf)) || (await exists(settingsPath(shelf)));
-
 const KEYS_ELSEWHERE =
   "Some AI keys in this bookshelf's settings were saved on another computer or Windows account, so they can't be used here (they are encrypted for that account). Enter them in Settings → AI providers or AI detectors; the other computer keeps its own.";
 
@@ -49,10 +35,9 @@ const KEYS_ELSEWHERE =
  * `settings.xml` beside the open bookshelf. What cannot be read is never written over with defaults.
  */
 export class SettingsStores {
-  #protection: Protection | undefined;
-  #computer: ComputerSettings = noComputer();
+  readonly #protection: Protection | undefined;
+  readonly #computer: ThisComputer;
   readonly #files: ShelfFiles;
-  #isHeld = false;
   /** Bookshelves whose settings could not be read in this run, by their `pathKey`. */
   #unreadable = new Set<string>();
   /** Records that another one has taken the place of. Saved late, they would put their values over the bookshelf's own. */
@@ -61,6 +46,7 @@ export class SettingsStores {
 
   constructor(protection: Protection | undefined) {
     this.#protection = protection;
+    this.#computer = new ThisComputer(protection);
     this.#files = new ShelfFiles(protection);
   }
 
@@ -98,7 +84,7 @@ export class SettingsStores {
 
   /** Nothing is written any more until the next start. */
   holdSettings(): void {
-    this.#isHeld = true;
+    this.#computer.hold();
   }
 
   /** Complete when every save asked for so far has ended, well or not. */
@@ -118,14 +104,11 @@ export class SettingsStores {
 
   async #save(settings: Settings): Promise<SaveResult> {
     if (this.#replaced.has(settings)) return { shelf: false, error: 'the bookshelf has just come back' };
-    if (this.#isHeld)
+    if (this.#computer.isHeld)
       return { shelf: false, held: true, error: `the settings could not be read when ${APP_NAME} started` };
     const shelf = resolve(settings.libraryPath || this.#computer.bookshelf || defaultBookshelf());
     // A bookshelf that was left meanwhile still gets its settings, but decides nothing about this computer.
-    if (samePath(shelf, this.#computer.bookshelf || shelf)) {
-      this.#computer = { ...this.#computer, version: 1, bookshelf: shelf, settings: computerPart(settings) };
-      await this.#writeComputer();
-    }
+    if (samePath(shelf, this.#computer.bookshelf || shelf)) await this.#computer.save(shelf, settings);
     if (this.#unreadable.has(pathKey(shelf)) || !(await isShelfThere(shelf)))
       return { shelf: false, error: 'the bookshelf cannot be reached right now' };
     if (!(await isBegun(shelf))) return { shelf: false, error: 'nothing could be written into its folder' };
@@ -138,46 +121,15 @@ export class SettingsStores {
     }
   }
 
-  async #writeComputer(): Promise<void> {
-    if (!this.#isHeld) await writeComputerFile(this.#computer);
-  }
-
   /**
    * The settings of the bookshelf that was open last, with what the writer should know about them. Of one that cannot be
    * reached the bookshelf's own screen tells.
    */
   async loadSettings(): Promise<LoadedSettings> {
-    const { data, warning, isLocked } = await readComputer();
-    const warnings = [warning];
-    if (isLocked) this.holdSettings();
-    if (data) this.#computer = data;
-    if (!data || (await this.#wasNeverBegun())) {
-      const first = await this.#startFirst();
-      warnings.push(first.warning);
-      if (first.isLocked) return { settings: defaultSettings(), warning: joined(warnings) };
-    }
-    const shelf = await this.#findOpen();
-    const loaded = await this.#loadOpen(shelf);
+    const { warnings, isLocked } = await this.#computer.start();
+    if (isLocked) return { settings: defaultSettings(), warning: joined(warnings) };
+    const loaded = await this.#loadOpen(this.#computer.bookshelf);
     return { ...loaded, warning: joined([...warnings, loaded.warning]) };
-  }
-
-  /**
-   * The open bookshelf. That of the documents folder has gone with it where that was moved, as to OneDrive, which can leave an
-   * empty folder behind. It counts as that one until the writer opens another: a move takes longer than a start.
-   */
-  async #findOpen(): Promise<string> {
-    const { bookshelf, inDocuments } = this.#computer;
-    const own = defaultBookshelf();
-    const noted = isAbsolute(bookshelf) ? resolve(bookshelf) : own;
-    const hasMoved =
-      inDocuments && !(await isBegun(noted)) && (await isBegun(own)) && (await exists(settingsPath(own)));
-    const shelf = hasMoved ? own : noted;
-    this.#computer.bookshelf = shelf;
-    if (hasMoved || (!inDocuments && samePath(shelf, own))) {
-      this.#computer.inDocuments = true;
-      await this.#writeComputer();
-    }
-    return shelf;
   }
 
   /** The open bookshelf's own settings, once it can be reached again. */
@@ -192,8 +144,8 @@ export class SettingsStores {
   }
 
   async #loadOpen(shelf: string): Promise<LoadedSettings> {
-    const move = await this.#finishMove(shelf);
-    if (move.isDone) await this.#writeComputer();
+    const move = await this.#computer.finishMove(shelf);
+    if (move.isDone) await this.#computer.write();
     const read = await this.readShelf(shelf);
     const isWritable = read.writable && !move.hold;
     if (isWritable) this.#unreadable.delete(pathKey(shelf));
@@ -210,55 +162,6 @@ export class SettingsStores {
     return { settings: read.settings, warning: joined(warnings) };
   }
 
-  /** Whether the first start could not make the bookshelf, as on a full disk. An older version's is not begun anew. */
-  async #wasNeverBegun(): Promise<boolean> {
-    const { pending, bookshelf, inDocuments } = this.#computer;
-    if (this.#isHeld || !pending || !samePath(pending, bookshelf)) return false;
-    if (!inDocuments && !samePath(bookshelf, defaultBookshelf())) return false;
-    if (await hasLeftTraces(bookshelf)) return false;
-    return !(await readOldSettings(this.#protection)).settings?.libraryPath;
-  }
-
-  /** The first start on this computer, or after a version that had one settings file. */
-  async #startFirst(): Promise<Omit<ComputerReading, 'data'>> {
-    const { settings: old, locked } = await readOldSettings(this.#protection);
-    const isKnown = old && isAbsolute(old.libraryPath);
-    const bookshelf = isKnown ? resolve(old.libraryPath) : defaultBookshelf();
-    if (locked) {
-      this.holdSettings();
-      this.#computer.bookshelf = bookshelf;
-      const warning = `Your settings from an older version (${oldSettingsFile()}) could not be read right now (${locked}). ${APP_NAME} is using default settings and saves nothing until it starts again.`;
-      return { warning, isLocked: true };
-    }
-    // What an older version or a run whose record is out of reach had opened is not begun anew. It is made before the
-    // record that has the next start expect it.
-    const warning = isKnown || this.#isHeld ? undefined : await this.#begin(bookshelf);
-    const { recent, settings: chosen } = this.#computer; // by a first start that could not make it
-    const settings = { ...computerPart(old ?? defaultSettings()), ...chosen };
-    this.#computer = { version: 1, bookshelf, recent, settings, inDocuments: !isKnown, pending: bookshelf };
-    await this.#writeComputer();
-    return { warning };
-  }
-
-  async #begin(shelf: string): Promise<string | undefined> {
-    const { beginShelf } = await import('../agentGuide.ts'); // no other start needs it so early
-    return beginShelf(shelf).then(
-      () => undefined,
-      (error) =>
-        `The bookshelf folder "${shelf}" could not be made (${messageOf(error)}). Open another bookshelf with Change… on the bookshelf.`,
-    );
-  }
-
-  /** Moves what an older version left, once the bookshelf it belongs to can be reached. */
-  async #finishMove(shelf: string): Promise<Migration> {
-    const { pending } = this.#computer;
-    if (this.#isHeld || !pending || !samePath(pending, shelf)) return {};
-    if (!(await isShelfThere(shelf))) return {};
-    const move = await finishMigration(shelf, this.#protection);
-    if (move.isDone && (await hasLeftTraces(shelf))) delete this.#computer.pending;
-    return move;
-  }
-
   /** A bookshelf's settings with this computer's laid over them. */
   async readShelf(shelf: string): Promise<ShelfReading> {
     const found: Omit<ShelfReading, 'keysElsewhere'> = { settings: defaultSettings(), created: false, writable: true };
@@ -272,7 +175,7 @@ export class SettingsStores {
     if (!wasThere || !(await isShelfThere(shelf)))
       Object.assign(found, { created: false, writable: false, reason: 'unreachable', warning: undefined });
     const { settings } = found;
-    const own = choicesFrom(this.#computer.settings);
+    const own = this.#computer.choices;
     Object.assign(settings, own, { offlineMode: offlineMode(own.offlineMode), libraryPath: shelf });
     this.#files.addUnsavedKeys(settings);
     if (!isOnKnownServer(settings.lastExportDir, shelf)) settings.lastExportDir = '';
@@ -288,38 +191,29 @@ export class SettingsStores {
     leaving: Settings,
   ): Promise<Omit<ShelfReading, 'warning'> & { warning: string | null }> {
     return this.#inTurn(async () => {
-      if (this.#isHeld)
+      if (this.#computer.isHeld)
         throw new LibraryError(
           'NOT_SAVED',
           `${APP_NAME} could not read its settings when it started, so it opens no other bookshelf this session. Start ${APP_NAME} again, then try once more.`,
         );
-      const before = { computer: this.#computer, unreadable: new Set(this.#unreadable) };
+      const shelf = resolve(folder);
+      const wasUnreadable = new Set(this.#unreadable);
+      const goBack = this.#computer.open(shelf, leaving);
       try {
-        return await this.#loadOther(resolve(folder), leaving);
+        return await this.#loadOther(shelf);
       } catch (error) {
-        this.#computer = before.computer;
-        this.#unreadable = before.unreadable;
-        await this.#writeComputer().catch(() => {});
+        this.#unreadable = wasUnreadable;
+        await goBack();
         throw error instanceof LibraryError ? error : new LibraryError('NOT_SAVED', messageOf(error));
       }
     });
   }
 
-  async #loadOther(shelf: string, leaving: Settings) {
+  async #loadOther(shelf: string) {
     const fail = (message: string): never => {
       throw new LibraryError('NOT_SAVED', message);
     };
-    const recent = [this.#computer.bookshelf, ...this.#computer.recent].filter(
-      (path, at, all) => path && !samePath(path, shelf) && all.findIndex((other) => samePath(other, path)) === at,
-    );
-    this.#computer = {
-      ...this.#computer,
-      bookshelf: shelf,
-      recent: recent.slice(0, RECENT_SHELVES),
-      inDocuments: samePath(shelf, defaultBookshelf()),
-      settings: computerPart(leaving),
-    };
-    const move = await this.#finishMove(shelf);
+    const move = await this.#computer.finishMove(shelf);
     const read = await this.readShelf(shelf);
     if (move.hold)
       fail(
