@@ -161,6 +161,30 @@ const CHAPTERS: [what: string, lines: string[], sections: string[], strategy: st
     'high',
   ],
   [
+    'chapters named in another language, below parts',
+    ['# Ebbe', '## Erstes Kapitel', '50w', '## Zweites Kapitel', '50w', '# Flut', '## Drittes Kapitel', '50w'],
+    [
+      ...['part Ebbe (0)', 'chapter Erstes Kapitel (50)', 'chapter Zweites Kapitel (50)'],
+      ...['part Flut (0)', 'chapter Drittes Kapitel (50)'],
+    ],
+    'styled-headings',
+    'medium',
+  ],
+  [
+    'chapters that are numbers alone, below parts',
+    ['# Ebb', '## 1', '50w', '## 2', '50w', '# Flood', '## 3', '50w'],
+    ['part Ebb (0)', 'chapter 1 (50)', 'chapter 2 (50)', 'part Flood (0)', 'chapter 3 (50)'],
+    'styled-headings',
+    'medium',
+  ],
+  [
+    'numbers inside stories',
+    ['# Ebb', '## 1', '50w', '## 2', '50w', '## 3', '50w', '# Flood', '## 1', '50w', '## 2', '50w'],
+    ['chapter Ebb (153)', 'chapter Flood (102)'],
+    'styled-headings',
+    'high',
+  ],
+  [
     'parts with an epigraph',
     [
       '# Winter',

@@ -5,12 +5,22 @@ import { bareNumber, isTitleLike } from './headings.ts';
 /** One word and a number, with or without a title: "Kapitel 1", "Chapitre II : La mer". */
 const COUNTED_RE = /^(\p{L}+)\s+(\d{1,3}|[IVXLC]{1,7})(?=$|[\s:.\-–—,])/u;
 
+/** "Erstes Kapitel", "Capítulo primero", "第一章": the word for a chapter in languages of many books. */
+const CHAPTER_WORD =
+  /(?<!\p{L})(?:kapitel|kapittel|chapitre|cap[ií]tulo|capitolo|capítol|hoofdstuk|rozdział|kapitola|fejezet|luku|глава|розділ|bölüm)(?!\p{L})|^第.{1,4}[章回]/iu;
+/** "12", "IV." or "3. Das Boot". */
+const NUMBERED_RE = /^(\d{1,3}|[IVXLC]{1,7})(?:[.:)]|$)/;
+
 /**
  * The headings of chapters that are counted in another language, and have most of the text below them. Where one such heading
  * stands right above another, "Teil 1" above "Kapitel 1", it counts the parts.
  */
 export function countedChapters({ paras, classes }: Manuscript): { places: Set<number>; level: number } | undefined {
-  const series = countedSeries(paras, (_, at) => classes[at]!.type === 'heading');
+  const headings = [...classes.keys()].filter((at) => classes[at]!.type === 'heading');
+  const series = [
+    ...[...Map.groupBy(headings, (at) => paras[at]!.level!).values()].flatMap((places) => chaptersOf(paras, places)),
+    ...countedSeries(paras, (_, at) => classes[at]!.type === 'heading'),
+  ];
   const counted = new Set(series.flat());
   const [chapters] = series
     .filter((places) => !places.some((at) => counted.has(at + 1)))
@@ -19,10 +29,24 @@ export function countedChapters({ paras, classes }: Manuscript): { places: Set<n
   return chapters && holdMost(paras, chapters.places, chapters.level) ? chapters : undefined;
 }
 
+/** Of the headings of one level, those with the word for a chapter, and numbers that go on behind a higher heading. */
+function chaptersOf(paras: readonly ImportParagraph[], places: readonly number[]): number[][] {
+  const textOf = (at: number) => paras[at]!.text.trim();
+  const named = places.filter((at) => CHAPTER_WORD.test(textOf(at)));
+  const numbered = places.filter((at) => NUMBERED_RE.test(textOf(at)));
+  const level = paras[places[0]!]!.level!;
+  const goOn =
+    numbered.every((at, before) => bareNumber(NUMBERED_RE.exec(textOf(at))![1]!) === before + 1) &&
+    paras.slice(numbered[0], numbered.at(-1)).some((para) => para.level !== null && para.level < level);
+  return [...(named.length >= 2 ? [named] : []), ...(numbered.length >= 3 && goOn ? [numbered] : [])];
+}
+
 /** Lines that look like such headings, in a text without any. */
 export function countedLines({ paras }: Manuscript): Set<number> {
-  const series = countedSeries(paras, ({ text, isCaption }) => !isCaption && isTitleLike(text));
-  const [longest = []] = series.sort((a, b) => b.length - a.length);
+  const isLine = ({ text, isCaption }: ImportParagraph) => !isCaption && isTitleLike(text);
+  const isNamed = ({ text }: ImportParagraph) => CHAPTER_WORD.test(text.trim().split(/\s+/, 2).join(' '));
+  const named = paras.flatMap((para, at) => (isLine(para) && isNamed(para) ? [at] : []));
+  const [longest = []] = [named, ...countedSeries(paras, isLine)].sort((a, b) => b.length - a.length);
   const lines = new Set(longest);
   return holdMost(paras, lines, 0) ? lines : new Set();
 }
