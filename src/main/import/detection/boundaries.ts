@@ -2,7 +2,7 @@ import { countWords } from '../../../shared/book/markdown/index.ts';
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import type { ImportAnalysis } from '../../../shared/import/types.ts';
 import { classify, isSetApart, type ParagraphClass } from './classify.ts';
-import { countedChapters, countedLines } from './countedChapters.ts';
+import { countedChapters, countedLines, countingUp } from './countedChapters.ts';
 import { isTitleLike, numberHeading, SKIP_KEYS, sectionDepth } from './headings.ts';
 import { isBelowTitle, isOnTitlePage } from './opening.ts';
 import { isCopyrightPage, printedLength } from './ownPages.ts';
@@ -26,6 +26,8 @@ export interface Boundaries {
   titles: Set<number>;
   /** Headings that name a part without saying so. */
   parts: Set<number>;
+  /** Chapters whose headings count them, such as "Kapitel 1" or "3. The Boat": the book needs no number above these. */
+  counted?: ReadonlySet<number>;
   /** The heading level of chapters; deeper headings stand inside them. */
   level: number;
   /** Where the first chapter begins that has text, behind all text when there is none, and the last one. */
@@ -116,14 +118,15 @@ function chooseStrategy(manuscript: Manuscript): Chosen {
   const counted = named.size ? undefined : countedChapters(manuscript);
   if (counted) {
     const found = chapterHeadings(manuscript, startsAt, counted.places, counted.level);
-    return { strategy, confidence: confidenceAt(counted.level), ...found };
+    return { strategy, confidence: confidenceAt(counted.level), ...found, counted: counted.places };
   }
-  const styled = [1, 2, 3].find((level) => headingsAt(manuscript, level) >= 2);
+  const styled = [1, 2, 3].find((level) => headingsAt(manuscript, level).length >= 2);
   if (styled)
     return {
       ...{ strategy, confidence: confidenceAt(styled) },
       starts: startsAt((found) => found.type === 'chapter' || (found.type === 'heading' && found.level === styled)),
       level: styled,
+      counted: new Set(countingUp(manuscript.paras, headingsAt(manuscript, styled))),
     };
   if (count('number') >= 3)
     return {
@@ -150,6 +153,7 @@ function chooseStrategy(manuscript: Manuscript): Chosen {
       warning: `Chapters were detected from lines that count up, such as "${manuscript.paras[Math.min(...lines)]!.text.trim()}". ${CHECK}`,
       starts: startsAt((_, at) => lines.has(at)),
       level: 1,
+      counted: lines,
     };
   return {
     strategy: 'none',
@@ -161,8 +165,8 @@ function chooseStrategy(manuscript: Manuscript): Chosen {
   };
 }
 
-const headingsAt = ({ paras, classes }: Manuscript, level: number): number =>
-  paras.filter((para, at) => para.level === level && ['heading', 'chapter'].includes(classes[at]!.type)).length;
+const headingsAt = ({ paras, classes }: Manuscript, level: number): number[] =>
+  [...paras.keys()].filter((at) => paras[at]!.level === level && ['heading', 'chapter'].includes(classes[at]!.type));
 
 /** Numbered chapter headings, and what else has a heading of their level or of a higher one. */
 function chapterHeadings(

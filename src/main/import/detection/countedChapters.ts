@@ -8,8 +8,8 @@ const COUNTED_RE = /^(\p{L}+)\s+(\d{1,3}|[IVXLC]{1,7})(?=$|[\s:.\-–—,])/u;
 /** "Erstes Kapitel", "Capítulo primero", "第一章": the word for a chapter in languages of many books. */
 const CHAPTER_WORD =
   /(?<!\p{L})(?:kapitel|kapittel|chapitre|cap[ií]tulo|capitolo|capítol|hoofdstuk|rozdział|kapitola|fejezet|luku|глава|розділ|bölüm)(?!\p{L})|^第.{1,4}[章回]/iu;
-/** "12", "IV." or "3. Das Boot". */
-const NUMBERED_RE = /^(\d{1,3}|[IVXLC]{1,7})(?:[.:)]|$)/;
+/** "12", "IV." or "3. The Boat". */
+const NUMBERED_RE = /^(\d{1,3}(?=[.:)\s]|$)|[IVXLC]{1,7}(?=[.:)]|$))/;
 
 /**
  * The headings of chapters that are counted in another language, and have most of the text below them. Where one such heading
@@ -31,14 +31,18 @@ export function countedChapters({ paras, classes }: Manuscript): { places: Set<n
 
 /** Of the headings of one level, those with the word for a chapter, and numbers that go on behind a higher heading. */
 function chaptersOf(paras: readonly ImportParagraph[], places: readonly number[]): number[][] {
-  const textOf = (at: number) => paras[at]!.text.trim();
-  const named = places.filter((at) => CHAPTER_WORD.test(textOf(at)));
-  const numbered = places.filter((at) => NUMBERED_RE.test(textOf(at)));
+  const named = places.filter((at) => CHAPTER_WORD.test(paras[at]!.text.trim()));
+  const numbered = countingUp(paras, places);
   const level = paras[places[0]!]!.level!;
-  const goOn =
-    numbered.every((at, before) => bareNumber(NUMBERED_RE.exec(textOf(at))![1]!) === before + 1) &&
-    paras.slice(numbered[0], numbered.at(-1)).some((para) => para.level !== null && para.level < level);
+  const goOn = paras.slice(numbered[0], numbered.at(-1)).some((para) => para.level !== null && para.level < level);
   return [...(named.length >= 2 ? [named] : []), ...(numbered.length >= 3 && goOn ? [numbered] : [])];
+}
+
+/** The headings among these that begin with a number; none unless all of them count up from one. */
+export function countingUp(paras: readonly ImportParagraph[], places: readonly number[]): number[] {
+  const numberAt = (at: number) => bareNumber(NUMBERED_RE.exec(paras[at]!.text.trim())?.[1] ?? '');
+  const numbered = places.filter((at) => numberAt(at) !== null);
+  return numbered.length >= 2 && numbered.every((at, before) => numberAt(at) === before + 1) ? numbered : [];
 }
 
 /** Lines that look like such headings, in a text without any. */

@@ -117,16 +117,19 @@ function sectionAt(manuscript: Manuscript, found: Boundaries, start: number, end
   const isTitle = first && !isTitled && (found.titles.has(start + 1) || (rest.length > 0 && isTitleOnNextLine(first)));
   const text = first && !isTitle ? [first, ...rest] : rest;
   const fullTitle = smartCase(withoutLeadingSign(isTitle ? first.text : title));
+  const isCounted = found.counted?.has(start);
   const isUnnumbered =
-    found.strategy === 'chapter-headings' &&
+    (found.strategy === 'chapter-headings' || found.counted?.size) &&
     manuscript.classes[start]!.type === 'heading' &&
     kind === 'chapter' &&
-    number === null;
+    number === null &&
+    !isCounted;
   return {
     ...makeSection(kind, fullTitle, text, isTitle ? [heading, first] : [heading]),
     number,
     headingText: heading.text.trim(),
     ...(isUnnumbered && { unnumbered: true }),
+    ...(isCounted && number === null && { noNumber: true }),
   };
 }
 

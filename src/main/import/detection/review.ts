@@ -14,7 +14,7 @@ interface Reviewed {
 
 export function reviewSections(found: readonly ImportSection[], confidence: Reviewed['confidence']): Reviewed {
   const placed = withAChapter(withoutStrayMatter(withMatterAround(found)));
-  const hasNumbers = placed.some(({ kind, number }) => kind === 'chapter' && isNumber(number));
+  const hasNumbers = placed.some(({ kind, number, noNumber }) => kind === 'chapter' && (isNumber(number) || noNumber));
   const chapters = placed.map((section) =>
     hasNumbers && section.kind === 'chapter' && !isNumber(section.number) && section.headingText
       ? { ...section, noNumber: true as const }
