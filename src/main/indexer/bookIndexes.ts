@@ -71,7 +71,7 @@ export class BookIndexes {
     if (!result.ok) return result;
     this.#answers.delete(id);
 
-    const { terms, warnings, ...made } = result;
+    const { terms, warnings, partsCut, ...made } = result;
     const { entries, preview } = made;
     // A model can spend its whole reply on thinking: that is no reason to lose an index.
     if (!terms.length && (await library.readIndex(id))?.entries) {
@@ -81,6 +81,6 @@ export class BookIndexes {
     const generated = new Date().toISOString();
     const data = { version: 1 as const, generated, provider, model: made.model, categories: chosen, crossRefs };
     await library.saveIndex(id, { ...data, entries, preview, terms });
-    return { ...made, warnings, generated, provider };
+    return { ...made, warnings, partsCut, generated, provider };
   }
 }

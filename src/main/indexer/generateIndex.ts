@@ -29,9 +29,15 @@ export interface IndexRun {
   signal: AbortSignal;
   /** The writer's own Cancel takes effect before the next question. */
   cancel: AbortSignal;
-  /** What was proposed for each question so far, also by runs that failed: it is not paid for again. */
-  answers: Map<string, Proposal[]>;
+  /** The usable answers to each question so far, also of runs that failed: none is paid for again. */
+  answers: Map<string, IndexedPart>;
   onProgress(progress: { fraction: number; message: string }): void;
+}
+
+interface IndexedPart {
+  proposed: Proposal[];
+  /** The answer came to its length limit, and what it would have gone on with is missing. */
+  cut: boolean;
 }
 
 export interface GeneratedIndex {
@@ -40,6 +46,8 @@ export interface GeneratedIndex {
   entries: number;
   preview: IndexPreviewRow[];
   warnings: string[];
+  /** For how many parts of the book some entries may be missing. */
+  partsCut: number;
   model: string;
 }
 
@@ -94,7 +102,7 @@ async function generate(
   const model = run.model || fallbackModel;
   const system = systemPrompt(categories, crossRefs, fictionText(manifest) !== '');
   const warnings: string[] = [];
-  const proposals: Proposal[][] = [];
+  const indexed: IndexedPart[] = [];
   const service = { provider, apiKey, model, timeoutMs };
   const ask = asker({ service, complete, pause, stop: cancel, abort: signal });
   for (const [at, part] of parts.entries()) {
@@ -103,15 +111,22 @@ async function generate(
     onProgress({ fraction: 0.08 + (0.85 * at) / parts.length, message: `Asking ${name} about ${which}…` });
     const question = { system, user: partPrompt(part, at + 1, parts.length) };
     const key = sha1(JSON.stringify([provider, model, question]));
-    const proposed = answers.get(key) ?? salvage((await ask(question, MAX_REPLY_TOKENS, 'index this text')).text);
-    if (proposed.length) answers.set(key, proposed);
-    else warnings.push(`Part ${at + 1}: the model returned no usable entries.`);
-    proposals.push(proposed);
+    let answer = answers.get(key);
+    if (!answer) {
+      const { text, cut } = await ask(question, MAX_REPLY_TOKENS, 'index this text');
+      answer = { proposed: salvage(text), cut };
+    }
+    if (answer.proposed.length) {
+      answers.set(key, answer);
+      indexed.push(answer);
+    } else warnings.push(`Part ${at + 1}: the model returned no usable entries.`);
   }
 
   onProgress({ fraction: 0.95, message: 'Finding page numbers…' });
-  const terms = mergeTerms(proposals, categories, crossRefs);
+  const lists = indexed.map(({ proposed }) => proposed);
+  const terms = mergeTerms(lists, categories, crossRefs);
   const preview = await findTerms({ terms, pages, labels, choices: { categories, crossRefs } }, { signal });
   signal.throwIfAborted();
-  return { ok: true, terms, entries: preview.length, preview, warnings, model };
+  const partsCut = indexed.filter(({ cut }) => cut).length;
+  return { ok: true, terms, entries: preview.length, preview, warnings, partsCut, model };
 }

@@ -130,6 +130,8 @@ export interface IndexAnswer {
   entries: number;
   preview: IndexPreviewRow[];
   warnings: string[];
+  /** For how many parts of the book the answer broke off at its length limit. */
+  partsCut: number;
   generated: string;
   provider: string;
   model: string;

@@ -131,6 +131,21 @@ test('a busy service is waited for until the writer cancels, and what it has ans
   assert.deepEqual(asked(), [1, 2, 3], 'the index was made');
 });
 
+test('an answer that was cut short counts as one, also when a later run uses it', async (t) => {
+  const { generate } = await program(t);
+  services.say = (_, user) => {
+    if (/number=\W+2\W/.test(user)) services.fail('openai', { status: 400 });
+    return { ...saying(ENTRIES)(), cut: /number=\W+1\W/.test(user) };
+  };
+  const partsCut = async () => {
+    const reply = await generate();
+    return reply.ok && reply.data?.ok && reply.data.partsCut;
+  };
+  assert.equal(await partsCut(), false);
+  services.say = saying(ENTRIES);
+  assert.equal(await partsCut(), 1);
+});
+
 test('what is whole in a reply is taken', () => {
   const cases: [reply: string, headings: string[]][] = [
     ['{"entries": [{"heading": "a"}, null, 3, {"heading": "b"}]}', ['a', 'b']],

@@ -4,6 +4,8 @@ import { type ipcInvoke, messageOf } from '../../app/request.ts';
 import type { DialogService } from '../../kit/dialogService.ts';
 import type { Toast } from '../../kit/toast.ts';
 
+const LONG_NOTICE = 12_000;
+
 /** A book's index as the Export dialog knows it. */
 export type IndexSummary = NonNullable<ExportPreview['index']>;
 
@@ -38,10 +40,14 @@ export async function startIndexGeneration(
     const { categories, crossRefs, enabled } = pdf.index;
     const answer = await request('index:generate', bookId, { provider, model, categories, crossRefs, pdf });
     if (answer.ok) {
-      const { warnings, ...made } = answer;
+      const { warnings, partsCut, ...made } = answer;
       setIndex(made);
       const lost = warnings.length ? ` ${warnings.length} part(s) returned nothing.` : '';
-      toast(`Index generated with ${made.entries} entries.${lost}`, { kind: 'success' });
+      const cut = partsCut ? ` The answer for ${partsCut} part(s) was cut short: entries may be missing.` : '';
+      toast(`Index generated with ${made.entries} entries.${lost}${cut}`, {
+        kind: 'success',
+        ...(cut && { timeout: LONG_NOTICE }),
+      });
       if (!enabled) put({ enabled: true });
     } else if (answer.error.kind !== 'cancelled') {
       const title = answer.error.kind === 'quota' ? 'Out of credits / over budget' : 'Index generation failed';
