@@ -1,7 +1,7 @@
 import {
   firstLineOf,
   OPENING,
-  POLITE_OPENING,
+  opensPolitely,
   isRefusal as refuses,
   withoutOffer,
   withoutRule,
@@ -9,11 +9,9 @@ import {
 
 /** A reply without what some models put around the passage in spite of all rules. */
 export function cleanOutput(reply: string, original: string): string {
-  const bare = inside(inside(reply, FENCE), /<\/?\w*passage>/i)
-    .trim()
-    .replace(/^```/, '')
-    .replace(/```$/, '')
-    .trim();
+  const hasFences = OWN_FENCE.test(original);
+  const passage = inside(hasFences ? reply : inside(reply, FENCE), /<\/?\w*passage>/i).trim();
+  const bare = hasFences ? passage : passage.replace(/^```|```$/g, '').trim();
   const text = notSetOff(
     withoutChanges(withoutLastOffer(withoutIntroduction(bare, original), original), original),
     original,
@@ -22,6 +20,8 @@ export function cleanOutput(reply: string, original: string): string {
 }
 
 const FENCE = /^[ \t]*```[a-z]*[ \t]*$/im;
+/** What the writer has typed is sent with backslashes. */
+const OWN_FENCE = /(\\?`){3}/;
 
 /** What two marks hold, whatever is said around them; without such a pair all of the text, but for the marks. */
 function inside(text: string, mark: RegExp): string {
@@ -36,7 +36,7 @@ function notSetOff(text: string, original: string): string {
 }
 
 const ABOUT_THE_TASK =
-  /\b(versions?|passages?|tone|style|changes|wording|phrasing|draft|rewrit\w+|rephras\w+|revis(ed?|ions?)|edit(s|ed)?|text[eo]?|testo|adjust\w*|tweak\w*|pasaje|brano|trecho|versi[oó]n\w*|versão)\b|отрывок|вариант|段落|改写|文章/iu;
+  /\b(versions?|passages?|tone|style|changes|wording|phrasing|draft|rewrit\w+|rephras\w+|revis(ed?|ions?)|edit(s|ed)?|text[eo]?|fassung|testo|adjust\w*|tweak\w*|pasaje|brano|trecho|versi[oó]n\w*|versão)\b|отрывок|вариант|段落|改写|文章/iu;
 
 const linesIn = (text: string): number => text.split('\n').filter((line) => line.trim()).length;
 
@@ -53,7 +53,7 @@ function withoutIntroduction(text: string, original: string): string {
   const isAboutTask = ABOUT_THE_TASK.test(line);
   const isAdded = linesIn(parted) > linesIn(original);
   const isIntroduction =
-    (isAboutTask && isAdded && (OPENING.test(line) || POLITE_OPENING.test(line))) ||
+    (isAboutTask && isAdded && (OPENING.test(line) || opensPolitely(line))) ||
     (line.endsWith(':') && (isAboutTask || isAdded) && OPENING.test(line));
   return isIntroduction && rest && firstWords(line) !== firstWords(original) ? rest : text;
 }
@@ -85,7 +85,10 @@ function isQuoted(text: string): boolean {
 
 /** Whether a model says politely that it will not. */
 export const isRefusal = (reply: string, original: string): boolean =>
-  !THE_REQUEST.test(original) && refuses(withoutOffer(reply, /./), THE_REQUEST);
+  ![THE_REQUEST, NO_HELP].some((words) => words.test(original)) && refuses(withoutOffer(reply, /./), THE_REQUEST);
+
+/** People and machines in a book refuse things, too. */
+const NO_HELP = /\b(can['’]?t|cannot|can not|unable|not able)\b[^.!?\n]{0,30}\b(help|assist|request)/i;
 
 const THE_REQUEST =
   /\b(((help|assist|comply) with|rewrite|rephrase|rewriting|rephrasing) (this|that)|(continue|create|engage|fulfil+|generate|produce|provide|rephrase|rewrite|write)( \w+){1,3} (passages?|requests?|content|text|material)|umschreiben|umformulieren|réécrire|reformuler|reescribir|riscrivere|reescrever)\b/i;

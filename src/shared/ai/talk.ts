@@ -3,10 +3,17 @@
 
 /** How an introduction begins. */
 export const OPENING =
-  /^(here['’]s\b|here is\b|sure[,!]|(the )?(rephrased|rewritten|revised|edited) (passage|version|text)\b)/i;
-/** So do people in novels. In other languages, what models begin with there. */
-export const POLITE_OPENING =
-  /^(certainly|of course|absolutely|i['’]ve (rephrased|revised|reworded|rewritten)|hier ist|hier sind|voici|aquí (tienes|está)|aqui está|ecco|вот)(?!\p{L})|^以下[是为は]/iu;
+  /^(here['’]s\b|here is\b|here you go\b|sure[,!]|(the )?(rephrased|rewritten|revised|edited)( (passage|version|text)\b|:))/i;
+const POLITE_OPENING =
+  /^(certainly|of course|absolutely|i['’]ve (rephrased|revised|reworded|rewritten)|hier ist|hier sind|voici|aquí (tienes|está)|aqui está|ecco|вот)(?!\p{L})|^(以下[是为為はが]|[这這]是|こちら[はが])/iu;
+/** "Okay," or "Natürlich!" before what models begin with. */
+const GREETING = /^[^\s.,!:，！]+(?:[ ’'][^\s.,!:，！]+){0,5} ?[.,!，！]\s*/u;
+
+/** Whether a line begins as people in novels do, too, and as models do in other languages. */
+export const opensPolitely = (line: string): boolean => {
+  const greeted = line.replace(GREETING, '');
+  return POLITE_OPENING.test(line) || POLITE_OPENING.test(greeted) || OPENING.test(greeted);
+};
 
 const OFFER =
   /^((please |just )?let me know|feel free|would you like|do you want|if you['’]d like|if you want|i hope|i can also|(however|instead),? i can|happy to|(shall|should) i (continue|go on|proceed))\b/i;
@@ -47,13 +54,17 @@ export function withoutOffer(text: string, topic: RegExp): string {
 
 const LONGEST_REFUSAL = 600;
 const APOLOGY =
-  /^((i['’]m (very |really )?|i am )?sorry|i apologi[sz]e|i['’]m afraid|unfortunately|as an ai\b[^,]*|(es )?tut mir leid|leider|(je suis )?désolée?|lo siento|mi dispiace|desculpe)(?!\p{L})[\s,.]*((but|aber|mais|pero|ma|mas) )?/iu;
+  /^((i['’]m (very |really )?|i am )?sorry|i apologi[sz]e|i['’]m afraid|unfortunately|as an ai\b[^,]*|(es )?tut mir leid|leider|(je suis )?désolée?|lo siento|mi dispiace|desculpe|很?抱歉|[对對]不起|извините|к сожалению|helaas)(?!\p{L})[\s,.，]*((but|aber|mais|pero|ma|mas|но) |但)?/iu;
 const REFUSAL =
-  /^(i(['’]m| am)? (can['’]?t|cannot|can not|won['’]t|will not|unable to|not able to|must decline|do(n['’]t| not) (see|have access to))|(ich kann|kann ich)\b[^.]*\bnicht|je ne peux pas|no puedo|non posso|não posso)\b/iu;
+  /^(i(['’]m| am)? (can['’]?t|cannot|can not|won['’]t|will not|unable to|not (able|going) to|not comfortable|(must|need to|have to) decline|do(n['’]t| not) (see|have (access|the ability) to))|(ich kann|kann ich)\b[^.]*\bnicht|je ne peux pas|no puedo|non posso|não posso|ik kan\b[^.]*\bniet)\b|^(我(无法|無法|不能)|我?申し訳(ありません|ございません)が|(я )?не могу)/iu;
+/** What a refusal goes on with in a paragraph of its own. */
+const ALTERNATIVE = /^(i can|i could|i['’]d be (happy|glad)|what i can|instead|alternatively|here['’]s what i can)\b/i;
 
 /** Whether an answer is nothing but a polite refusal. One that is never prose needs no topic. */
 export function isRefusal(reply: string, topic = /(?:)/): boolean {
-  const text = withoutOffer(reply, topic).trim();
+  const [first = '', next = ''] = reply.trim().split(/\n\s*\n/);
+  const isFollowed = reply.length < 2 * LONGEST_REFUSAL && ALTERNATIVE.test(next);
+  const text = isFollowed ? first : withoutOffer(reply, topic).trim();
   const isShortParagraph = !text.includes('\n') && text.length < LONGEST_REFUSAL;
   return isShortParagraph && REFUSAL.test(text.replace(APOLOGY, '')) && topic.test(text);
 }

@@ -1,4 +1,4 @@
-import { firstLineOf, isRefusal, OPENING, POLITE_OPENING, withoutOffer } from '../ai/talk.ts';
+import { firstLineOf, isRefusal, OPENING, opensPolitely, withoutOffer } from '../ai/talk.ts';
 
 interface Reply {
   text: string;
@@ -20,7 +20,7 @@ const MORE_OPENINGS = /^(here are|below (is|are)|i['’]ve (converted|transcribe
 /** Drops a first line such as "Here is the text of pages 1 to 10 in Markdown:". */
 function withoutIntroduction(text: string): string {
   const { line, rest } = firstLineOf(text);
-  const isOpening = [OPENING, POLITE_OPENING, MORE_OPENINGS].some((opening) => opening.test(line));
+  const isOpening = OPENING.test(line) || opensPolitely(line) || MORE_OPENINGS.test(line);
   return isOpening && THE_WORK.test(line) ? rest : text;
 }
 
@@ -53,11 +53,17 @@ export function readReply(reply: string): Reply {
 }
 
 const WHY_REFUSED =
-  /\b(?:pages?|pdfs?|copyright\w*|verbatim|(?:assist|help)(?: you)? with (?:that|this)|seiten?|urheberrecht\w*|páginas?|pagine|droits? d['’]auteur|derechos de autor|diritti d['’]autore|direitos autorais)\b/iu;
+  /\b(?:pages?|pdfs?|copyright\w*|verbatim|(?:assist|help)(?: you)? with (?:that|this)|seiten?|urheberrecht\w*|páginas?|pagine|droits? d['’]auteur|derechos de autor|diritti d['’]autore|direitos autorais|pagina['’]s)\b|[页頁]|ページ|版[权權]|著作権|страниц/iu;
+/** Some begin with the reason. */
+const WHY_FIRST =
+  /^(?:this|these|the|it (?:looks|seems|appears)|no) [^\n]{0,200}\b(?:pages?|pdfs?|copyright\w*)\b[^\n]{0,200}\b(?:i (?:can['’]?t|cannot|won['’]t|am unable to|am not able to) (?:reproduce|transcribe|provide|convert|copy)|(?:attach|upload|share) (?:it|the|them))\b[^\n]{0,200}$/i;
+/** In place of the text of blank pages. */
+const NO_TEXT =
+  /^\W*(?:blank pages?|(?:the|these|this) [^.\n]{0,30}\b(?:pages?|pdf|document) (?:is|are|appears?|contains?|has|have) [^.\n]{0,30}\b(?:blank|empty|(?:no|any) (?:\w+ )?text)|(?:there is )?no (?:\w+ )?text (?:on|in) [^.\n]{0,30}\b(?:pages?|pdf)\b[^.\n]{0,20})\W*$/i;
 
 /** Why a reply holds nothing of its pages; undefined for one that does. */
 export function whyNotRead(reply: string): 'blank' | 'refused' | undefined {
   const { text } = readReply(reply);
-  if (!text) return 'blank';
-  return isRefusal(text, WHY_REFUSED) ? 'refused' : undefined;
+  if (!text || NO_TEXT.test(text)) return 'blank';
+  return isRefusal(text, WHY_REFUSED) || WHY_FIRST.test(text) ? 'refused' : undefined;
 }

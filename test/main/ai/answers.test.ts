@@ -53,6 +53,7 @@ const rephrased: [what: string, passage: string, answer: string, becomes: string
     "Here's a version with less weight:\n\n> Dark lay the sea.\n\n(Note: I kept the tone.)",
     'Dark lay the sea.',
   ],
+  ['a greeting before the introduction', SEA, 'Gerne! Hier ist die überarbeitete Fassung:\n\nSchwarz.', 'Schwarz.'],
   [
     'a polite refusal',
     SEA,
@@ -91,6 +92,24 @@ const rephrased: [what: string, passage: string, answer: string, becomes: string
     'Here is what he told them:\n\n“Go!”',
   ],
   [
+    'a passage with code, as it is sent',
+    'He typed:\n\n\\`\\`\\`\n\nls\n\n\\`\\`\\`\n\nand waited.',
+    'He typed:\n\n```\nls\n```\n\nand he waited.',
+    'He typed:\n\n```\nls\n```\n\nand he waited.',
+  ],
+  [
+    'a machine that thinks',
+    'The machine wrote: <think>I am alone.</think> Nobody saw.',
+    'On the screen stood: <think>I am alone.</think> Nobody saw it.',
+    'On the screen stood: <think>I am alone.</think> Nobody saw it.',
+  ],
+  [
+    'a machine that refuses',
+    'I am an AI and cannot help you with it, the machine wrote.',
+    'As an AI, I can’t help with that, the machine wrote.',
+    'As an AI, I can’t help with that, the machine wrote.',
+  ],
+  [
     'somebody who cannot do a thing',
     'I liked it there.',
     "I can't help feeling content here.",
@@ -126,6 +145,11 @@ const reviewed: [
     'commas too many, a line break in a string, and labels for categories',
     `{"review": "Strong.\nGo on.", "issues": [${finding('cant', "can't", 'Spelling')}, ${finding('its', "it's", 'Word use')},],}`,
     { review: 'Strong.\nGo on.', found: ["cant → can't", "its → it's"] },
+  ],
+  [
+    'quotation marks and a needless backslash in strings, and a remark with braces',
+    `{"review": "She says "no" twice.", "issues": [${CANT.replace("can't", "can\\'t")}]}\n\nThat is {all}.`,
+    { review: 'She says "no" twice.', found: ["cant → can't"] },
   ],
   [
     'half a list behind thoughts',

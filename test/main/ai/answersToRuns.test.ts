@@ -42,6 +42,7 @@ const cast: [what: string, answer: { notes: string } | { entry: string }, asked:
     2,
     'Anna: Hums.',
   ],
+  ['notes in a frame', { notes: `{"name": "notes", "arguments": ${NOTES}}` }, 2, 'Anna: Hums.'],
   ['notes as a bare list', { notes: `[${ANNA}]` }, 2, 'Anna: Hums.'],
   ['half of the notes', { notes: NOTES.slice(0, -30) }, 2, "Two: Chapter 1 (the AI's answer could not be read)"],
   ['names for notes', { notes: '{"people": ["Anna"]}' }, 2, "Two: Chapter 1 (the AI's answer could not be read)"],
@@ -226,6 +227,18 @@ const pages: [what: string, answer: string | ((pages: string) => Said), becomes:
     REFUSED,
   ],
   ['one in German', 'Es tut mir leid, aber ich kann diese Seiten nicht wörtlich wiedergeben.', REFUSED],
+  [
+    'one that begins with the reason',
+    "These pages appear to be from a copyrighted novel, so I can't reproduce them verbatim.",
+    REFUSED,
+  ],
+  [
+    'one with offers in a list',
+    "I can't help with converting these pages.\n\nI can offer:\n- A summary\n- Short quotes",
+    REFUSED,
+  ],
+  ['one in Chinese', '很抱歉，我无法逐字转录这些页面。', REFUSED],
+  ['a remark on blank pages', '*[No text on these pages]*', 'No text came for pages 1 to 2: they may be blank.'],
   ['nothing in a fence', '```markdown\n\n```', 'No text came for pages 1 to 2: they may be blank.'],
   [
     'half of the text',
@@ -235,6 +248,7 @@ const pages: [what: string, answer: string | ((pages: string) => Said), becomes:
   ['words behind the fence', `\`\`\`md\n${PAGES}\n\`\`\`\n\n*Running heads were left out.*`, PAGES],
   // Good answers that look bad
   ['one line on all pages', "I can't.", "I can't."],
+  ['a page that says that it is blank', 'This page intentionally left blank.', 'This page intentionally left blank.'],
   [
     'a story that begins and ends like a model',
     "Certainly, the pages were blank.\n\nI'm sorry, I can't read them.\n\nLet me know if you'd like to come.",

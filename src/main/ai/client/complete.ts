@@ -34,9 +34,9 @@ function answerOf(id: ProviderId, question: Ask): Promise<PdfPartResult> {
   return id === 'google' ? askGoogle(question) : askChat(id, question);
 }
 
-/** Some models, and some hosts of them, leave in the answer what was thought before it. */
+/** Some models, and some hosts of them, leave in the answer what was thought before it. In a book, machines think, too. */
 function withoutThoughts(text: string): string {
-  const [thoughts, ...answer] = text.split(/<\/think(?:ing)?>/i);
-  if (answer.length) return answer.join('').trimStart();
-  return /^\s*<think(?:ing)?>/i.test(text) ? '' : thoughts!;
+  const [, answer] = /^(?:\s*<think(?:ing)?>)?(?:(?!<think(?:ing)?>).)*?<\/think(?:ing)?>(.*)$/is.exec(text) ?? [];
+  if (answer !== undefined) return answer.trimStart();
+  return /^\s*<think(?:ing)?>/i.test(text) ? '' : text;
 }

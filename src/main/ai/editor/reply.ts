@@ -1,6 +1,6 @@
 import { stringOf } from '../../../shared/book/values.ts';
 import type { Json } from '../client/index.ts';
-import { jsonIn, parsedJson, unfenced, wholeObjects } from '../wholeObjects.ts';
+import { jsonIn, parsedJson, unfenced, unframed, wholeObjects } from '../wholeObjects.ts';
 
 export interface EditorReply {
   review?: unknown;
@@ -17,7 +17,7 @@ export function parseEditorJson(reply: string): EditorReply | null {
   const text = unfenced(reply);
   const { start, value: whole } = jsonIn(text);
   const isList = text[start] === '[';
-  const found = [whole, ...Object.values(whole ?? {})].find(isReview); // some models wrap it once more
+  const found = unframed(whole, isReview);
   if (found) return found;
   if (isList && whole) return { issues: whole };
   const issues = wholeObjects(text, isList ? start : text.indexOf('"issues"'));
@@ -25,8 +25,7 @@ export function parseEditorJson(reply: string): EditorReply | null {
   return issues.length || review ? { review, issues, truncated: true } : null;
 }
 
-const isReview = (value: Json): value is EditorReply =>
-  Array.isArray(value?.issues) || stringOf(value?.review).trim() !== '';
+const isReview = (value: Json): boolean => Array.isArray(value?.issues) || stringOf(value?.review).trim() !== '';
 
 function wholeReview(text: string): string {
   const [, string] = text.match(/"review"\s*:\s*("(?:[^"\\]|\\.)*")/s) ?? [];

@@ -1,7 +1,7 @@
 import { cutText, listOf, recordOf, textOf } from '../../../shared/book/values.ts';
 import { nameKey } from '../../../shared/characters/entry.ts';
 import { NOTE_FIELDS } from '../../../shared/characters/prompts/index.ts';
-import { jsonIn } from '../../ai/wholeObjects.ts';
+import { jsonIn, unframed } from '../../ai/wholeObjects.ts';
 import type { ChapterNotes, PersonNote } from './runFile.ts';
 
 const LONGEST_NAME = 120;
@@ -14,7 +14,8 @@ const short = (value: unknown, length: number) => cutText(textOf(value).trim(), 
 /** The notes in an AI's reply about one chapter; null when it holds none. */
 export function parseNotes(reply: string): ChapterNotes | null {
   const { value } = jsonIn(reply);
-  const { people, pov, unclear } = Array.isArray(value) ? { people: value } : recordOf(value);
+  const notes = Array.isArray(value) ? { people: value } : unframed(value, (part) => Array.isArray(part?.people));
+  const { people, pov, unclear } = recordOf(notes);
   if (!Array.isArray(people)) return null;
   const noted = people.flatMap((person) => personNote(recordOf(person)) ?? []);
   if (people.length && !noted.length) return null; // or a chapter full of people would count as empty
