@@ -526,6 +526,21 @@ test('signs on a line of their own are a scene break or nothing; a blank behind 
   assert.deepEqual(await typed(Object.keys(cases)), Object.values(cases));
 });
 
+/** What a chapter holds after a plain text was pasted before its last sign. */
+const pastedInto = (md: string, texts: string[], language = 'en') =>
+  page.evaluate(
+    ({ md, texts, language }) =>
+      texts.map((text) => {
+        const { editor } = open(md, { language: () => language });
+        editor.commands.setTextSelection(editor.state.doc.content.size - 2);
+        const clipboardData = new DataTransfer();
+        clipboardData.setData('text/plain', text);
+        editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
+        return subject.docToMarkdown(editor.state.doc);
+      }),
+    { md, texts, language },
+  );
+
 test('a date that begins with a number and a point is no list where dates are written like that', async () => {
   const cases = {
     '4. Januar 1974\nEs schneite.\n5. Januar 1974\n': '4\\. Januar 1974\n\nEs schneite.\n\n5\\. Januar 1974\n',
@@ -537,15 +552,7 @@ test('a date that begins with a number and a point is no list where dates are wr
   assert.deepEqual(await typed(Object.keys(cases), 'de'), Object.values(cases));
   assert.deepEqual(await typed(['4. January 1974\nOn']), ['4. January 1974\n5. On\n']);
 
-  const pasted = await page.evaluate(() =>
-    ['4. Januar 1974\n5. Januar 1974', '4. Eier\n5. Milch'].map((text) => {
-      const { editor } = open('', { language: () => 'de' });
-      const clipboardData = new DataTransfer();
-      clipboardData.setData('text/plain', text);
-      editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
-      return subject.docToMarkdown(editor.state.doc);
-    }),
-  );
+  const pasted = await pastedInto('', ['4. Januar 1974\n5. Januar 1974', '4. Eier\n5. Milch'], 'de');
   assert.deepEqual(pasted, ['4\\. Januar 1974\n\n5\\. Januar 1974\n', '4. Eier\n5. Milch\n']);
 });
 
@@ -556,19 +563,7 @@ test('only several lines with numbers are pasted as a list; all else comes as th
     'A. Moser\nB. Moser': 'He met A. Moser\n\nB. Moser.\n',
     '1. Eggs\r\n2. Milk\r\n': 'He met\n\n1. Eggs\n2. Milk\n\n.\n',
   };
-  const pasted = await page.evaluate(
-    (texts) =>
-      texts.map((text) => {
-        const { editor } = open('He met .\n');
-        editor.commands.setTextSelection(8);
-        const clipboardData = new DataTransfer();
-        clipboardData.setData('text/plain', text);
-        editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
-        return subject.docToMarkdown(editor.state.doc);
-      }),
-    Object.keys(cases),
-  );
-  assert.deepEqual(pasted, Object.values(cases));
+  assert.deepEqual(await pastedInto('He met .\n', Object.keys(cases)), Object.values(cases));
 });
 
 test('a quotation mark opens at the beginning of a line; behind a dash it closes what is open, and else opens', async () => {
