@@ -41,27 +41,33 @@ export function entryMatcher(series: Named[]): (person: Named) => EntryMatch {
 /** An entry's text whatever its id, by which a copy is known. */
 export const textWithoutId = (text: string): string => renamedEntry(text, { id: '' });
 
-/** By what people of one name are told apart, the surest signs first. */
-function signsOf(person: Named): string[][] {
+/** What only an earlier merge that stopped can have brought into the series: the whole entry, or what it tells of its book. */
+function signsOfMerging(person: Named): string[] {
   const { preamble, sections } = parseEntry(person.text);
-  const id = nameKey(person.id);
-  if (![preamble, ...sections.map(({ body }) => body)].some(isEstablished)) return [[], [], [id], ['anybody']];
-  const words = textWithoutId(person.text!);
-  // Only an earlier merge that stopped can have brought these, or the whole entry, into the series.
+  if (![preamble, ...sections.map(({ body }) => body)].some(isEstablished)) return [];
   const tellings = sections.filter(({ heading, body }) => bookOfHeading(heading) !== undefined && isEstablished(body));
-  const there = [words, ...tellings.map(({ heading, body }) => `${heading}\n${body}`)];
-  return [[`${id}\n${words}`], there, [id], ['anybody']];
+  const calls = new Set([keyOf(person), ...callsOf(person)]);
+  return [
+    textWithoutId(person.text!),
+    ...[...calls].flatMap((call) => tellings.map(({ heading, body }) => `${call}\n${heading}\n${body}`)),
+  ];
 }
 
-/** Pairs people of one name, each with somebody else for as long as there is anybody. Gives the series' ids by the book's. */
+/** By what two entries are known to be of one person, the surest signs first. */
+function signsOf(person: Named): string[][] {
+  const [id, name, merging] = [nameKey(person.id), keyOf(person), signsOfMerging(person)];
+  return [merging.map((sign) => `${id}\n${sign}`), merging, [`${id}\n${name}`], [name]];
+}
+
+/** Pairs a book's people with those of a series, nobody twice. Gives the series' ids by the book's. */
 function pairUp(book: Named[], series: Named[]): Map<string, string> {
   const signed = (cast: Named[]) => cast.map((person) => ({ id: person.id, signs: signsOf(person) }));
-  const [people, namesakes] = [signed(book), signed(series)];
+  const [people, others] = [signed(book), signed(series)];
   const pairs = new Map<string, string>();
   const taken = new Set<string>();
-  for (const level of people[0]!.signs.keys()) {
+  for (const level of people[0]?.signs.keys() ?? []) {
     const bearers = Map.groupBy(
-      namesakes.flatMap(({ id, signs }) => signs[level]!.map((sign) => ({ id, sign }))),
+      others.flatMap(({ id, signs }) => signs[level]!.map((sign) => ({ id, sign }))),
       ({ sign }) => sign,
     );
     for (const { id, signs } of people) {
@@ -75,19 +81,14 @@ function pairUp(book: Named[], series: Named[]): Map<string, string> {
   return pairs;
 }
 
-/** Pairs a book's people with those of a series who bear their names. Gives the series' ids by the book's. */
-function pairNamesakes(book: Named[], series: Named[]): Map<string, string> {
-  const namesakes = Map.groupBy(series, keyOf);
-  const people = Map.groupBy(book, keyOf);
-  return new Map([...people].flatMap(([key, people]) => [...pairUp(people, namesakes.get(key) ?? [])]));
-}
-
 /** Who of a series' cast each of a book's people may be. People of one name get one each, while there are any left. */
-export function matchEntries(book: Named[], series: Named[], pairs = pairNamesakes(book, series)): EntryMatch[] {
+export function matchEntries(book: Named[], series: Named[], pairs = pairUp(book, series)): EntryMatch[] {
   const matchOf = entryMatcher(series);
+  const names = new Map(series.map((person) => [person.id, keyOf(person)]));
   return book.map((person) => {
-    const match = matchOf(person);
-    return { ...match, matchId: pairs.get(person.id) ?? match.matchId };
+    const matchId = pairs.get(person.id);
+    if (matchId === undefined) return matchOf(person);
+    return { id: person.id, matchId, reason: names.get(matchId) === keyOf(person) ? 'name' : 'alias' };
   });
 }
 
@@ -106,7 +107,7 @@ export function proposeMerges(book: Named[], series: Named[]): MergeProposal[] {
     series.flatMap((person) => callsOf(person).map((call) => ({ call, person }))),
     ({ call }) => call,
   );
-  const pairs = pairNamesakes(book, series);
+  const pairs = pairUp(book, series);
   const taken = new Set(pairs.values());
   return matchEntries(book, series, pairs).map((match, at) => {
     const person = book[at]!;
@@ -118,7 +119,7 @@ export function proposeMerges(book: Named[], series: Named[]): MergeProposal[] {
 
     const others = othersOf(callsOf(person).flatMap((call) => called.get(call)?.map(({ person }) => person) ?? []));
     const isCalledByName = callsOf(person).includes(keyOf(matched)) || callsOf(matched).includes(keyOf(person));
-    const isSeparate = others.length > 0 || !isCalledByName || taken.has(matched.id);
+    const isSeparate = !pairs.has(person.id) && (others.length > 0 || !isCalledByName || taken.has(matched.id));
     if (!isSeparate) taken.add(matched.id);
     return { ...match, others, isSeparate };
   });
