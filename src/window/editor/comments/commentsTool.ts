@@ -378,6 +378,7 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
 
 /** Where passages stand that were cut before and have come in again. */
 function pastedPlaces(tr: Transaction): ReadonlyMap<string, Range> {
+  if (cutPassages.isEmpty()) return new Map();
   const come = changedRanges(tr).filter(({ from, to }) => to > from);
   const range = { from: Math.min(...come.map(({ from }) => from)), to: Math.max(...come.map(({ to }) => to)) };
   return come.length ? cutPassages.placesIn(tr.doc, range) : new Map();

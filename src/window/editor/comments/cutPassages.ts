@@ -18,6 +18,10 @@ interface Cut {
 class CutPassages {
   #cuts: readonly Cut[] = [];
 
+  isEmpty(): boolean {
+    return !this.#cuts.length;
+  }
+
   /** Takes down what is about to be taken out. */
   note(doc: PmNode, range: Range, passages: ReadonlyMap<string, Range>): void {
     const inside = [...passages].filter(([, { from, to }]) => from >= range.from && to <= range.to);
@@ -33,14 +37,13 @@ class CutPassages {
 
   /** These words are copied: when they are pasted, it is not what was cut before. */
   forget(doc: PmNode, range: Range): void {
-    if (!this.#cuts.length) return;
+    if (this.isEmpty()) return;
     const { text } = lettersIn(doc, range);
     this.#cuts = this.#cuts.filter(({ letters }) => letters !== text);
   }
 
   /** Where the passages stand in a text that has come in, when it is one that was taken out. */
   placesIn(doc: PmNode, range: Range): ReadonlyMap<string, Range> {
-    if (!this.#cuts.length) return new Map();
     const { text, places } = lettersIn(doc, range);
     const cut = this.#cuts.findLast(({ letters }) => letters === text);
     return new Map(
