@@ -85,13 +85,12 @@ class PassageMemory {
       this.#newWords = words && { ...words, from: tr.mapping.map(words.from, -1), to: tr.mapping.map(words.to, -1) };
       return new Map();
     }
-    const known = this.#steps;
     const changed = changedBlocks(tr);
     this.#note(before, changed.before, layer);
     const isUndo = isHistoryTransaction(tr);
     this.#newWords = isUndo ? undefined : this.#newWordsAfter(tr, before, layer);
     if (!isUndo) return this.#placesOfNewWords(tr.doc, moved);
-    this.broughtBack = this.#placesNoted(changed.after, moved, known);
+    this.broughtBack = this.#placesNoted(changed.after, moved);
     return this.broughtBack;
   }
 
@@ -116,7 +115,7 @@ class PassageMemory {
   }
 
   /** An undo makes paragraphs what they were, so the passages in them are where they were then. */
-  #placesNoted(blocks: readonly PlacedBlock[], moved: DecorationSet, steps: readonly Step[]): Map<string, Range> {
+  #placesNoted(blocks: readonly PlacedBlock[], moved: DecorationSet): Map<string, Range> {
     /** Where the letters behind a place stand now, or with a bias of -1 those before it end. */
     const placeOf = ({ block, pos, offset }: End, bias: 1 | -1): number | undefined => {
       const same = blocks.filter(({ node }) => lettersOf(node) === lettersOf(block));
@@ -127,7 +126,8 @@ class PassageMemory {
       return near.pos + 1 + (bias > 0 ? (places[index] ?? near.node.content.size) : (places[index - 1] ?? -1) + 1);
     };
     const places = new Map<string, Range>();
-    for (const note of steps.toReversed().flatMap(({ notes }) => notes)) {
+    const latestFirst = this.#steps.slice(0, -1).toReversed(); // the last one is this very undo
+    for (const note of latestFirst.flatMap(({ notes }) => notes)) {
       if (places.has(note.id)) continue;
       const [start, end] = [placeOf(note.from, 1), placeOf(note.to, -1)];
       if (start === undefined && end === undefined) continue;
