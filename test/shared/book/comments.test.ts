@@ -30,6 +30,7 @@ test('a comment stands with the paragraph that holds its passage, else with the 
     ['The storm', [1]],
     ['storm came\tearly.\n\nThe storm', [1]],
     ['came late', [2]],
+    ['storm  came early .', [1]], // with a note before the full stop
     ['calm', [2]],
     ['', [2]],
   ];
