@@ -1,3 +1,4 @@
+import { wordsToNumber } from '../../../shared/book/numerals.ts';
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import type { Manuscript } from './boundaries.ts';
 import { bareNumber, isTitleLike } from './headings.ts';
@@ -40,7 +41,10 @@ function chaptersOf(paras: readonly ImportParagraph[], places: readonly number[]
 
 /** The headings among these that begin with a number; none unless all of them count up from one. */
 export function countingUp(paras: readonly ImportParagraph[], places: readonly number[]): number[] {
-  const numberAt = (at: number) => bareNumber(NUMBERED_RE.exec(paras[at]!.text.trim())?.[1] ?? '');
+  const numberAt = (at: number) => {
+    const text = paras[at]!.text.trim();
+    return bareNumber(NUMBERED_RE.exec(text)?.[1] ?? '') ?? wordsToNumber(text.split(/[.:]/)[0]!);
+  };
   const numbered = places.filter((at) => numberAt(at) !== null);
   return numbered.length >= 2 && numbered.every((at, before) => numberAt(at) === before + 1) ? numbered : [];
 }
