@@ -61,6 +61,8 @@ export abstract class Bookshelf {
   readonly selfWrites = new Map<string, SelfWrite>();
   /** By absolute path of a chapter's file. */
   readonly wordCache = new Map<string, WordCacheEntry>();
+  /** The last day whose words are known to be counted from its first save on, by the book's folder. */
+  readonly daysBegun = new Map<string, string>();
   /** The names that new titles gave to chapters' files, by book and the name before. */
   readonly newNames = new Map<string, string>();
   /** Folders in which this run has looked for what an earlier one, which was cut off, had not finished. */

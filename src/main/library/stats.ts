@@ -45,10 +45,14 @@ export async function dayStats(dir: string, words: number): Promise<{ today: num
  * look at it.
  */
 export async function beginDay(shelf: Bookshelf, dir: string, m: Manifest): Promise<void> {
+  const day = today();
+  if (shelf.daysBegun.get(dir) === day) return;
   const stats = await readStats(dir);
-  if (stats.start === undefined || stats.day === today()) return;
-  const chapters = await countChapters(shelf, dir, m);
-  await writeStats(dir, { ...stats, day: today(), start: wordsOf(chapters) });
+  if (stats.day === day) shelf.daysBegun.set(dir, day);
+  else if (stats.start !== undefined) {
+    const start = wordsOf(await countChapters(shelf, dir, m));
+    await writeStats(dir, { ...stats, day, start });
+  }
 }
 
 export async function setLastChapter(library: Library, id: string, chapterId: string): Promise<true> {

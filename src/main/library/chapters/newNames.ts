@@ -8,8 +8,8 @@ import { listedName } from '../paths.ts';
 const placeOf = (id: string, file: string) => `${id}/${listedName(file)}`;
 
 export function noteNewName(shelf: Bookshelf, id: string, from: string, to: string): void {
-  shelf.newNames.delete(placeOf(id, to)); // in use again
   shelf.newNames.set(placeOf(id, from), to);
+  shelf.newNames.delete(placeOf(id, to)); // in use again, be it the same name in another spelling
 }
 
 /** What a chapter's file is called by now; undefined for a name that no title has taken from one. */
