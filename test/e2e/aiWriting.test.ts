@@ -205,6 +205,18 @@ test('what would change words that stand in several places is not done for the w
     await chapter('Pump House').click();
   }
   await checkBothSchemes(page, '.side');
+
+  // They put the other one right by hand, and write the word where it belongs.
+  await text().locator('.ed-note', { hasText: 'pane' }).dblclick();
+  await page.keyboard.type('window');
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(' A pane of ice lay on the water.');
+  for (const name of ['Gauge', 'Pump House']) await chapter(name).click();
+  await doubtful.waitFor();
+  await page.getByText('text changed').waitFor();
+  assert.deepEqual(await text().locator('.ed-note').allInnerTexts(), ['her']);
+  for (const words of ['pane of ice', 'smallest window'])
+    while (await text().getByText(words).count()) await text().press('Control+z');
   await button('Delete this review').click();
   await button('Delete review').click();
   await text().locator('.ed-note').first().waitFor({ state: 'detached' });

@@ -27,7 +27,7 @@ export function cleanEditorRun(run: unknown): EditorRun | undefined {
 function cleanIssue(issue: Record<string, unknown>, at: number): EditorRun['issues'] {
   const { quote } = issue;
   if (typeof quote !== 'string') return [];
-  const texts = ['character', 'entrySection', 'entryText'].filter((key) => key in issue);
+  const texts = ['character', 'entrySection', 'entryText', 'before', 'after'].filter((key) => key in issue);
   const marks = ['applied', 'dismissed', 'entryUpdated', 'ambiguous'].filter((key) => key in issue);
   return [
     {

@@ -7,7 +7,7 @@ export const OPENING =
 const POLITE_OPENING =
   /^(certainly|of course|absolutely|i['’]ve (rephrased|revised|reworded|rewritten)|hier ist|hier sind|voici|aquí (tienes|está)|aqui está|ecco|вот)(?!\p{L})|^(以下[是为為はが]|[这這]是|こちら[はが])/iu;
 /** "Okay," or "Natürlich!" before what models begin with. */
-const GREETING = /^[^\s.,!:，！]+(?:[ ’'][^\s.,!:，！]+){0,5} ?[.,!，！]\s*/u;
+const GREETING = /^[^\s.,!:，！]+(?: [^\s.,!:，！]+){0,5} ?[.,!，！]\s*/u;
 
 /** Whether a line begins as people in novels do, too, and as models do in other languages. */
 export const opensPolitely = (line: string): boolean => {

@@ -144,6 +144,9 @@ export interface EditorRun {
     entryUpdated?: boolean;
     /** The words stood in more places than are meant: in which, only the writer knows. */
     ambiguous?: boolean;
+    /** What stood beside the words when they were reviewed. It tells them from the same words elsewhere. */
+    before?: string;
+    after?: string;
   })[];
   truncated: boolean;
   date: string;

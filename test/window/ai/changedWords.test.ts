@@ -22,6 +22,13 @@ test('a suggestion replaces the words that it changes, and no others', () => {
   }
 });
 
+test('the lines of a poem and spaces that hold words together stay', () => {
+  const words = 'Roses, 12\u00A0km away,\nviolets are bleu';
+  const text = doc(p(words));
+  const change = changedWords(text, { from: 1, to: 1 + words.length }, 'Roses, 12 km away, violets are blue');
+  assert.deepEqual(change, { from: 1 + words.length - 4, to: 1 + words.length, text: 'blue' });
+});
+
 test('a suggestion for words on both sides of a scene break is not for that place', () => {
   const sceneBreak = schema.node('horizontalRule');
   const apart = doc(p('It rained.'), sceneBreak, p('She slept.'));

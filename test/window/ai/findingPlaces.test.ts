@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Finding } from '../../../src/window/ai/review/editorRuns.ts';
-import { findingPlaces } from '../../../src/window/ai/review/findingPlaces.ts';
+import { findingPlaces, withBeside } from '../../../src/window/ai/review/findingPlaces.ts';
 import { doc, p } from '../editor/nodes.ts';
 
 const finding = (quote: string, suggestion: string, state: Partial<Finding> = {}): Finding => ({
@@ -50,6 +50,21 @@ test('a finding is underlined where its words stand as words, and is doubtful wh
 test('a finding that has its place keeps it when the same words are written elsewhere', () => {
   const cant = finding('cant', "can't", { at: 13 });
   assert.deepEqual(placed('You cant. I cant.', [cant]), ['You cant. I ']);
+});
+
+test('a slip that the writer has put right is not looked for among the same words elsewhere', () => {
+  const cases: [reviewed: string, now: string, places: (string | undefined)[]][] = [
+    ['So its late, we saw.', "So it's late, we saw. It has its name.", [undefined]],
+    ['So its late, we saw.', 'It has its name. And so its late, we saw.', ['It has its name. And so ']],
+    ['So its late, its a pity.', "So it's late, its a pity. In its way.", [undefined, "So it's late, "]],
+    ['So its late.', 'So its late.', ['So ']], // undone
+    ['In its way, its late.', 'In its way.', ['In ?']],
+  ];
+  for (const [reviewed, now, places] of cases) {
+    const count = places.length;
+    const findings = Array.from({ length: count }, () => finding('its', "it's"));
+    assert.deepEqual(placed(now, withBeside(doc(p(reviewed)), findings, { from: 0 })), places, now);
+  }
 });
 
 test('of a selection that was reviewed, the same words elsewhere do not count', () => {

@@ -141,7 +141,7 @@ test('plain text leads back into the document, with and without its markers', as
       markers: all.text,
       plain: subject.docTextMap(doc, 0, doc.content.size, { markers: false }).text,
       part: [part.text, part.toPos(0), part.toPos(99)],
-      quotes: [at('word, then'), at('"quoted"'), at('and.  Second'), at('nowhere'), at('')],
+      quotes: [at('word, then'), at('"quoted"'), at('and.  Second'), at('then more  and.'), at('nowhere'), at('')],
       gap: all.toPos(all.text.indexOf('\n\n') + 1) === all.toPos(all.text.indexOf('Second')),
     };
   });
@@ -149,7 +149,7 @@ test('plain text leads back into the document, with and without its markers', as
     markers: 'A word \uFFFC, then \uFFFC more \uFFFC\nand \uFFFC.\n\nSecond “quoted” text.',
     plain: 'A word, then more\nand.\n\nSecond “quoted” text.',
     part: ['ord, the', 4, 14],
-    quotes: ['word *, then *', '“quoted”', null, null, null],
+    quotes: ['word *, then *', '“quoted”', null, 'then * more **and *.', null, null],
     gap: true,
   });
 });

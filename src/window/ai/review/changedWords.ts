@@ -18,11 +18,12 @@ export function changedWords(doc: PmNode, { from, to }: Range, suggestion: strin
     return touched.every(({ type }) => type.name === 'paragraph') ? { from, to, text: changed } : null;
   }
   const [words, instead] = [wordsOf(text), wordsOf(changed.trim())];
+  const isSame = (word = '', other = '') => withPlainSpaces(word) === withPlainSpaces(other);
   const most = Math.min(words.length, instead.length) - 1; // one word at least is replaced
   let before = 0;
-  while (before < most && words[before] === instead[before]) before++;
+  while (before < most && isSame(words[before], instead[before])) before++;
   let after = 0;
-  while (after < most - before && words.at(-1 - after) === instead.at(-1 - after)) after++;
+  while (after < most - before && isSame(words.at(-1 - after), instead.at(-1 - after))) after++;
   const lengthOf = (some: readonly string[]) => some.join('').length;
   return {
     from: toPos(lengthOf(words.slice(0, before))),
@@ -30,6 +31,9 @@ export function changedWords(doc: PmNode, { from, to }: Range, suggestion: strin
     text: instead.slice(before, instead.length - after).join(''),
   };
 }
+
+/** An AI writes a space for the end of a line and for one at which no line ends. */
+const withPlainSpaces = (word: string): string => word.replace(/[\n\u00A0\u202F]/g, ' ');
 
 /** Each with the space behind it. */
 const wordsOf = (text: string): string[] => text.split(/(?<=\s)(?=\S)/);

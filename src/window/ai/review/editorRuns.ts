@@ -7,7 +7,7 @@ import { Viewed } from '../../kit/viewed.ts';
 export type Finding = EditorRun['issues'][number] & {
   /** Whether its words were found in the text, and at which position; never stored. */
   located?: boolean;
-  at?: number;
+  at?: number | undefined;
 };
 
 /** Whether it still waits for the writer. */

@@ -23,7 +23,7 @@ import { answered, tellFailure } from '../failure.ts';
 import { nameOfLeftChapter } from '../nameOfLeftChapter.ts';
 import { changedWords } from './changedWords.ts';
 import { type ChapterRun, type DoneRun, editorRuns, type Finding, isOpen, type LoadingRun } from './editorRuns.ts';
-import { findingPlaces } from './findingPlaces.ts';
+import { findingPlaces, isKnown, withBeside } from './findingPlaces.ts';
 
 const FEWEST_WORDS = 3;
 const LONG_NOTICE = 12_000;
@@ -138,6 +138,14 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     this.#setRun({ ...run, issues: run.issues.map((issue) => (issue.id === id ? { ...issue, ...changes } : issue)) });
   }
 
+  /** The findings with the places that they have by now. Where the writer has changed the words, there is none any more. */
+  #placed(run: DoneRun): Finding[] {
+    const { state } = this.#chapter.editor;
+    return run === this.#own
+      ? run.issues.map((issue) => ({ ...issue, at: findingRange(state, issue.id)?.from }))
+      : run.issues;
+  }
+
   /** Lays the findings over their words. Those of this very review stay where they are. */
   #locate(): void {
     const { run } = this.getView();
@@ -145,11 +153,12 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     const { state } = this.#chapter.editor;
     const from = Math.min(this.#start, state.doc.content.size);
     const placeNow = ({ id }: Finding) => (run === this.#own ? findingRange(state, id) : null);
-    const places = findingPlaces(state.doc, run.issues, { from, to: this.#end }, placeNow);
+    const before = this.#placed(run);
+    const places = findingPlaces(state.doc, before, { from, to: this.#end }, placeNow);
     const decorations = Array.from(places, ([issue, { from, to }]) => findingDecoration(from, to, issue));
-    const issues = run.issues.map((issue) => {
+    const issues = before.map((issue) => {
       const place = places.get(issue);
-      if (!place) return isOpen(issue) ? { ...issue, located: false } : issue;
+      if (!place) return isOpen(issue) ? { ...issue, located: isKnown(issue) } : issue;
       return { ...issue, located: true, at: place.from, ...(place.ambiguous && { ambiguous: true }) };
     });
     this.#lay(decorations);
@@ -196,7 +205,9 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
       tellFailure(toast, answer, 'AI Editor failed', left ? ` (${left})` : '');
       return;
     }
-    const { review, issues, truncated } = answer;
+    const { review, truncated } = answer;
+    // Meanwhile the writer may have put a slip right, and written the same word where it belongs.
+    const issues = withBeside(doc, answer.issues, about);
     const date = new Date().toISOString();
     editorRuns.setEditorRun(bookId, chapterId, {
       ...about,
@@ -290,11 +301,7 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
 
   close(): void {
     const { run } = this.getView();
-    if (run?.status === 'done') {
-      const { state } = this.#chapter.editor;
-      const issues = run.issues.map((issue) => ({ ...issue, at: findingRange(state, issue.id)?.from ?? issue.at }));
-      this.#setRun({ ...run, from: this.#start, to: this.#end, issues });
-    }
+    if (run?.status === 'done') this.#setRun({ ...run, from: this.#start, to: this.#end, issues: this.#placed(run) });
     this.#isClosed = true;
     cancelAnimationFrame(this.#firstFrame);
     this.#stopListening();

@@ -165,13 +165,13 @@ export function quoteFinder(doc: PmNode): (quote: string, from?: number) => Quot
   const plainText = withPlainQuotes(text);
   return (quote, from = 0) => {
     const plainQuote = withPlainQuotes(quote);
-    const forms = [
-      { form: quote, within: text },
-      { form: plainQuote, within: plainText },
-      { form: plainQuote.replace(/\s+/g, ' '), within: plainText },
+    const searches = [
+      () => placesOf(text, quote),
+      () => placesOf(plainText, plainQuote),
+      () => spacedPlacesOf(plainText, plainQuote),
     ];
-    for (const { form, within } of forms) {
-      const places = placesOf(within, form).map((at) => ({ from: toPos(at), to: toPos(at + form.length, -1) }));
+    for (const search of searches) {
+      const places = search().map(([start, end]) => ({ from: toPos(start), to: toPos(end, -1) }));
       const behind = places.filter((place) => place.from >= from);
       const [first, ...others] = behind.length ? behind : places.toReversed();
       if (first) return { ...first, others };
@@ -192,13 +192,28 @@ function isInsideWord(text: string, at: number): boolean {
   return INSIDE_WORD.test(text);
 }
 
+type Span = readonly [start: number, end: number];
+
+const isWhole = (text: string, [start, end]: Span): boolean => !isInsideWord(text, start) && !isInsideWord(text, end);
+
 /** Where words stand in a text; in "vacant" stands no "cant". */
-function placesOf(text: string, words: string): number[] {
-  const places: number[] = [];
+function placesOf(text: string, words: string): Span[] {
+  const places: Span[] = [];
   if (!words) return places;
   for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + 1))
-    if (!isInsideWord(text, at) && !isInsideWord(text, at + words.length)) places.push(at);
+    if (isWhole(text, [at, at + words.length])) places.push([at, at + words.length]);
   return places;
+}
+
+/** The same where lines or spaces part the words otherwise. Paragraphs stay apart. */
+function spacedPlacesOf(text: string, words: string): Span[] {
+  const parts = words.split(/\s+/).filter(Boolean);
+  if (!parts.length) return [];
+  const pattern = parts.map((part) => part.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('(?!\\s*\\n\\s*\\n)\\s+');
+  return Array.from(
+    text.matchAll(new RegExp(pattern, 'g')),
+    ({ index, 0: { length } }): Span => [index, index + length],
+  ).filter((place) => isWhole(text, place));
 }
 
 /** The notes and citations of a range, in order. */
