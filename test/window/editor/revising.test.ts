@@ -64,3 +64,32 @@ test('what is typed in the place of a passage belongs to it, up to the end of th
     cases.map(([, commented]) => [commented, 'harbour']),
   );
 });
+
+test('a passage that comes back with a new version of its paragraph has its comment again, but other words have not', async () => {
+  const [before, behind] = ['By the evening he had come down to ', ' at last, where nobody was waiting for him.'];
+  const versions = [
+    `${before}the sea${behind} So he left.`,
+    `So it was the sea${behind}`,
+    `${before}the shore${behind}`,
+  ];
+  const commented = await page.evaluate(
+    async ({ versions, prefix, suffix }) => {
+      const times = { created: '', updated: '', resolvedAt: '' };
+      const note = { id: 'n', quote: 'the sea', prefix, suffix, text: 'Why?', resolved: false, ...times };
+      const answers: unknown[] = [];
+      for (const version of versions) {
+        const one = `It rained.\n\n${prefix}the sea${suffix}\n`;
+        const desk = new subject.Revising({ one, two: '' }, { one: [{ ...note, color: 'blue' }], two: [] });
+        await desk.enter('one');
+        desk.select(13, desk.doc.content.size - 1);
+        desk.clipboard.setData('text/plain', version);
+        desk.paste();
+        await new Promise((done) => setTimeout(done, 600));
+        answers.push(desk.commented().n);
+      }
+      return answers;
+    },
+    { versions, prefix: before, suffix: behind.slice(0, 40) },
+  );
+  assert.deepEqual(commented, ['the sea', undefined, undefined]);
+});

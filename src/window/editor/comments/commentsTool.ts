@@ -79,6 +79,7 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
       if (isUndo) this.#takeAlong(this.passages.broughtBack, appendedTransactions);
       if (isUndo || BRINGS_BACK.has(transaction.getMeta('uiEvent')))
         this.#takeAlong(pastedPlaces(transaction), appendedTransactions);
+      if (BRINGS_BACK.has(transaction.getMeta('uiEvent'))) this.#seekLostSoon();
     });
     this.#firstFrame = requestAnimationFrame(whenIdle(this.#layFirst));
   }
@@ -96,7 +97,10 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
       this.reanchorComments(); // the text is saved right after, and the window may close then
       return this.#comments.flushComments();
     },
-    textSaved: () => this.reanchorComments(),
+    textSaved: () => {
+      this.reanchorComments();
+      this.#seekLostSoon();
+    },
     noteBeforeReload: () => {
       this.#layFirst();
       this.reanchorComments(); // what is to be found again is what stands there now
@@ -108,6 +112,13 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
   readonly #layFirst = (): void => {
     if (!this.getView().isLaid) this.layCommentHighlights();
   };
+
+  /** A passage that was taken out may be back: pasted with a new version of its paragraph, or typed again. */
+  readonly #seekLostSoon = whenIdle(() => {
+    if (this.#editor.isDestroyed || !this.getView().isLaid) return;
+    const standing = commentRanges(this.#editor.state);
+    if (this.getView().list.some(({ id }) => !standing.has(id))) this.layCommentHighlights();
+  });
 
   /** The list is another one: by the writer, or by another program. */
   #follow(): void {

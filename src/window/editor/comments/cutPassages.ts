@@ -3,7 +3,7 @@ import type { Range } from '../marks/anchors.ts';
 import { lettersIn } from './letters.ts';
 
 /** So many cuts are remembered: what is pasted need not be the last one. */
-const MOST_CUTS = 20;
+const MOST_CUTS = 100;
 
 /** The passages that lay in a stretch of text that was taken out, each from one of its letters up to another. */
 interface Cut {
