@@ -24,6 +24,15 @@ test('a photo loses its place and not a byte beside it, and so does a second one
   assert.deepEqual(withoutPlace(cleaned), cleaned);
 });
 
+test('so does the small picture inside its EXIF block, which has a block of its own', () => {
+  const around = Buffer.concat([Buffer.from('Exif\0\0II*\0\x08\0\0\0\0\0', 'latin1'), photo]);
+  const marker = Buffer.from([0xff, 0xe1, (around.length + 2) >> 8, (around.length + 2) & 0xff]);
+  const withPreview = Buffer.concat([photo.subarray(0, 2), marker, around, photo.subarray(2)]);
+  const cleaned = withoutPlace(withPreview);
+  assert.ok(!cleaned.includes(SECONDS));
+  assert.equal(cleaned.length, withPreview.length);
+});
+
 test('so does one that was turned into a PNG, whose parts are whole all the same', async () => {
   const png = await taken.png().toBuffer();
   const cleaned = withoutPlace(png);

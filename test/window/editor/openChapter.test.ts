@@ -355,6 +355,23 @@ test('a selected picture, break or note stays when a picture comes, which goes b
   }
 });
 
+test('a picture copied in a file manager comes in, not its path; text that brings a picture along comes as text', async () => {
+  const pasted = await page.evaluate(async () => {
+    const results: string[] = [];
+    for (const text of ['/home/ann/low.png', 'Low water.']) {
+      const { editor } = open('One.\n');
+      const clipboardData = new DataTransfer();
+      clipboardData.setData('text/plain', text);
+      clipboardData.items.add(new File([subject.PNG], 'low.png', { type: 'image/png' }));
+      editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+      await new Promise((done) => setTimeout(done, 100));
+      results.push(subject.docToMarkdown(editor.state.doc));
+    }
+    return results;
+  });
+  assert.deepEqual(pasted, ['![](images/low.png "wrap=none width=60")\n\nOne.\n', 'Low water.One.\n']);
+});
+
 test('a picture in another format becomes a PNG; one that nobody can read is refused in words', async () => {
   const results = await page.evaluate(async () => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 3, height: 2 });
@@ -495,9 +512,10 @@ const typed = (texts: string[], language = 'en-US') =>
         for (const letter of `\n${text}`) {
           const { from, to } = editor.state.selection;
           const insert = () => editor.state.tr.insertText(letter);
-          if (letter === '\n') editor.commands.keyboardShortcut('Enter');
-          else if (letter === '\v') editor.commands.keyboardShortcut('Shift-Enter');
-          else if (!editor.view.someProp('handleTextInput', (take) => take(editor.view, from, to, letter, insert)))
+          if ('\n\v'.includes(letter)) {
+            const enter = new KeyboardEvent('keydown', { key: 'Enter', shiftKey: letter === '\v' });
+            editor.view.someProp('handleKeyDown', (take) => take(editor.view, enter));
+          } else if (!editor.view.someProp('handleTextInput', (take) => take(editor.view, from, to, letter, insert)))
             editor.view.dispatch(insert());
         }
         return subject.docToMarkdown(editor.state.doc).slice('One.\n\n'.length);
@@ -544,9 +562,12 @@ const pastedInto = (md: string, texts: string[], language = 'en') =>
 test('a date that begins with a number and a point is no list where dates are written like that', async () => {
   const cases = {
     '4. Januar 1974\nEs schneite.\n5. Januar 1974\n': '4\\. Januar 1974\n\nEs schneite.\n\n5\\. Januar 1974\n',
+    '4. Januar\nEs schneite.\n5. Jänner, Sonntag\n6. Feb. 1974\n':
+      '4\\. Januar\n\nEs schneite.\n\n5\\. Jänner, Sonntag\n\n6\\. Feb. 1974\n',
+    '1. Jan\nEva': '1. Jan\n2. Eva\n',
     '1. Brot\nKäse\n\n3. Januar 1974': '1. Brot\n2. Käse\n\n3\\. Januar 1974\n', // it had gone on with the list
     '- 4. März 1974': '- 4\\. März 1974\n',
-    '1. Januar\nMai war es': '1. Januar\n2. Mai war es\n',
+    '1. Brot\nMai war es': '1. Brot\n2. Mai war es\n',
     '3. Eier kaufen\nMilch': '3. Eier kaufen\n4. Milch\n',
   };
   assert.deepEqual(await typed(Object.keys(cases), 'de'), Object.values(cases));

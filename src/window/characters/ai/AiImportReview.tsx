@@ -54,7 +54,10 @@ export function AiImportReview({ scope, source, onClose, onDone }: AiImportRevie
   const { plan, choices } = review;
   const choose = (choices: ReviewChoices) => setReview({ plan, choices });
   const importChosen = async () => {
-    const result = await trackSave(ipcInvoke('characters:aiImportCommit', plan.token, choices));
+    const result = await trackSave(
+      ipcInvoke('characters:aiImportCommit', plan.token, choices),
+      'Importing the characters…',
+    );
     const isWhole = result.failed.length === 0;
     toast(resultText(result), { kind: isWhole ? 'success' : 'error' });
     await onDone(isWhole);

@@ -51,7 +51,10 @@ export function MergeReviewDialog({ bookId, seriesId, onClose, onDone }: MergeRe
   const { preview, decisions } = review;
   const { book, series, items, notes } = preview;
   const merge = async () => {
-    const { merged, added } = await trackSave(ipcInvoke('series:merge', bookId, seriesId, { decisions }));
+    const { merged, added } = await trackSave(
+      ipcInvoke('series:merge', bookId, seriesId, { decisions }),
+      'Merging the characters…',
+    );
     toast(`"${book}" joined ${series}: ${merged} merged, ${added} added.`, { kind: 'success' });
     await onDone();
   };

@@ -62,7 +62,10 @@ export function SheetImportDialog({ scope, file, onClose, onDone }: SheetImportD
 
   const importChosen = async () => {
     const choices = { skip: [...skip], importance, notes: [...notes] };
-    const { added } = await trackSave(ipcInvoke('characters:importCommit', plan.token, choices));
+    const { added } = await trackSave(
+      ipcInvoke('characters:importCommit', plan.token, choices),
+      'Importing the characters…',
+    );
     toast(`Imported ${countOf(added, 'character')}.`, { kind: 'success' });
     await onDone();
     onClose();

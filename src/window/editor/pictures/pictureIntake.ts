@@ -11,8 +11,10 @@ export const pictureIntake = (
 ): Pick<EditorProps, 'handlePaste' | 'handleDrop'> => ({
   handlePaste(_view, { clipboardData }, passage) {
     const files = [...(clipboardData?.files ?? [])];
-    // Text that brings its own picture along, as from a page on the web, is wanted for its words.
-    if (!files.length || clipboardData?.getData('text/plain').trim()) {
+    const lines = clipboardData?.getData('text/plain').trim().split(/\s*\n/) ?? [];
+    // Text that brings its own picture along, as from a page on the web, is wanted for its words. Some file managers give the
+    // files' paths as text.
+    if (!files.length || !lines.every((line) => !line || files.some(({ name }) => line.endsWith(name)))) {
       lookFor(passage);
       return false;
     }

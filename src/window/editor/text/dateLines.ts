@@ -19,7 +19,7 @@ export const withDateLines = (extension: AnyExtension, language: () => string): 
             ...rule,
             handler(props) {
               const result = rule.handler(props);
-              typedItem = props.state.tr.selection.$from.start();
+              if (result !== null) typedItem = props.state.tr.selection.$from.start();
               return result;
             },
           });
@@ -48,25 +48,38 @@ export const withDateLines = (extension: AnyExtension, language: () => string): 
 
 const backToText = (language: () => string, isNew: (start: number) => boolean): InputRule =>
   new InputRule({
-    find: /^\p{L}+\s$/u,
-    handler({ state: { tr }, range, match: [month] }) {
+    find: /^(\p{L}\S*)(\s)$/u,
+    handler({ state: { tr }, range, match: [, month, end] }) {
       const { $from } = tr.selection;
       const list = $from.node(-2);
       if (list?.type.name !== 'orderedList' || !isNew($from.start())) return null;
       const line = `${list.attrs.start + $from.index(-2)}. ${month}`;
       if (!beginsWithDate(line, language())) return null;
-      tr.insertText(line, range.from, range.to);
+      const isWholeLine = end === '\n';
+      tr.insertText(isWholeLine ? line : line + end, range.from, range.to);
       const text = tr.selection.$from.blockRange()!;
       tr.lift(text, liftTarget(text)!);
+      if (isWholeLine) tr.split(tr.selection.from).scrollIntoView();
       return undefined;
     },
   });
 
 /** Whether a line begins as the language writes a day and a month, if it has a point behind the day. */
 function beginsWithDate(line: string, language: string): boolean {
-  const [, written] = /^\s*\d{1,2}\.\s(\p{L}+)(?!\S)/u.exec(line) ?? [];
-  if (!written) return false;
-  const format = new Intl.DateTimeFormat(language, { day: 'numeric', month: 'long', timeZone: 'UTC' });
-  const dates = Array.from({ length: 12 }, (_, month) => format.format(Date.UTC(2000, month, 4)).toLowerCase());
-  return dates.includes(`4. ${written.toLowerCase()}`);
+  const [, month] = /^\s*\d{1,2}\.\s(\p{L}\S*)/u.exec(line) ?? [];
+  if (!month) return false;
+  const written = `4. ${month.toLowerCase().replace(/[,:;]$/, '')}`;
+  return datesOf(language).some((date) => written === date || written === `${date}.`);
+}
+
+/** The fourth of each month as the language writes it, also with a month cut short by a point: "Jan" may be a name. */
+function datesOf(language: string): string[] {
+  const spoken = language === 'de' ? [language, 'de-AT'] : [language]; // whose first month is "Jänner"
+  return spoken.flatMap((locale) =>
+    (['long', 'short'] as const).flatMap((month) => {
+      const format = new Intl.DateTimeFormat(locale, { day: 'numeric', month, timeZone: 'UTC' });
+      const dates = Array.from({ length: 12 }, (_, at) => format.format(Date.UTC(2000, at, 4)).toLowerCase());
+      return month === 'long' ? dates : dates.filter((date) => date.endsWith('.'));
+    }),
+  );
 }

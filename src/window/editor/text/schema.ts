@@ -51,10 +51,11 @@ export const editorExtensions = ({
   language = () => DEFAULT_LANGUAGE,
 }: ExtensionOptions = {}): AnyExtension[] => [
   doc,
+  listItem, // before the lists, whose rules see Enter first: a line that is a date ends as a line of text
   StarterKit.extend({
     addExtensions() {
       return (this.parent?.() ?? []).map((extension) =>
-        withLineSigns(withDateLines(withTightSigns(extension), language)),
+        withDateLines(withLineSigns(withTightSigns(extension)), language),
       );
     },
   }).configure({
@@ -71,7 +72,6 @@ export const editorExtensions = ({
     orderedList: { HTMLAttributes: ITS_OWN_WAY },
   }),
   withLineSigns(bulletList).configure({ HTMLAttributes: ITS_OWN_WAY }),
-  listItem,
   paragraphKeys,
   writeBehind,
   clipboardHtml,
