@@ -24,6 +24,8 @@ export class BookIndexes {
   /** Generates a book's index and stores it. Who asks again while that runs gets the same one: it is paid for once. */
   generate(id: string, request: IndexRequest): Promise<AiResult<IndexAnswer>> {
     const running = this.#running.get(id);
+    // One that was cancelled still waits for an answer, which the next one then has for nothing.
+    if (running?.cancel.signal.aborted) return running.answer.then(() => this.generate(id, request));
     if (running) return running.answer;
     const cancel = new AbortController();
     const answer = asAiWork(this.#program, (signal) => this.#generate(id, request, signal, cancel.signal)).finally(() =>

@@ -16,7 +16,7 @@ export const opensPolitely = (line: string): boolean => {
 };
 
 const OFFER =
-  /^((please |just )?let me know|feel free|would you like|do you want|if you['’]d like|if you want|i hope|i can also|(however|instead),? i can|happy to|(shall|should) i (continue|go on|proceed))\b/i;
+  /^((please |just )?let me know|feel free|would you like|do you want|if you['’]d like|if you want|i hope|i can also|(however|instead),? i can|happy to|(shall|should) i (continue|go on|proceed)|(sag|gib) mir (gerne? )?bescheid|lass mich wissen|(dis|dites)-moi si|n['’]hésite(z)? pas|avísame|dime si|fammi sapere)\b/i;
 
 /** A line as it reads, without emphasis and the marks of a heading. */
 export const wordsOf = (line: string): string => line.replace(/[*_#]/g, '').trim();

@@ -128,6 +128,16 @@ const replies: [what: string, reply: string, becomes: Record<string, string>][] 
     { 'characters/ann.md': ANN },
   ],
   ['marked files and an offer', `=== characters/ann.md ===\n${ANN}\n\n${OFFER}`, { 'characters/ann.md': ANN }],
+  [
+    'names and an offer in the language of the book',
+    `**Fichier : characters/ann.md**\n\n${ANN}\n\n**Fichier : notes/pov.md**\n\n${POV}\n\nDis-moi si tu veux d’autres fiches.`,
+    { 'characters/ann.md': ANN, pov: POV },
+  ],
+  [
+    'each file in a tag',
+    `<file path="characters/ann.md">\n${ANN}\n</file>\n<file path="notes/pov.md">\n${POV}\n</file>`,
+    { 'characters/ann.md': ANN, pov: POV },
+  ],
   ['a polite refusal', "I'm sorry, but I can't open attachments.", {}],
   [
     'half of a reply, in the language of the book',

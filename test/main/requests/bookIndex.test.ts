@@ -71,7 +71,7 @@ test('an index is proposed part by part, and its entries can be taken out again'
 test('a run that fails, is stopped or brings nothing leaves the index as it was', async (t) => {
   const { generate, ask, id, file, aiWork } = await program(t);
   await generate();
-  const before = readFileSync(file, 'utf8');
+  const first = readFileSync(file, 'utf8');
   const failure = async (run = generate()) => {
     const reply = await run;
     return reply.ok && reply.data?.ok === false ? reply.data.error.kind : reply;
@@ -87,8 +87,18 @@ test('a run that fails, is stopped or brings nothing leaves the index as it was'
   services.requests.splice(0);
   assert.equal(await failure(), 'cancelled');
   assert.equal(services.requests.length, 1);
+  assert.equal(readFileSync(file, 'utf8'), first);
 
   services.say = saying(ENTRIES);
+  const cancelled = generate();
+  while (services.requests.length < 2) await sleep(5);
+  await ask('index:cancel', id);
+  const again = generate();
+  assert.equal(await failure(cancelled), 'cancelled');
+  assert.ok((await again).ok);
+  assert.equal(services.requests.splice(0).length, 3, 'the answers to both cancelled runs are used');
+  const before = readFileSync(file, 'utf8');
+
   services.fail('openai', { status: 400 });
   assert.equal(await failure(), 'bad_request');
 

@@ -37,7 +37,7 @@ export function eachLineWith(text: string, chars: string, look: (start: number, 
 }
 
 const WHAT_IS_OFFERED =
-  /\b(?:entr(?:y|ies)|characters?|cast|files?|notes?|chapters?|sections?|database|details?|format|zip|changes|adjust\w*|anything|more|me to|this helps)\b/i;
+  /\b(?:entr(?:y|ies)|characters?|cast|files?|notes?|chapters?|sections?|database|details?|format|zip|changes|adjust\w*|anything|more|me to|this helps|einträge|figuren|dateien|fiches|personnages|fichiers|entradas|personajes|archivos|schede|personaggi)\b/i;
 
 /** What announces the next file: a rule, a heading of another level than an entry's sections, or both. */
 const ANNOUNCEMENT = /(?:\n\n---)?(?:(?<!\n)\n+(?:#|#{3,6}) [^\n]*)?$/;

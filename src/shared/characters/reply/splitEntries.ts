@@ -6,7 +6,10 @@ import { eachLineWith, firstCharOf, isFence, MARK_MAX, opensHeader, tidied } fro
 
 /** A heading, bold or code line that is nothing but a file's name. Some AIs number them, or write "File:" before. */
 const NAMED =
-  /^(?![*_-][ \t])(?=[#*_`])[^\p{L}\p{N}]*(?:(?:file ?)?\d*[.):][^\p{L}\p{N}]+){0,2}([\p{L}\p{N}][^\s`*]*\.md)[`*_:]*[ \t]*$/iu;
+  /^(?![*_-][ \t])(?=[#*_`])[^\p{L}\p{N}]*(?:(?:(?:file|datei|fichier|archivo|arquivo|bestand|файл|文件|ファイル) ?)?\d*(?:[.):][^\p{L}\p{N}]+|：[^\p{L}\p{N}]*)){0,2}([\p{L}\p{N}][^\s`*]*\.md)[`*_:]*[ \t]*$/iu;
+
+/** Others put each file into a tag. */
+const TAG = /^[ \t]*<\/?(?:file|document|artifact)\b(?:[^<>\n]*["']([^"'<>\n]+\.md)["'])?[^<>\n]*>[ \t]*$/gim;
 
 /** A file as it is found in a reply: an entry from its header on, or what stands behind a line with its name. */
 interface FoundFile {
@@ -23,7 +26,8 @@ interface FoundFile {
 const isNotesPage = ({ path = '' }: FoundFile): boolean => NOTES_PAGES.some(({ file }) => path.endsWith(file));
 
 /** Files one behind the other without mark lines: entries, and whatever stands behind a line with its name. */
-export function splitEntries(text: string): ReplyFile[] {
+export function splitEntries(reply: string): ReplyFile[] {
+  const text = reply.replace(TAG, (_, name?: string) => (name ? `### ${name}` : ''));
   const files: FoundFile[] = [];
   let isFenced = false;
   const begin = (file: Pick<FoundFile, 'path' | 'from' | 'hasHeader'>, at: number) => {
