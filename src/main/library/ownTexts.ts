@@ -86,7 +86,10 @@ export class OwnTexts {
   /** A full disk may have room again before another program writes over the file, and this may be all that is left. */
   #tryLater(place: string, own: OwnText & { since: number }): void {
     const next = this.#texts.get(place);
-    if (next && isSame(next.base, own.text)) return; // the writer has gone on from it
+    if (next && isSame(next.base, own.text)) {
+      this.#texts.set(place, { ...next, base: own.base }); // the writer has gone on from it
+      return;
+    }
     const waiting = next ? `${place} ${++this.#waiting}` : place;
     const patience = 2 * (own.patience ?? QUIET);
     const timer = setTimeout(() => void this.keep(waiting), patience).unref();

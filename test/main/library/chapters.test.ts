@@ -249,6 +249,20 @@ test('what the writer saved is copied later when there is no room for a copy as 
   assert.equal(await read(`Tide/.versions/${await copies()}`), 'An evening.\n');
 });
 
+test('a text that was cut while there was no room for a copy has one later, though the writer has gone on', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const text = `${Array.from({ length: 30 }, (_, n) => `word${n}`).join(' ')}\n`;
+  const { library, at, read, copies } = await book(t, text, { 'Tide/.versions': 'a file in the way' });
+  await library.writeChapter('b1', 'c1', 'A slip.\n', { base: text });
+  const kept = library.ownTexts.keepAll();
+  await library.writeChapter('b1', 'c1', 'A slip, and on.\n', { base: 'A slip.\n' });
+  await kept;
+  await rm(at('Tide/.versions'));
+  await library.ownTexts.keepAll();
+  const texts = await Promise.all((await copies()).map((name) => read(`Tide/.versions/${name}`)));
+  assert.ok(texts.includes(text), texts.join());
+});
+
 test('unsaved edits find a place even when the book takes none', async (t) => {
   t.mock.method(console, 'error', () => {});
   const shelf = await book(t, 'Text.\n', { 'Tide/.versions': 'in the way' }, { userData: () => shelf.at('../data') });
