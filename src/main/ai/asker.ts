@@ -26,11 +26,14 @@ export interface AskerOptions {
 
 export type Ask = (prompt: { system: string; user: string }, maxTokens: number, task: string) => Promise<Answer>;
 
-/** Asks a service one question after the other, each a few times when it is busy. */
+/**
+ * Asks a service one question after the other, each a few times when it is busy. What a model thinks counts as part of its
+ * answer, so one that was cut short is asked for once more with twice the room, and so is all that follows.
+ */
 export function asker({ service, complete, pause, stop, abort }: AskerOptions): Ask {
   const { provider, ...settings } = service;
   const ending = AbortSignal.any([stop, abort]);
-  return async (prompt, maxTokens, task) => {
+  const ask: Ask = async (prompt, maxTokens, task) => {
     for (let attempt = 1; ; attempt++) {
       if (ending.aborted) throw new Stopped();
       try {
@@ -43,5 +46,17 @@ export function asker({ service, complete, pause, stop, abort }: AskerOptions): 
         await pause(PAUSE_MS * attempt, ending).catch(() => {});
       }
     }
+  };
+  let room = 1;
+  return async (prompt, maxTokens, task) => {
+    const asked = room;
+    const answer = await ask(prompt, asked * maxTokens, task);
+    if (!answer.cut || asked > 1) return answer;
+    room = 2;
+    return ask(prompt, room * maxTokens, task).catch((error) => {
+      if (!(error instanceof AiError) || error.kind !== 'bad_request') throw error;
+      room = 1; // the model never says more at once
+      return answer;
+    });
   };
 }

@@ -154,6 +154,12 @@ test('an answer that was cut short counts as one, also when a later run uses it'
   assert.equal(await partsCut(), false);
   services.say = saying(ENTRIES);
   assert.equal(await partsCut(), 1);
+
+  services.requests.splice(0);
+  services.say = () => ({ ...saying(ENTRIES)(), cut: services.requests.length === 1 });
+  assert.equal(await partsCut(), 0);
+  const lengths = services.requests.map(({ body }) => (body as Record<string, unknown>).max_completion_tokens);
+  assert.deepEqual(lengths, [8000, 16_000, 16_000, 16_000], 'with more room it was whole');
 });
 
 test('what is whole in a reply is taken', () => {

@@ -733,6 +733,28 @@ test('other words take the place of the passage that was sent, wherever it is by
   ]);
 });
 
+test('a suggestion stays when another try fails', async () => {
+  const text = await page.evaluate(async () => {
+    const answers = [
+      { ok: true, text: 'Home she went.', model: 'm' },
+      { ok: false, error: { kind: 'overloaded', message: 'Busy.' } },
+    ];
+    const { editor, toolOf } = open('She went home.\n', {
+      tools: [subject.rephraseTool],
+      request: (async () => answers.shift()) as never,
+      toast: () => '',
+    });
+    editor.commands.setTextSelection({ from: 1, to: 15 });
+    const rephrasing = toolOf(subject.rephraseTool);
+    const wish = { provider: 'anthropic', tone: 'plain' } as const;
+    await rephrasing.runRephrase(wish);
+    await rephrasing.runRephrase({ ...wish, base: rephrasing.getView().rephrase! });
+    await rephrasing.replaceWithSuggestion();
+    return subject.docToMarkdown(editor.state.doc);
+  });
+  assert.equal(text, 'Home she went.\n');
+});
+
 test('a passage that another program has moved is replaced where it is now, if its words stand only once', async () => {
   const results = await page.evaluate(async () => {
     const texts: string[] = [];

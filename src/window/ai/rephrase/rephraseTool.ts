@@ -77,7 +77,7 @@ export class Rephrasing extends Viewed<{ rephrase: RephraseState | null }> imple
       this.show({ rephrase: { ...rephrase, status: 'ready', text, shown: inPassage(text, doc, from, to), model } });
       return;
     }
-    this.discard();
+    this.show({ rephrase: base?.text ? base : null }); // an earlier suggestion is paid for
     tellFailure(toast, answer, 'Rephrase failed');
   }
 
