@@ -7,7 +7,7 @@ import { onSingle } from '../kit/onSingle.ts';
 import { timeAgo } from '../kit/timeAgo.ts';
 import { BookCover } from './BookCover.tsx';
 import { bookMenu } from './bookMenu.ts';
-import { bookSizeText, type ShelfBook } from './shelfList.ts';
+import { bookSizeText, nameOf, type ShelfBook } from './shelfList.ts';
 import { useCoverDrop } from './useCoverDrop.ts';
 import type { ShelfActions } from './useShelfActions.ts';
 
@@ -17,10 +17,6 @@ export interface CardProps<Book = BookSummary> {
   folder?: string | undefined;
   actions: ShelfActions;
 }
-
-/** What a card is called when it is read out. */
-export const nameOf = ({ title }: ShelfBook, folder?: string): string =>
-  folder ? `${title}, folder ${folder}` : title;
 
 /** One book on the shelf. What the filter leaves out is only hidden, so that typing builds no card anew. */
 export const BookCard = memo(({ book, folder, actions, hidden }: CardProps<ShelfBook> & { hidden: boolean }) => (
@@ -77,7 +73,7 @@ function ActiveCard({ book, folder, actions }: CardProps) {
           <Icon name="download" size={14} />
           <span>Export</span>
         </button>
-        <DropdownMenu className="icon-btn small" title="Book actions" items={() => bookMenu(book, actions)} />
+        <DropdownMenu className="icon-btn small" title="Book actions" items={() => bookMenu(book, folder, actions)} />
       </footer>
     </>
   );
@@ -96,7 +92,7 @@ function ArchivedCard({ book, folder, actions }: CardProps) {
           <Icon name="restore" size={14} />
           Restore
         </button>
-        <DropdownMenu className="icon-btn small" title="Book actions" items={() => bookMenu(book, actions)} />
+        <DropdownMenu className="icon-btn small" title="Book actions" items={() => bookMenu(book, folder, actions)} />
       </footer>
     </>
   );

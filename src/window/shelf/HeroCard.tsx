@@ -2,10 +2,10 @@ import { formatCount } from '../app/format.ts';
 import { DropdownMenu } from '../kit/DropdownMenu.tsx';
 import { Icon } from '../kit/Icon.tsx';
 import { timeAgo } from '../kit/timeAgo.ts';
-import { type CardProps, nameOf } from './BookCard.tsx';
+import type { CardProps } from './BookCard.tsx';
 import { BookCover } from './BookCover.tsx';
 import { bookMenu } from './bookMenu.ts';
-import { bookSizeText } from './shelfList.ts';
+import { bookSizeText, nameOf } from './shelfList.ts';
 import { useCoverDrop } from './useCoverDrop.ts';
 
 /** The book in hand, to go on where the writer left off. */
@@ -56,7 +56,7 @@ export function HeroCard({ book, folder, actions }: CardProps) {
             <Icon name="info" />
             Details
           </button>
-          <DropdownMenu title="Book actions" items={() => bookMenu(book, actions)} />
+          <DropdownMenu title="Book actions" items={() => bookMenu(book, folder, actions)} />
         </div>
       </div>
     </article>

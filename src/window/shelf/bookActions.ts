@@ -114,11 +114,12 @@ export function bookActions({ request, dialogs, toast, showError, isSynced, onCh
       return name ? run(request('book:restore', id, name), `"${name}" is back on the bookshelf.`) : undefined;
     },
 
-    async remove({ id, title }: Book) {
+    /** `folder` tells the book from another one with its title. */
+    async remove({ id, title }: Book, folder?: string) {
       const everywhere = isSynced() ? ' Cloud sync deletes it on your other computers, too.' : '';
       const sure = await dialogs.confirm({
         title: 'Delete book?',
-        message: `Delete "${title}" and all of its chapters?\n\nThe book folder will be moved to the Windows Recycle Bin, so it can still be recovered from there.${everywhere}`,
+        message: `Delete "${title}"${folder ? ` in the folder "${folder}"` : ''} and all of its chapters?\n\nThe book folder will be moved to the Windows Recycle Bin, so it can still be recovered from there.${everywhere}`,
         confirmLabel: 'Delete book',
         danger: true,
       });

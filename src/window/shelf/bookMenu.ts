@@ -2,9 +2,10 @@ import type { BookSummary } from '../../shared/library/types.ts';
 import type { MenuItems } from '../kit/Menu.tsx';
 import type { ShelfActions } from './useShelfActions.ts';
 
-/** Everything that can be done to a book. */
-export function bookMenu(book: BookSummary, actions: ShelfActions): MenuItems {
-  const remove = { label: 'Delete…', icon: 'trash', danger: true, onClick: () => actions.remove(book) } as const;
+/** Everything that can be done to a book. `folder` is for one that shares its title with another. */
+export function bookMenu(book: BookSummary, folder: string | undefined, actions: ShelfActions): MenuItems {
+  const onDelete = () => actions.remove(book, folder);
+  const remove = { label: 'Delete…', icon: 'trash', danger: true, onClick: onDelete } as const;
   const showFolder = { label: 'Show in folder', icon: 'folder', onClick: () => actions.showFolder(book) } as const;
   if (book.location === 'archive')
     return [

@@ -31,6 +31,10 @@ export function folderNames(books: readonly ShelfBook[]): (book: ShelfBook) => s
   return ({ title, folder }) => (byTitle.get(plain(title.trim()))!.length > 1 ? folder : undefined);
 }
 
+/** What a book is called where its folder does not stand beside its title. */
+export const nameOf = ({ title }: ShelfBook, folder?: string): string =>
+  folder ? `${title}, folder ${folder}` : title;
+
 /** Whether a book's title or author holds the filter's text. */
 export function passesFilter(book: ShelfBook, filter: string): boolean {
   const author = book.broken ? '' : book.author;

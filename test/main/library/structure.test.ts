@@ -71,15 +71,16 @@ test('a chapter that comes back from the recycle bin has the title and the place
       loose,
     ], // the part was dissolved, and stays so
   ];
-  for (const [removed, then] of cases) {
+  for (const [removed, then, oneByOne] of [...cases, [...cases[0]!, true] as const]) {
     const texts = Object.fromEntries(ids.map((id) => [`Tide/${fileOf(id)}`, id]));
     const { library, root, at, bin } = await withBook(t, [entries[0]!, day, entries[3]!], texts);
     for (const op of removed) await library.structureOp('b1', op);
     await library.ownTexts.keepAll();
-    for (const [place, name] of (await readdir(bin)).entries())
-      await rename(join(bin, name), at(`Tide/chapters/${place ? '1700000000000-' : ''}${name}`)); // as `.deleted/` has it
-
     const next = new Library({ getRoot: () => root });
+    for (const [place, name] of (await readdir(bin)).sort().entries()) {
+      await rename(join(bin, name), at(`Tide/chapters/${place ? '1700000000000-' : ''}${name}`)); // as `.deleted/` has it
+      if (oneByOne) await next.openBook('b1');
+    }
     await next.openBook('b1');
     const { body } = (await next.getBook('b1')).manifest;
     const titles = (list: BodyEntry[]): string =>

@@ -152,13 +152,21 @@ async function formerChapters(dir: string, m: Manifest): Promise<(file: string) 
       const entry =
         chapters.find((chapter) => listedName(chapter.file) === listedName(file)) ??
         chapters.find((chapter) => isMadeFor(file, chapter.id)); // its name had a time put before it in `.deleted/`
-      if (entry)
-        return taken.has(entry.id)
-          ? null
-          : { entry: { ...entry, file }, from: updateItem(from, entry.id, { file }), age };
+      if (!entry) continue;
+      if (taken.has(entry.id)) return null;
+      const whole = records.slice(age + 1).reduce((record, older) => withReturned(record, older, taken), from);
+      return { entry: { ...entry, file }, from: updateItem(whole, entry.id, { file }), age };
     }
     return null;
   };
+}
+
+/** A record with what was deleted before it and is back by now: the next one to come back stands beside that. */
+function withReturned(record: Manifest, older: Manifest, taken: ReadonlySet<string>): Manifest {
+  const known = new Set(allChapters(record).map(({ chapter }) => chapter.id));
+  return allChapters(older)
+    .filter(({ chapter: { id } }) => taken.has(id) && !known.has(id))
+    .reduce((whole, { chapter }) => withChapterOf(whole, older, chapter.file), record);
 }
 
 function listedIn(m: Manifest): (file: string) => boolean {

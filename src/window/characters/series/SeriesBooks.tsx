@@ -3,6 +3,7 @@ import type { SetBook } from '../../../shared/characters/answers.ts';
 import { Select } from '../../kit/Field.tsx';
 import { Icon } from '../../kit/Icon.tsx';
 import { onSingle } from '../../kit/onSingle.ts';
+import { folderNames, nameOf } from '../../shelf/shelfList.ts';
 import { SeriesNumberInput } from './SeriesNumberInput.tsx';
 import type { SeriesDesk, SeriesView } from './seriesDesk.ts';
 import type { Series } from './seriesTexts.ts';
@@ -18,6 +19,7 @@ export function SeriesBooks({ desk, view, selected }: SeriesBooksProps) {
   const [toAdd, setToAdd] = useState('');
   const taken = new Set(view.series.flatMap(({ books }) => books.map(({ id }) => id)));
   const free = view.books.filter(({ id }) => !taken.has(id));
+  const folderOf = folderNames(view.books);
   const { books } = selected;
   return (
     <div>
@@ -35,7 +37,10 @@ export function SeriesBooks({ desk, view, selected }: SeriesBooksProps) {
           <Select
             aria-label="Book to add"
             value={toAdd}
-            options={[{ id: '', label: 'Add a book…' }, ...free.map(({ id, title }) => ({ id, label: title }))]}
+            options={[
+              { id: '', label: 'Add a book…' },
+              ...free.map((book) => ({ id: book.id, label: nameOf(book, folderOf(book)) })),
+            ]}
             onChange={setToAdd}
           />
           <button
