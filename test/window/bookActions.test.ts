@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { folderNameFor } from '../../src/main/library/names.ts';
+import { workUnderWay } from '../../src/window/app/flush.ts';
 import { IpcError, type ipcInvoke } from '../../src/window/app/request.ts';
 import type { ConfirmOptions, PromptOptions } from '../../src/window/kit/dialogService.ts';
 import { bookActions } from '../../src/window/shelf/bookActions.ts';
@@ -55,6 +56,24 @@ test('a new title is sent only when it is another one', async () => {
   const other = stage({ answer: 'Brine' });
   await other.actions.rename(BOOK);
   assert.deepEqual(other.log, ['book:rename b1 Brine', 'Renamed to "Brine".', 'changed']);
+});
+
+test('a window that is closed meanwhile can say what is being done', async () => {
+  const { actions } = stage({ answer: 'Brine' });
+  for (const [act, doing] of [
+    [actions.rename, 'Renaming the book…'],
+    [actions.clone, 'Copying the book…'],
+  ] as const) {
+    const done = act(BOOK);
+    const said = new Set<unknown>();
+    for (let moment = 0; moment < 50; moment++) {
+      said.add(workUnderWay());
+      await null;
+    }
+    await done;
+    assert.deepEqual([...said], [undefined, doing]);
+    assert.equal(workUnderWay(), undefined);
+  }
 });
 
 test('a title is checked before it is used', async () => {

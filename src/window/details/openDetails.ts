@@ -155,7 +155,10 @@ export class OpenDetails extends Viewed<DetailsView> {
         this.show({ error: `A book named "${patch.title}" already exists.` });
         return undefined;
       }
-      if (!proceed) return { saved: await trackSave(this.#request('book:updateMeta', this.#bookId, patch, { base })) };
+      if (!proceed) {
+        const saving = this.#request('book:updateMeta', this.#bookId, patch, { base });
+        return { saved: await trackSave(saving, 'Saving the book’s details…') }; // a whole cast may follow a new title
+      }
       await proceed(patch, base);
     } catch (error) {
       this.#refused(error as IpcError);

@@ -1,5 +1,6 @@
 import { titleWith } from '../../shared/book/folderName.ts';
 import type { BookSummary } from '../../shared/library/types.ts';
+import { trackSave } from '../app/flush.ts';
 import type { IpcError, ipcInvoke } from '../app/request.ts';
 import type { DialogService } from '../kit/dialogService.ts';
 import type { Toast } from '../kit/toast.ts';
@@ -66,8 +67,9 @@ export function bookActions({ request, dialogs, toast, showError, isSynced, onCh
         confirmLabel: 'Rename',
         validate: titleValidator(id),
       });
-      if (name && name !== title) return run(request('book:rename', id, name), `Renamed to "${name}".`);
-      return undefined;
+      if (!name || name === title) return undefined;
+      const renaming = trackSave(request('book:rename', id, name), 'Renaming the book…'); // and its whole cast
+      return run(renaming, `Renamed to "${name}".`);
     },
 
     async clone({ id, title }: Book) {
@@ -80,7 +82,8 @@ export function bookActions({ request, dialogs, toast, showError, isSynced, onCh
           confirmLabel: 'Clone',
           validate: titleValidator(),
         });
-        return name ? run(request('book:clone', id, name), `Created "${name}".`) : undefined;
+        if (!name) return undefined;
+        return run(trackSave(request('book:clone', id, name), 'Copying the book…'), `Created "${name}".`);
       } catch (error) {
         return showError(error); // the bookshelf could not be asked for a free name
       }
