@@ -16,6 +16,7 @@ const program = await startProgram({
     'Tide/03 Tower.md': 'Before.\n\n![](images/tower.png "wrap=none width=60")\n\nAfter.\n',
     'Tide/images/tower.png': tower,
     'Alpha/01 One.md': 'One.\n',
+    'Alpha/02 Two.md': 'A [link](https://example.org).\n',
     'Bravo/01 One.md': 'One.\n',
     'Charlie/01 One.md': 'One.\n',
   },
@@ -334,4 +335,14 @@ test('a book that moves on the shelf keeps the focus', async () => {
   await keyboard.press('Enter');
   assert.match(await page.getByRole('dialog').innerText(), /Delete "Zulu"/);
   await keyboard.press('Escape');
+});
+
+test('the chapters stay under the mouse when one opens whose formatting cannot be kept', async () => {
+  await page.getByRole('article', { name: 'Alpha' }).locator('.stand').click();
+  await row('Two').waitFor();
+  const top = async () => (await row('Two').boundingBox())!.y;
+  const before = await top();
+  await row('Two').click();
+  await page.getByText('This chapter has formatting Marrowleaf can’t keep').waitFor();
+  assert.equal(await top(), before);
 });
