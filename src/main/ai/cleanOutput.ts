@@ -16,8 +16,13 @@ export function cleanOutput(reply: string, original: string): string {
     withoutChanges(withoutLastOffer(withoutIntroduction(bare, original), original), original),
     original,
   );
-  return isQuoted(text) && !/^["“]/.test(original.trim()) ? text.slice(1, -1).trim() : text;
+  const unquoted = isQuoted(text) && !/^["“]/.test(original.trim()) ? text.slice(1, -1).trim() : text;
+  return LINE_END.test(original) ? unquoted.replace(BARE_LINE_END, '\\\n') : unquoted;
 }
+
+const LINE_END = /\\\n/;
+/** Verse often comes back without the backslash that keeps its lines apart. */
+const BARE_LINE_END = /(?<=[^\\\s>]) *\n(?!(?:> ?)*(?:[^\S\n]*$|(?:[-*+]|#+|\d+[.)])\s))/gm;
 
 const FENCE = /^[ \t]*```[a-z]*[ \t]*$/im;
 /** What the writer has typed is sent with backslashes. */

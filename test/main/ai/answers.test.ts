@@ -92,6 +92,12 @@ const rephrased: [what: string, passage: string, answer: string, becomes: string
     'Here is what he told them:\n\n“Go!”',
   ],
   [
+    'a poem without the signs for its lines',
+    '> Roses are red,\\\n> violets blue.\n>\n> So.',
+    '> Red are roses,\n> blue violets.\n>\n> So there,\\\n> then.',
+    '> Red are roses,\\\n> blue violets.\n>\n> So there,\\\n> then.',
+  ],
+  [
     'a passage with code, as it is sent',
     'He typed:\n\n\\`\\`\\`\n\nls\n\n\\`\\`\\`\n\nand waited.',
     'He typed:\n\n```\nls\n```\n\nand he waited.',
