@@ -33,6 +33,13 @@ test('so does the small picture inside its EXIF block, which has a block of its 
   assert.equal(cleaned.length, withPreview.length);
 });
 
+test('so does the film of the moment that comes behind a photo', () => {
+  const film = (place: string) => Buffer.from(`\0\0\0\x1e©xyz\0\x12\x15Ç${place}\0\0\0\bfree`, 'latin1');
+  const place = '+48.2082+016.3738/';
+  const cleaned = withoutPlace(Buffer.concat([photo, film(place)]));
+  assert.deepEqual(cleaned, Buffer.concat([withoutPlace(photo), film('\0'.repeat(place.length))]));
+});
+
 test('so does one that was turned into a PNG, whose parts are whole all the same', async () => {
   const png = await taken.png().toBuffer();
   const cleaned = withoutPlace(png);

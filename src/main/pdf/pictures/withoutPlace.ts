@@ -5,6 +5,7 @@ const JPEG = Buffer.of(0xff, 0xd8, 0xff);
 const EXIF = Buffer.from('Exif\0\0');
 /** Stands before an EXIF block and its length. What is drawn holds no such bytes. */
 const EXIF_MARKER = 0xffe1;
+const FILM_PLACE = Buffer.from('©xyz', 'latin1');
 const PLACE_TAG = 0x8825;
 const VERSION_TAG = 0;
 /** The bytes of a value by the number of its type. */
@@ -19,7 +20,17 @@ export function withoutPlace(picture: Buffer): Buffer {
   const begins = (signature: Buffer) => copy.subarray(0, signature.length).equals(signature);
   const blocks = begins(JPEG) ? jpegBlocks(copy) : begins(PNG) ? pngBlocks(copy) : [];
   for (const block of blocks) emptyPlace(block);
+  emptyFilmPlaces(copy);
   return copy;
+}
+
+/** Some phones put the film of the moment behind a photo. The film has the place as text, behind two numbers. */
+function emptyFilmPlaces(photo: Buffer): void {
+  for (let at = photo.indexOf(FILM_PLACE); at >= 0; at = photo.indexOf(FILM_PLACE, at + 1)) {
+    const text = at + FILM_PLACE.length + 4;
+    const [place] = /^[+-]\d[\d.+-]+\/?/.exec(photo.toString('latin1', text, text + 64)) ?? [];
+    if (place) photo.fill(0, text, text + place.length);
+  }
 }
 
 /** The EXIF blocks of a PNG. Each gets the sum of what it holds when it is done with. */
