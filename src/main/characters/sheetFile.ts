@@ -9,12 +9,15 @@ const MAX_SHEET = 30 * 1024 * 1024;
 const MAX_HEADINGS = 5000;
 
 const WORD_FILE = /\.do[ct][xm]?$/i;
+/** Of other word processors, and of tables: read as text, their codes would be notes. */
+const OTHER_DOCUMENT = /\.(?:od[st]|rtf|pages|pdf|xls[xmb]?|numbers)$/i;
 
 export async function readSheetFile(file: string): Promise<Buffer> {
-  if (WORD_FILE.test(file))
+  const isWord = WORD_FILE.test(file);
+  if (isWord || OTHER_DOCUMENT.test(file))
     throw new LibraryError(
-      'WORD_FILE',
-      'This is a Word document. Save it as text or Markdown, with a heading such as “## Mats Ek” for each person, and import that.',
+      'NOT_TEXT',
+      `This is ${isWord ? 'a Word document' : 'not a text file'}. Save it as text or Markdown, with a heading such as “## Mats Ek” for each person, and import that.`,
     );
   if ((await stat(file)).size > MAX_SHEET)
     throw new LibraryError('TOO_LARGE', 'This file is too large to be a character sheet.');

@@ -259,8 +259,14 @@ test('a cast goes out as a sheet and comes into an empty book the same', async (
       ['pov', false],
     ],
   );
-  await put({ 'cast.docx': 'PK' });
-  await assert.rejects(characters.importKind(at('cast.docx')), { code: 'WORD_FILE' });
+  for (const [file, kind] of [
+    ['cast.docx', 'a Word document'],
+    ['cast.rtf', 'not a text file'],
+  ] as const)
+    await assert.rejects(characters.importKind(at(file)), {
+      code: 'NOT_TEXT',
+      message: new RegExp(`^This is ${kind}\\.`),
+    });
 
   await put({ 'diary.md': '## Monday\n\nRain.\n\n'.repeat(6000) }); // picked by mistake
   await assert.rejects(characters.importRead(bookSet('three'), at('diary.md')), { code: 'TOO_LARGE' });
