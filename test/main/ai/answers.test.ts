@@ -167,6 +167,7 @@ const reviewed: [
     `[${finding('quite dark', 'Delete this phrase.')}, ${finding('Removes the lid', 'Remove the lid')}]`,
     { found: ['quite dark → ', 'Removes the lid → Remove the lid'] },
   ],
+  ['one word for a whole quote', `[${finding('I cant see why', "can't")}]`, { found: ['I cant see why → '] }],
   ['an error for an answer', '{"error": {"message": "The model is overloaded.", "details": []}}', UNUSABLE],
   ['a polite refusal', "I'm sorry, but I can't review this chapter.", UNUSABLE],
   ['findings of another form', '{"issues": [{"text": "cant", "fix": "can\'t"}]}', UNUSABLE],

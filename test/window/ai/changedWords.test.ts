@@ -22,6 +22,24 @@ test('a suggestion replaces the words that it changes, and no others', () => {
   }
 });
 
+test('what a suggestion repeats of the sentence around its place, or ends of it, is not written twice', () => {
+  const cases: [text: string, quote: string, suggestion: string, becomes: string][] = [
+    ['Well, I cant see why.', 'cant', "I can't see why.", "Well, I can't see why."],
+    ['Well, I cant see why.', 'I cant', "I can't see", "Well, I can't see why."],
+    ['So its late, we saw.', 'its late', "it's late.", "So it's late, we saw."],
+    ['It was a very big sea.', 'very big', 'very, very big', 'It was a very, very big sea.'],
+    ['He ran and fell.', 'ran', 'ran and ran', 'He ran and ran and fell.'],
+    ['The sea rose.', 'sea', 'sea and the sky', 'The sea and the sky rose.'],
+    ['He left', 'left', 'left.', 'He left.'],
+  ];
+  for (const [words, quote, suggestion, becomes] of cases) {
+    const text = doc(p(words));
+    const at = 1 + words.indexOf(quote);
+    const { from, to, text: instead } = changedWords(text, { from: at, to: at + quote.length }, suggestion)!;
+    assert.equal(text.textBetween(1, from) + instead + text.textBetween(to, 1 + words.length), becomes);
+  }
+});
+
 test('the lines of a poem and spaces that hold words together stay', () => {
   const words = 'Roses, 12\u00A0km away,\nviolets are bleu';
   const text = doc(p(words));

@@ -1,5 +1,6 @@
 import { SEVERITIES } from '../../../shared/ai/editorRun.ts';
 import type { AiResult, EditorIssue, EditorReview, ProviderId } from '../../../shared/ai/types.ts';
+import { countWords } from '../../../shared/book/markdown/index.ts';
 import { listOf, stringOf } from '../../../shared/book/values.ts';
 import type { CastExcerpt } from '../../characters/writing.ts';
 import { AiError, complete, errorResult, type Json } from '../client/index.ts';
@@ -91,14 +92,22 @@ const issuesOf = (findings: readonly Json[], checks: string[], cast: CastExcerpt
       ...(issue.category === 'characters' && castFields(issue, cast)),
     }));
 
-/** "Delete this sentence." says what to do. It is no text for the sentence's place, so it goes with what is said of that. */
-function adviceOf({ quote, problem, suggestion }: Json): Pick<EditorIssue, 'problem' | 'suggestion'> {
+/**
+ * "Delete this sentence." says what to do, and "can't" what is right in "I cant see why". Neither is text for the place of the
+ * quote, so it goes with what is said of that.
+ */
+function adviceOf({ category, quote, problem, suggestion }: Json): Pick<EditorIssue, 'problem' | 'suggestion'> {
   const said = String(problem ?? '');
   const words = stringOf(suggestion);
   const isAdvice = INSTRUCTION.test(words) && PART_OF_TEXT.test(words) && !PART_OF_TEXT.test(quote);
-  return isAdvice ? { problem: `${said} ${words}`.trim(), suggestion: '' } : { problem: said, suggestion: words };
+  const isPart = CORRECTIONS.includes(category) && countWords(quote) >= Math.max(4, 2 * countWords(words));
+  return isAdvice || isPart
+    ? { problem: `${said} ${words}`.trim(), suggestion: '' }
+    : { problem: said, suggestion: words };
 }
 
+/** They leave most words of a passage as they are. */
+const CORRECTIONS = ['spelling', 'punctuation', 'grammar'];
 const INSTRUCTION = /^[[(]?(consider|cut|delete|omit|remove|rephrase|replace|reword|rewrite|split)\b/i;
 const PART_OF_TEXT = /\b(adjective|adverb|clause|comma|paragraph|passage|phrase|sentence|word)s?\b/i;
 

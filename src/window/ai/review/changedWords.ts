@@ -2,6 +2,7 @@ import type { Node as PmNode } from '@tiptap/pm/model';
 import type { Range } from '../../editor/marks/anchors.ts';
 import { docTextMap, withPlainQuotes } from '../../editor/text/textMap.ts';
 import { withOwnMarks } from '../ownMarks.ts';
+import { withinSentence, wordsOf } from './withinSentence.ts';
 
 /**
  * What a suggestion changes of a passage: the AI has seen plain words, so emphasis, notes and citations stay where the words
@@ -17,7 +18,10 @@ export function changedWords(doc: PmNode, { from, to }: Range, suggestion: strin
     const touched = blocks?.parent.children.slice(blocks.startIndex, blocks.endIndex) ?? [];
     return touched.every(({ type }) => type.name === 'paragraph') ? { from, to, text: changed } : null;
   }
-  const [words, instead] = [wordsOf(text), wordsOf(changed.trim())];
+  const { parent } = start;
+  const textBefore = parent.textBetween(0, start.parentOffset, '', ' ');
+  const textBehind = parent.textBetween(end.parentOffset, parent.content.size, '', ' ');
+  const [words, instead] = [wordsOf(text), wordsOf(withinSentence(changed.trim(), text, textBefore, textBehind))];
   const isSame = (word = '', other = '') => withPlainSpaces(word) === withPlainSpaces(other);
   const most = Math.min(words.length, instead.length) - 1; // one word at least is replaced
   let before = 0;
@@ -34,6 +38,3 @@ export function changedWords(doc: PmNode, { from, to }: Range, suggestion: strin
 
 /** An AI writes a space for the end of a line and for one at which no line ends. */
 const withPlainSpaces = (word: string): string => word.replace(/[\n\u00A0\u202F]/g, ' ');
-
-/** Each with the space behind it. */
-const wordsOf = (text: string): string[] => text.split(/(?<=\s)(?=\S)/);
