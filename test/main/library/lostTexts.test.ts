@@ -14,7 +14,7 @@ const record = (ids: string[]) => ({
   title: 'Tide',
   body: ids.map((id) => ({ type: 'chapter', id, title: `Title ${id}`, file: `chapters/${id}.md`, unnumbered: true })),
 });
-const ownOf = (id: string) => `Nobody ${id} had been told ${id} of ${id} before.`;
+const ownOf = (id: string) => `Here the writer has added a line to ${id}, which nobody had read before.`;
 
 /** A novel in whose chapters the writer has added a paragraph tonight, which an agent has read before that. */
 async function evening(t: TestContext) {

@@ -58,21 +58,25 @@ export const lostParagraphs = (before: string, others: readonly string[]): strin
     .filter(({ paragraph, words, lost }) => !paragraph.startsWith('#') && words >= SHORTEST && lost > words / 2)
     .map(({ paragraph }) => paragraph);
 
+/** Those paragraphs of some texts that stand in none of the others word for word. */
+export function newIn(texts: readonly string[], others: readonly string[]): string {
+  const there = new Set(others.flatMap(paragraphsOf));
+  return texts
+    .flatMap(paragraphsOf)
+    .filter((paragraph) => !there.has(paragraph))
+    .join('\n\n');
+}
+
 /** Groups of three letters: a short sentence with a misspelling in it has most of them in common with the right one. */
 function lettersOf(paragraph: string): Set<string> {
   const text = wordsOf(paragraph).join(' ');
   return new Set(Array.from({ length: Math.max(0, text.length - 2) }, (_, at) => text.slice(at, at + 3)));
 }
 
-/**
- * Tells short paragraphs of which one of the texts has a corrected version: there may be no row of words left that both have.
- * What stood in the texts `before`, too, is none.
- */
-export function correctedIn(texts: readonly string[], before: readonly string[]): (paragraph: string) => boolean {
-  const stood = new Set(before.flatMap(paragraphsOf));
-  const there = texts
-    .flatMap(paragraphsOf)
-    .filter((paragraph) => paragraph.length < 2 * SHORT && !stood.has(paragraph))
+/** Tells short paragraphs of which a text has a corrected version: there may be no row of words left that both have. */
+export function correctedIn(text: string): (paragraph: string) => boolean {
+  const there = paragraphsOf(text)
+    .filter((paragraph) => paragraph.length < 2 * SHORT)
     .map(lettersOf);
   return (paragraph) => {
     const own = lettersOf(paragraph);

@@ -11,7 +11,7 @@ import { chapterFile } from '../paths.ts';
 import { decodeOptions, readLastManifest } from '../record/manifest.ts';
 import { loadAllChapters, readChapterFile } from './chapterText.ts';
 import { ownPlace } from './chapterVersion.ts';
-import { correctedIn, lostParagraphs } from './lostWords.ts';
+import { correctedIn, lostParagraphs, newIn } from './lostWords.ts';
 import { markOverwritten, type SavedText, savedTexts } from './savedTexts.ts';
 import { keepVersion, SAVED } from './versions.ts';
 
@@ -120,8 +120,14 @@ async function lookAt(library: Library, { dir, m }: BookRecord): Promise<Look> {
 async function tell(library: Library, id: string, { saved, losses }: Look): Promise<OverwrittenData[]> {
   const { manifest, texts, dir } = await loadAllChapters(library, id);
   const now = Object.values(texts);
-  const gone = new Set(lostParagraphs(losses.flatMap(({ paragraphs }) => paragraphs).join('\n\n'), now));
-  const isCorrected = gone.size ? correctedIn(now, saved) : () => true;
+  const missing = newIn(
+    losses.flatMap(({ paragraphs }) => paragraphs),
+    now,
+  );
+  // What stood there all the time may be alike, and is no other version of them.
+  const added = missing && newIn(now, saved);
+  const gone = new Set(lostParagraphs(missing, [added]));
+  const isCorrected = correctedIn(added);
   const labels = computeLabels(manifest, manifest);
   const told: OverwrittenData[] = [];
   for (const { chapter, saved, paragraphs } of losses) {
