@@ -48,6 +48,32 @@ test('the book screen can be read by everyone, in every colour scheme', async ()
   await page.keyboard.press('Escape');
 });
 
+test('whoever hears the screen is told what the next key would delete, and which screen has opened', async () => {
+  await open('What the Gauge Said');
+  const text = page.getByLabel('Chapter text');
+  const said = () => page.evaluate("document.querySelector('body > .unseen[role=status]').textContent");
+  await text.press('ControlOrMeta+Home');
+  const heard = new Set<unknown>();
+  for (let step = 0; step < 40; step++) {
+    await text.press(step % 2 ? 'ArrowDown' : 'End');
+    heard.add(await said());
+  }
+  assert.match([...heard].join('; '), /Picture .+/);
+
+  await rail.getByRole('button', { name: 'Chapter actions' }).first().press('Enter');
+  await page.getByRole('menuitem', { name: 'Delete chapter…' }).click();
+  const about = await page
+    .getByRole('dialog')
+    .evaluate((dialog) => document.getElementById(dialog.getAttribute('aria-describedby')!)!.textContent);
+  assert.match(about!, /^Delete "Epigraph" /);
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('button', { name: 'Bookshelf' }).press('Enter');
+  await page.locator('h1:focus', { hasText: 'Bookshelf. ' }).waitFor();
+  await page.locator('.hero').getByTitle('Continue writing').click();
+  await page.locator('.prose').waitFor();
+});
+
 test('the open chapter stands out, also in the colours of the system and when its file is gone', async () => {
   const grounds = () =>
     page.evaluate<string[]>(`['.tab-row.current', '.tab-row:not(.current, .matter)'].map(

@@ -64,6 +64,18 @@ async function goToEnd() {
   await press('Control+End', 'ArrowLeft');
 }
 
+test('whoever hears the screen is told which note or citation the next key would delete', async () => {
+  await program.page.getByLabel('Chapter text').focus();
+  await pageWaits(program.page, 50);
+  await press('Control+Home', 'End');
+  const said = new Set<unknown>();
+  for (const _ of 'set. It stood []') {
+    await press('ArrowLeft');
+    said.add(await program.page.evaluate("document.querySelector('body > .unseen[role=status]').textContent"));
+  }
+  assert.deepEqual([...said], ['', 'Citation (Smith 2010, 4)', 'Note a']);
+});
+
 test('from the keyboard alone, a source of another book and a new one are cited, changed and deleted', async () => {
   const { page } = program;
   await goToEnd();

@@ -158,7 +158,9 @@ function Greeting({ list, isAway, onNewBook }: GreetingProps) {
   return (
     <div className="greeting">
       <div>
-        <h1 ref={greet} tabIndex={-1} className="cut" aria-label={`Bookshelf. ${welcome}`}>
+        <h1 ref={greet} tabIndex={-1} className="cut">
+          {/* Not a label: some screen readers read out what a heading holds. */}
+          <span className="unseen">Bookshelf. </span>
           {welcome}
         </h1>
         <p className="small muted">

@@ -8,7 +8,13 @@ const NAMES: Record<string, (node: Node) => string> = {
   figure: ({ attrs }) => `Picture ${attrs.caption ?? ''}`.trim(),
 };
 
-/** Screen readers hear what the next key would delete: of a selected picture or break itself they say nothing, or numbers. */
+/** The markers of notes and citations have a label each, with their number. */
+const labelOf = (element: globalThis.Node | null) => (element instanceof Element && element.ariaLabel) || '';
+
+/**
+ * Screen readers hear what the next key would delete: of a selected picture, break or marker itself they say nothing, or
+ * numbers.
+ */
 export const sayWhatIsSelected = Extension.create({
   name: 'sayWhatIsSelected',
   addProseMirrorPlugins: () => [
@@ -19,10 +25,13 @@ export const sayWhatIsSelected = Extension.create({
         region.role = 'status';
         document.body.append(region);
         return {
-          update({ state: { selection } }, before: { selection: Selection }) {
+          update(editor, before: { selection: Selection }) {
+            const { selection } = editor.state;
             if (selection.eq(before.selection)) return;
-            const node = selection instanceof NodeSelection ? selection.node : undefined;
-            region.textContent = (node && NAMES[node.type.name]?.(node)) ?? '';
+            region.textContent =
+              selection instanceof NodeSelection
+                ? (NAMES[selection.node.type.name]?.(selection.node) ?? labelOf(editor.nodeDOM(selection.from)))
+                : '';
           },
           destroy: () => region.remove(),
         };
