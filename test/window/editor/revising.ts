@@ -212,8 +212,8 @@ export async function reviseForAMonth(steps: number, chances: readonly number[])
       desk.cut();
     },
     paste() {
-      const [number] = desk.clipboard.getData('text/plain').match(/\(\d+\)/) ?? [];
-      if (!number || bookText().includes(number)) return; // seldom does somebody want it twice
+      const numbers = desk.clipboard.getData('text/plain').match(/\(\d+\)/g) ?? [];
+      if (!numbers.length || numbers.some((number) => bookText().includes(number))) return; // nobody wants it twice
       goSomewhere();
       desk.paste();
     },
