@@ -35,6 +35,9 @@ interface OpenCommentsView {
 /** Ways for a text that was cut to come in again. */
 const BRINGS_BACK: ReadonlySet<unknown> = new Set(['paste', 'drop']);
 
+/** An undo brings single words back that were never cut. A stretch of so many letters is the one that was. */
+const UNMISTAKABLE = 30;
+
 /** What of the comments shows in the text. */
 const drawnOf = (list: readonly ChapterComment[]): string =>
   list.map(({ id, color, resolved }) => `${id} ${color} ${resolved}`).join();
@@ -76,10 +79,10 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
       if (!this.getView().isLaid) this.#opened.changes.appendMapping(transaction.mapping);
       if (!transaction.docChanged) return;
       const isUndo = isHistoryTransaction(transaction);
+      const isPasted = BRINGS_BACK.has(transaction.getMeta('uiEvent'));
       if (isUndo) this.#takeAlong(this.passages.broughtBack, appendedTransactions);
-      if (isUndo || BRINGS_BACK.has(transaction.getMeta('uiEvent')))
-        this.#takeAlong(pastedPlaces(transaction), appendedTransactions);
-      if (BRINGS_BACK.has(transaction.getMeta('uiEvent'))) this.#seekLostSoon();
+      if (isUndo || isPasted) this.#takeAlong(cutPlaces(transaction, isUndo ? UNMISTAKABLE : 1), appendedTransactions);
+      if (isPasted) this.#seekLostSoon();
     });
     this.#firstFrame = requestAnimationFrame(whenIdle(this.#layFirst));
   }
@@ -388,11 +391,11 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
 }
 
 /** Where passages stand that were cut before and have come in again. */
-function pastedPlaces(tr: Transaction): ReadonlyMap<string, Range> {
+function cutPlaces(tr: Transaction, shortest: number): ReadonlyMap<string, Range> {
   if (cutPassages.isEmpty()) return new Map();
   const come = changedRanges(tr).filter(({ from, to }) => to > from);
   const range = { from: Math.min(...come.map(({ from }) => from)), to: Math.max(...come.map(({ to }) => to)) };
-  return come.length ? cutPassages.placesIn(tr.doc, range) : new Map();
+  return come.length ? cutPassages.placesIn(tr.doc, range, shortest) : new Map();
 }
 
 /** The writer's comments beside the open chapter. */

@@ -42,10 +42,10 @@ class CutPassages {
     this.#cuts = this.#cuts.filter(({ letters }) => letters !== text);
   }
 
-  /** Where the passages stand in a text that has come in, when it is one that was taken out. */
-  placesIn(doc: PmNode, range: Range): ReadonlyMap<string, Range> {
+  /** Where the passages stand in a text that has come in, when it is one of at least so many letters that was taken out. */
+  placesIn(doc: PmNode, range: Range, shortest: number): ReadonlyMap<string, Range> {
     const { text, places } = lettersIn(doc, range);
-    const cut = this.#cuts.findLast(({ letters }) => letters === text);
+    const cut = text.length < shortest ? undefined : this.#cuts.findLast(({ letters }) => letters === text);
     return new Map(
       [...(cut?.passages ?? [])]
         .filter(([, { from, to }]) => to > from)
