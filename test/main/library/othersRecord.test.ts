@@ -327,6 +327,8 @@ test('a sync service’s copies of a chapter are told from new chapters', () => 
     [`dawn--${DAWN}-anns-laptop`, true],
     ['Storm (1)', true],
     ['Storm-DESKTOP-7QX', true],
+    [`before-its-new-title--${DAWN} (1)`, true],
+    [`second-half--${DAWN}-b`, false],
     [`dawn--${DAWN}-2`, false],
     ['Storm-warning', false],
     ['Storm 2', false],

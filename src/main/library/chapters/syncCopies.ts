@@ -11,14 +11,17 @@ const BEHIND_ID = /^(?:[. _(]|-(?!\d+$)).+$/;
 
 const stemOf = (file: string) => listedName(file).replace(/\.md$/, '');
 
-/** Tells whether a file is a sync service's copy of one that a book lists. */
+/** Tells whether a file is a sync service's copy of one that a book lists, be it by the name that it had before a new title. */
 export function syncCopiesOf(listed: Iterable<string>): (file: string) => boolean {
-  const stems = [...listed].map((file) => ({
-    stem: stemOf(file),
-    addition: idInFileName(file) ? BEHIND_ID : ADDITION,
-  }));
+  const files = [...listed];
+  const ids = new Set(files.map(idInFileName));
+  const stems = files.map((file) => ({ stem: stemOf(file), addition: idInFileName(file) ? BEHIND_ID : ADDITION }));
   return (file) => {
     const name = stemOf(file);
-    return stems.some(({ stem, addition }) => name.startsWith(stem) && addition.test(name.slice(stem.length)));
+    const [, id, behindId] = /--([0-9a-f]{10})(.+)$/.exec(name) ?? [];
+    return (
+      (id !== undefined && ids.has(id) && ADDITION.test(behindId!)) ||
+      stems.some(({ stem, addition }) => name.startsWith(stem) && addition.test(name.slice(stem.length)))
+    );
   };
 }
