@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { ShelfInfo } from '../../src/shared/settings/types.ts';
+import { workUnderWay } from '../../src/window/app/flush.ts';
 import { IpcError, type ipcInvoke } from '../../src/window/app/request.ts';
 import { type SwitchOptions, switchBookshelf } from '../../src/window/shelf/bookshelfSwitch.ts';
 import { copyResultText, refusal, switchQuestion } from '../../src/window/shelf/switchMessages.ts';
@@ -12,7 +13,8 @@ function stage(answers: Record<string, unknown>, options: SwitchOptions & { decl
   const tools = {
     async request(channel: string, ...args: unknown[]) {
       const answer = answers[`${channel} ${args[0]}`] ?? answers[channel];
-      log.push(channel);
+      await null;
+      log.push(channel, ...(workUnderWay() ? [`closing waits: ${workUnderWay()}`] : []));
       if (answer instanceof Error) throw answer;
       return answer;
     },
@@ -78,6 +80,7 @@ test('an empty bookshelf is offered the books of the one left, and the window st
     'Copy your books?',
     'Copying your books…',
     'settings:copyLibrary',
+    'closing waits: Copying your books…',
     'free',
     'Not every book was copied',
     'Opening the other bookshelf…',

@@ -31,8 +31,8 @@ export function registerFlush(callback: FlushCallback): () => void {
 
 /** A disk that takes longer for a save may never end it. What was to be saved is kept elsewhere meanwhile. */
 const PATIENCE = 10_000;
-/** Nor does each step of long work, but it may take as long as the main process holds the window for a slow disk. */
-const WORK_PATIENCE = 60_000;
+/** Nor does each step of long work, but one may copy all books. Where a disk is silent, most work fails long before. */
+const WORK_PATIENCE = 30 * 60_000;
 
 /** Waits for a save, but not for ever; answers whether it has settled, well or not. */
 export async function settlesInTime(save: Promise<unknown> | undefined, patience = PATIENCE): Promise<boolean> {

@@ -1,4 +1,4 @@
-import type { flushAll } from '../app/flush.ts';
+import { type flushAll, trackSave } from '../app/flush.ts';
 import { countOf } from '../app/format.ts';
 import type { mayLeave } from '../app/leaving.ts';
 import type { ipcInvoke } from '../app/request.ts';
@@ -93,8 +93,9 @@ async function offerCopy(from: string, to: string, { request, dialogs, showBusy,
     cancelLabel: 'Start empty',
   });
   if (!sure) return;
-  showBusy('Copying your books…', 'The originals stay where they are.');
-  const report = await request('settings:copyLibrary', from, to).then(
+  const doing = 'Copying your books…';
+  showBusy(doing, 'The originals stay where they are.');
+  const report = await trackSave(request('settings:copyLibrary', from, to), doing).then(
     (result) => copyResultText(result, from),
     (error) => `Your books could not be copied: ${error.message}\n\nThe originals are still in\n${from}`,
   );
