@@ -485,6 +485,25 @@ test('a text that waits for the writer’s choice still does when another comput
   }
 });
 
+test('a chapter that stays, though it was removed elsewhere, keeps its text when another computer writes first', async (t) => {
+  const { desk, lap, hooks } = await twoComputers(t);
+  await lap.library.structureOp('b000000001', { type: 'remove', id: 'two' });
+  await lap.cloud.sync();
+  await desk.library.structureOp('b000000001', { type: 'update', id: 'two', unnumbered: true });
+  hooks.onRequest = async (_address, { method }) => {
+    if (method !== 'POST') return;
+    hooks.onRequest = undefined;
+    await lap.put({ 'Tide/chapters/one.md': 'The wide sea.\n' });
+    await lap.cloud.sync();
+  };
+  await desk.cloud.sync();
+  assert.equal(hooks.onRequest, undefined);
+  await settle(desk, lap);
+  await areEqual(desk, lap);
+  const { texts } = await lap.library.loadAllChapters('b000000001');
+  assert.deepEqual(texts, { one: 'The wide sea.\n', two: 'The shore.\n' });
+});
+
 for (const [what, { isRestored = false, goesOn = false }] of Object.entries({
   'killed while it syncs a text that two computers changed, the program still asks': {},
   'killed while it syncs such a text, it still asks when the other one has gone on': { goesOn: true },

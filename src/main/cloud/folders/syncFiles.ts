@@ -112,7 +112,8 @@ async function noteArrived(
   { incoming, kept }: { incoming: Map<string, Incoming>; kept: ReadonlySet<string> },
 ): Promise<void> {
   const { known, key, dir } = target;
-  const own = new Set([...plan.upload, ...plan.deleteRemote]);
+  // What was deleted there, and stays here, is new from now on.
+  const own = new Set([...plan.upload.filter((rel) => there.has(rel)), ...plan.deleteRemote]);
   const isTaken = (rel: string) => takesPart(rel) && !own.has(rel) && !kept.has(rel);
   const rels = [...new Set([...Object.keys(base), ...there.keys()])];
   // The cloud does not know yet that a chapter has a new title here.
