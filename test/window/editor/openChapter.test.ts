@@ -512,9 +512,10 @@ const typed = (texts: string[], language = 'en-US') =>
         for (const letter of `\n${text}`) {
           const { from, to } = editor.state.selection;
           const insert = () => editor.state.tr.insertText(letter);
-          if ('\n\v'.includes(letter)) {
-            const enter = new KeyboardEvent('keydown', { key: 'Enter', shiftKey: letter === '\v' });
-            editor.view.someProp('handleKeyDown', (take) => take(editor.view, enter));
+          const key = { '\n': 'Enter', '\v': 'Enter', '\b': 'Backspace' }[letter];
+          if (key) {
+            const pressed = new KeyboardEvent('keydown', { key, shiftKey: letter === '\v' });
+            editor.view.someProp('handleKeyDown', (take) => take(editor.view, pressed));
           } else if (!editor.view.someProp('handleTextInput', (take) => take(editor.view, from, to, letter, insert)))
             editor.view.dispatch(insert());
         }
@@ -564,6 +565,7 @@ test('a date that begins with a number and a point is no list where dates are wr
     '4. Januar 1974\nEs schneite.\n5. Januar 1974\n': '4\\. Januar 1974\n\nEs schneite.\n\n5\\. Januar 1974\n',
     '4. Januar\nEs schneite.\n5. Jänner, Sonntag\n6. Feb. 1974\n':
       '4\\. Januar\n\nEs schneite.\n\n5\\. Jänner, Sonntag\n\n6\\. Feb. 1974\n',
+    '4. Januar\n\b, abends': '4\\. Januar, abends\n',
     '1. Jan\nEva': '1. Jan\n2. Eva\n',
     '1. Brot\nKäse\n\n3. Januar 1974': '1. Brot\n2. Käse\n\n3\\. Januar 1974\n', // it had gone on with the list
     '- 4. März 1974': '- 4\\. März 1974\n',

@@ -23,7 +23,9 @@ export const withDateLines = (extension: AnyExtension, language: () => string): 
               return result;
             },
           });
-          return [...(this.parent?.() ?? []).map(noting), backToText(language, (start) => start === typedItem)];
+          const isNew = (start: number) => start === typedItem;
+          const dates = [false, true].map((isWholeLine) => backToText({ isWholeLine, language, isNew }));
+          return [...(this.parent?.() ?? []).map(noting), ...dates];
         },
 
         addProseMirrorPlugins() {
@@ -46,17 +48,24 @@ export const withDateLines = (extension: AnyExtension, language: () => string): 
       })
     : extension;
 
-const backToText = (language: () => string, isNew: (start: number) => boolean): InputRule =>
+interface DateRuleOptions {
+  /** Enter has come, not a blank: the month is all that the line has. */
+  isWholeLine: boolean;
+  language: () => string;
+  isNew: (start: number) => boolean;
+}
+
+const backToText = ({ isWholeLine, language, isNew }: DateRuleOptions): InputRule =>
   new InputRule({
-    find: /^(\p{L}\S*)(\s)$/u,
-    handler({ state: { tr }, range, match: [, month, end] }) {
+    find: isWholeLine ? /^\p{L}\S*\n$/u : /^\p{L}\S*[^\S\n]$/u,
+    undoable: !isWholeLine, // Backspace joins the lines again
+    handler({ state: { tr }, range, match: [month] }) {
       const { $from } = tr.selection;
       const list = $from.node(-2);
       if (list?.type.name !== 'orderedList' || !isNew($from.start())) return null;
       const line = `${list.attrs.start + $from.index(-2)}. ${month}`;
       if (!beginsWithDate(line, language())) return null;
-      const isWholeLine = end === '\n';
-      tr.insertText(isWholeLine ? line : line + end, range.from, range.to);
+      tr.insertText(isWholeLine ? line.trimEnd() : line, range.from, range.to);
       const text = tr.selection.$from.blockRange()!;
       tr.lift(text, liftTarget(text)!);
       if (isWholeLine) tr.split(tr.selection.from).scrollIntoView();
