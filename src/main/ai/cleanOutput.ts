@@ -17,11 +17,19 @@ export function cleanOutput(reply: string, original: string): string {
     original,
   );
   const unquoted = isQuoted(text) && !/^["“]/.test(original.trim()) ? text.slice(1, -1).trim() : text;
-  return LINE_END.test(original) ? unquoted.replace(BARE_LINE_END, '\\\n') : unquoted;
+  return withBackslashes(unquoted, original);
 }
 
-const LINE_END = /\\\n/;
-/** Verse often comes back without the backslash that keeps its lines apart. */
+/** Many models leave out the backslashes of a passage, which keep the lines of verse apart and the stars in "d*mn". */
+function withBackslashes(text: string, original: string): string {
+  const verse = /\\\n/.test(original) ? text.replace(BARE_LINE_END, '\\\n') : text;
+  if (!original.includes('\\*')) return verse;
+  const hasEmphasis = /(?<!\\)\*/.test(original);
+  return verse.replace(hasEmphasis ? /(?<=\p{L})\*+(?=\p{L})/gu : /(?<!\\)\*/g, (stars) =>
+    stars.replaceAll('*', '\\*'),
+  );
+}
+
 const BARE_LINE_END = /(?<=[^\\\s>]) *\n(?!(?:> ?)*(?:[^\S\n]*$|(?:[-*+]|#+|\d+[.)])\s))/gm;
 
 const FENCE = /^[ \t]*```[a-z]*[ \t]*$/im;

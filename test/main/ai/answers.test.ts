@@ -97,6 +97,7 @@ const rephrased: [what: string, passage: string, answer: string, becomes: string
     '> Red are roses,\n> blue violets.\n>\n> So there,\\\n> then.',
     '> Red are roses,\\\n> blue violets.\n>\n> So there,\\\n> then.',
   ],
+  ['words with stars', 'What the d\\*mn h\\*ll?', 'What in d*mn h*ll is that?', 'What in d\\*mn h\\*ll is that?'],
   [
     'a passage with code, as it is sent',
     'He typed:\n\n\\`\\`\\`\n\nls\n\n\\`\\`\\`\n\nand waited.',
