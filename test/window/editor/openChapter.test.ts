@@ -573,7 +573,8 @@ test('a date that begins with a number and a point is no list where dates are wr
     '3. Eier kaufen\nMilch': '3. Eier kaufen\n4. Milch\n',
   };
   assert.deepEqual(await typed(Object.keys(cases), 'de'), Object.values(cases));
-  assert.deepEqual(await typed(['4. January 1974\nOn']), ['4. January 1974\n5. On\n']);
+  assert.deepEqual(await typed(['4. January 1974\nOn', '4. 1. On']), ['4. January 1974\n5. On\n', '4. 1) On\n']);
+  assert.deepEqual(await typed(['4. 1. 1974\nSníh.'], 'cs'), ['4\\. 1. 1974\n\nSníh.\n']);
 
   const pasted = await pastedInto('', ['4. Januar 1974\n5. Januar 1974', '4. Eier\n5. Milch'], 'de');
   assert.deepEqual(pasted, ['4\\. Januar 1974\n\n5\\. Januar 1974\n', '4. Eier\n5. Milch\n']);

@@ -25,7 +25,7 @@ export const withDateLines = (extension: AnyExtension, language: () => string): 
           });
           const isNew = (start: number) => start === typedItem;
           const dates = [false, true].map((isWholeLine) => backToText({ isWholeLine, language, isNew }));
-          return [...(this.parent?.() ?? []).map(noting), ...dates];
+          return [...dates, ...(this.parent?.() ?? []).map(noting)]; // "4. 1. 1974" is no list in a list
         },
 
         addProseMirrorPlugins() {
@@ -57,7 +57,7 @@ interface DateRuleOptions {
 
 const backToText = ({ isWholeLine, language, isNew }: DateRuleOptions): InputRule =>
   new InputRule({
-    find: isWholeLine ? /^\p{L}\S*\n$/u : /^\p{L}\S*[^\S\n]$/u,
+    find: isWholeLine ? /^\S+\n$/ : /^\S+[^\S\n]$/,
     undoable: !isWholeLine, // Backspace joins the lines again
     handler({ state: { tr }, range, match: [month] }) {
       const { $from } = tr.selection;
@@ -73,22 +73,35 @@ const backToText = ({ isWholeLine, language, isNew }: DateRuleOptions): InputRul
     },
   });
 
+/** By language: a pasted text can have thousands of lines. */
+const knownDates = new Map<string, string[]>();
+
 /** Whether a line begins as the language writes a day and a month, if it has a point behind the day. */
 function beginsWithDate(line: string, language: string): boolean {
-  const [, month] = /^\s*\d{1,2}\.\s(\p{L}\S*)/u.exec(line) ?? [];
+  const [, month] = /^\s*\d{1,2}\.\s(\S+)/.exec(line) ?? [];
   if (!month) return false;
   const written = `4. ${month.toLowerCase().replace(/[,:;]$/, '')}`;
-  return datesOf(language).some((date) => written === date || written === `${date}.`);
+  const dates = knownDates.get(language) ?? datesOf(language);
+  knownDates.set(language, dates);
+  return dates.some((date) => written === date || written === `${date}.`);
 }
 
-/** The fourth of each month as the language writes it, also with a month cut short by a point: "Jan" may be a name. */
+/**
+ * The fourth of each month as it is written where a point follows the day: with the month's name, cut short by a point ("Jan"
+ * may be a name), or with its number.
+ */
 function datesOf(language: string): string[] {
   const spoken = language === 'de' ? [language, 'de-AT'] : [language]; // whose first month is "Jänner"
-  return spoken.flatMap((locale) =>
-    (['long', 'short'] as const).flatMap((month) => {
+  return spoken.flatMap((locale) => {
+    const inWords = (month: 'long' | 'short') => {
       const format = new Intl.DateTimeFormat(locale, { day: 'numeric', month, timeZone: 'UTC' });
-      const dates = Array.from({ length: 12 }, (_, at) => format.format(Date.UTC(2000, at, 4)).toLowerCase());
-      return month === 'long' ? dates : dates.filter((date) => date.endsWith('.'));
-    }),
-  );
+      return Array.from({ length: 12 }, (_, at) => format.format(Date.UTC(2000, at, 4)).toLowerCase());
+    };
+    const named = inWords('long').filter((date) => date.startsWith('4. '));
+    return [
+      ...named,
+      ...inWords('short').filter((date) => date.endsWith('.')),
+      ...named.map((_, at) => `4. ${at + 1}.`),
+    ];
+  });
 }
