@@ -139,6 +139,7 @@ test('a chat AI gets a file and a prompt that names it, and its pasted reply is 
   await page.getByLabel('The AI’s reply').fill(people.join('\n'));
   await button('Import the reply').click();
   const review = dialog('Import from the reply');
+  await review.getByText('Ask the AI to continue').waitFor();
   await review.getByLabel('Import Liam').uncheck();
   await review.getByLabel('Importance of Kate').selectOption('Principal');
   const full = join(program.documents, 'full');

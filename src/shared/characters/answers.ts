@@ -162,6 +162,8 @@ export interface AiImportPerson {
 export interface AiImportPlan {
   token: string;
   from: string;
+  /** The AI had more to say: the last entry may be cut short. */
+  isUnfinished?: boolean;
   ignored: string[];
   people: AiImportPerson[];
   notes: { id: string; label: string; words: number }[];

@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { CORE_SECTIONS, newEntryText, parseEntry } from '../../../src/shared/characters/entry.ts';
 import {
   bundleText,
+  isUnfinished,
   joinEntry,
   looksLikeBundle,
   parseBundle,
@@ -12,6 +13,18 @@ import {
 
 const entry = (name: string) => `---\nname: ${name}\n---\n\n## Quirks\n\nHums.`;
 const read = (reply: string) => parseBundle(reply).map(({ path, text }) => [path, text.trimEnd()]);
+
+test('a reply with mark lines is whole when the last one says so', () => {
+  const file = `=== characters/ann.md ===\n${entry('Ann')}`;
+  const cases: [reply: string, isUnfinished: boolean][] = [
+    [file, true],
+    [`${file}\n=== continued ===\n`, true],
+    [`${file}\n=== continued ===\n\ncontinue\n\n${file}\n=== **End** ===\n\nDone!`, false],
+    [`${file}\n=== end ===`, false],
+    [entry('Ann'), false],
+  ];
+  for (const [reply, expected] of cases) assert.equal(isUnfinished(reply), expected, reply);
+});
 
 test('what is written as a bundle is read back, and every file of several answers with the chat between them', () => {
   const files = [

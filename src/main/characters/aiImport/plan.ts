@@ -29,7 +29,7 @@ export async function aiImportRead(
 ): Promise<{ open: OpenAiImport; plan: AiImportPlan }> {
   const set = await resolve(reach, scope);
   const isRun = 'files' in source;
-  const { from, ignored, people, pages } = await reading.reply(source, {
+  const { from, isUnfinished, ignored, people, pages } = await reading.reply(source, {
     books: set.books,
     profiles: set.settings.profiles,
     current: await readAll(set),
@@ -41,6 +41,7 @@ export async function aiImportRead(
     plan: {
       token,
       from,
+      ...(isUnfinished && { isUnfinished }),
       ignored,
       people: people.map(({ incoming: _incoming, text: _text, ...person }) => person),
       notes: pages.map(({ id, label, text }) => ({ id, label, words: mdWordCount(text) })),

@@ -42,6 +42,7 @@ export interface PresentCast {
 
 export interface ReadPlan {
   from: string;
+  isUnfinished: boolean;
   ignored: string[];
   people: PlannedPerson[];
   pages: PlannedPage[];
@@ -61,7 +62,7 @@ const shown = ({ mine, ...change }: EntryChange): EntryChange => ({
 
 /** Reads what an AI gave back, and finds what it would add to the cast. */
 export async function readPlan(source: AiImportSource, cast: PresentCast): Promise<ReadPlan> {
-  const { files, from } = await readReply(source);
+  const { files, from, isUnfinished = false } = await readReply(source);
   const { entries, notes, ignored } = sortFiles(files);
   if (!entries.length && !notes.some(({ text }) => text.trim()))
     throw new LibraryError(
@@ -75,7 +76,7 @@ export async function readPlan(source: AiImportSource, cast: PresentCast): Promi
     const text = texts.filter(Boolean).join('\n\n');
     return { id, label, text: cast.onPages ? newNotes(cast.onPages[id], text) : text };
   }).filter(({ text }) => text);
-  return { from, ignored, people, pages };
+  return { from, isUnfinished, ignored, people, pages };
 }
 
 /** Plans one entry after the other; no two new people get one id. */

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { parseBundle, type ReplyFile } from '../../../shared/characters/reply/index.ts';
+import { isUnfinished, parseBundle, type ReplyFile } from '../../../shared/characters/reply/index.ts';
 import { readWhole } from '../../disk.ts';
 import { codeOf, LibraryError } from '../../libraryError.ts';
 import { decodeText } from '../../textFile/index.ts';
@@ -18,6 +18,8 @@ export interface Reply {
   files: ReplyFile[];
   /** Where it came from, as the writer is told. */
   from: string;
+  /** The AI had more to say. */
+  isUnfinished?: boolean;
 }
 
 const PASTED = 'the reply';
@@ -26,17 +28,19 @@ export const isZip = (bytes: Uint8Array): boolean => bytes[0] === 0x50 && bytes[
 
 export async function readReply(source: AiImportSource): Promise<Reply> {
   if ('files' in source) return { files: source.files, from: source.from || PASTED };
-  if (source.file) return { files: await readReplyFile(source.file), from: basename(source.file) };
+  if (source.file) return { ...(await readReplyFile(source.file)), from: basename(source.file) };
   const text = String(source.text ?? '');
   if (text.length > MAX_REPLY) throw new LibraryError('TOO_LARGE', 'This text is too long to be a set of characters.');
-  return { files: parseBundle(text), from: PASTED };
+  return { ...readText(text), from: PASTED };
 }
 
-async function readReplyFile(file: string): Promise<ReplyFile[]> {
+const readText = (text: string) => ({ files: parseBundle(text), isUnfinished: isUnfinished(text) });
+
+async function readReplyFile(file: string): Promise<Omit<Reply, 'from'>> {
   if ((await stat(file)).size > MAX_REPLY)
     throw new LibraryError('TOO_LARGE', 'This file is too large to be a set of characters.');
   const bytes = await readWhole(file);
-  return isZip(bytes) ? readZip(bytes) : parseBundle(decodeText(bytes).text);
+  return isZip(bytes) ? { files: await readZip(bytes) } : readText(decodeText(bytes).text);
 }
 
 const isText = (path: string): boolean =>

@@ -81,6 +81,17 @@ export function parseBundle(reply: string): ReplyFile[] {
   return files.length ? files : splitEntries(text);
 }
 
+/** Whether a reply with mark lines stops before the last one: no AI writes a longer answer than it can. */
+export function isUnfinished(reply: string): boolean {
+  const text = withLineFeeds(reply);
+  let last = '';
+  eachLineWith(text, '=', (start, end) => {
+    const name = markedName(text, start, end)?.replace(EMPHASIS_AROUND, '').trim() ?? '';
+    if (CLOSING_NAME.test(name) || FILE_NAME.test(name)) last = name;
+  });
+  return last !== '' && !/^end$/i.test(last);
+}
+
 type NotesPage = (typeof NOTES_PAGES)[number]['id'];
 
 export interface SortedFiles {

@@ -4,6 +4,7 @@ import type { AiImportPlan } from '../../../shared/characters/answers.ts';
 import type { SetScope } from '../../../shared/characters/types.ts';
 import { trackSave } from '../../app/flush.ts';
 import { ipcInvoke } from '../../app/request.ts';
+import { ErrorBanner } from '../../kit/ErrorBanner.tsx';
 import { Modal } from '../../kit/Modal.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
 import { useToast } from '../../kit/toast.ts';
@@ -13,6 +14,9 @@ import { useReview } from '../review/useReview.ts';
 import { EntryAddition } from './EntryAddition.tsx';
 import { NewPeople } from './NewPeople.tsx';
 import { canImport, choicesAgain, firstChoices, type ReviewChoices, resultText, summaryText } from './reviewChoices.ts';
+
+const UNFINISHED =
+  'The reply doesn’t end with “=== end ===”: its last entry may be cut short, and others may be missing. Ask the AI to continue, then import all of its answers as one text.';
 
 /** What an AI gave back: the last run, a file, or a pasted reply. */
 export type AiReplySource = { run: true } | { file: string } | { text: string };
@@ -83,6 +87,7 @@ export function AiImportReview({ scope, source, onClose, onDone }: AiImportRevie
     <Modal title={`Import from ${plan.from}`} width={760} onClose={isBusy ? undefined : onClose} footer={footer}>
       <fieldset className="flow" disabled={isBusy}>
         <p>{summaryText(plan)}</p>
+        <ErrorBanner>{plan.isUnfinished ? UNFINISHED : ''}</ErrorBanner>
         {plan.ignored.length > 0 && (
           <p className="caption">Left out, not being entries or notes pages: {plan.ignored.join(', ')}.</p>
         )}
