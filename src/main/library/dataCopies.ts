@@ -7,9 +7,11 @@ import { codeOf } from '../libraryError.ts';
 import { decodeText, STAMP } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { dayOf } from './chapters/copyNames.ts';
+import { lostWords } from './chapters/lostWords.ts';
 import {
   addCopy,
   beginDays,
+  FEW_WORDS,
   olderThan,
   SAVED,
   thinOut,
@@ -37,6 +39,8 @@ const REPLACED = 'replaced';
 const DAILY: ReadonlySet<string> = new Set([MANIFEST, SIDE_FILES.notes, SIDE_FILES.spelling, SIDE_FILES.index]);
 /** The reason for a copy of the record from before the writer deleted chapters: it has their titles and places. */
 const BEFORE_DELETION = 'before-deletion';
+/** What a comment says of its place, which changes with the chapter. */
+const PLACE: ReadonlySet<string> = new Set(['quote', 'prefix', 'suffix']);
 /** So many of each file stay. */
 const COPIES = 20;
 
@@ -150,6 +154,25 @@ async function markReplaced(dir: string, file: string, name: string): Promise<vo
   await thinOut(dir, async () => olderThan(dir, await copiesOf(dir, file, REPLACED), WRITER_COPY_DAYS));
 }
 
+/** Whether more than a few words of a data file stand neither in its new text nor in the last copy that stays. */
+async function losesText(dir: string, file: string, before: string, now: string): Promise<boolean> {
+  const own = wordsIn(recordIn(before));
+  if (lostWords(own, [wordsIn(recordIn(now))]) <= FEW_WORDS) return false;
+  const last = (await copiesOf(dir, file, REPLACED)).at(-1);
+  const kept = last ? (await readCopy(dir, last)).text : '';
+  return lostWords(own, [wordsIn(recordIn(now)), wordsIn(recordIn(kept))]) > FEW_WORDS;
+}
+
+/** All that is said in a record, a paragraph each. Ids and times have no blanks. */
+function wordsIn(value: unknown): string {
+  if (typeof value === 'string') return value.includes(' ') ? value : '';
+  const members = Object.entries(value ?? {}).filter(([key]) => !PLACE.has(key));
+  return members
+    .map(([, member]) => wordsIn(member))
+    .filter(Boolean)
+    .join('\n\n');
+}
+
 /** Gives the copy's path; null when no copy is needed. */
 async function keepData(
   dir: string,
@@ -166,8 +189,9 @@ async function keepData(
   const name =
     text && (await addCopy(dir, text, (n) => `${stemOf(file)}--${versionStamp()}--${[SAVED, ...n].join('-')}.json`));
   if (last && goesOn) {
-    const isOfToday = dayOf(last.name) === dayStamp(new Date());
-    if (!isRepair && DAILY.has(file) && !isOfToday) await markReplaced(dir, file, last.name);
+    const stays = async () =>
+      dayOf(last.name) !== dayStamp(new Date()) || (await losesText(dir, file, last.text, text));
+    if (!isRepair && DAILY.has(file) && (await stays())) await markReplaced(dir, file, last.name);
     // The writer means what they change; what comes from their other computer may have come from a program there.
     else if (!isRepair || isKeptIn(text)) await removeCopy(dir, last.name);
     else await markOverwritten(dir, file, last.name);

@@ -1,7 +1,7 @@
 import { normalizeMd } from '../../shared/book/markdown/index.ts';
 import { takingTurns } from '../../shared/inTurn.ts';
 import { reasonOf } from '../disk.ts';
-import { lostWords } from './chapters/lostWords.ts';
+import { takesWords } from './chapters/lostWords.ts';
 import type { Library } from './index.ts';
 
 /** What the writer saved in a file. */
@@ -26,7 +26,7 @@ interface OwnText {
 const QUIET = 30_000;
 /** Who writes on and on has a copy after so long all the same: nobody can make one after a power cut. */
 const LONGEST = 5 * 60_000;
-/** A save that takes so many words away may be a slip: what was there before it has a copy, too. */
+/** A save that takes so many words away may be a slip: what was there before it has a copy at once. */
 const CUT = 20;
 
 const isSame = (one: string, other: string) => one === other || normalizeMd(one) === normalizeMd(other);
@@ -53,11 +53,11 @@ export class OwnTexts {
     const before = this.#texts.get(place);
     const now = Date.now();
     const isNext = before !== undefined && !before.standsAlone && !own.standsAlone;
-    const isTime = () => now - before!.since >= LONGEST || lostWords(before!.text, [own.text]) >= CUT;
-    const goesOn = isNext && isSame(before.text, base) && !isTime();
+    const isCut = takesWords(CUT, base, own.text);
+    const goesOn = isNext && !isCut && now - before.since < LONGEST && isSame(before.text, base);
     if (goesOn) clearTimeout(before.timer);
     else void this.keep(place); // or another program has written since
-    const timer = setTimeout(() => void this.keep(place), quiet).unref();
+    const timer = setTimeout(() => void this.keep(place), isCut ? 0 : quiet).unref();
     const start = goesOn ? { base: before.base, since: before.since } : { base, since: now };
     this.#texts.set(place, { ...own, ...start, timer });
   }

@@ -40,6 +40,21 @@ test('comments of an earlier day can be found after the writer has deleted them'
   assert.deepEqual(more, []);
 });
 
+test('a long comment can be found after it was deleted on the day on which it was written', async (t) => {
+  const { library, read, copies } = await book(t);
+  const long = 'The river has to come in earlier, since the flood of chapter nine is prepared by what Anna sees here.';
+  const save = async (...notes: StickyNote[]) => {
+    await library.saveNotes('b1', 'c1', notes);
+    await library.ownTexts.keepAll();
+  };
+  await save(note('1', long), note('2', 'Short'), note('3', 'Also short'));
+  await save(note('2', 'Short', { prefix: 'what stands before it now, since the chapter has changed there' }));
+  await save();
+  const [copy, ...more] = await copies();
+  assert.match(await read(`Tide/.versions/${copy}`), new RegExp(long));
+  assert.deepEqual(more, []);
+});
+
 test('a file without anything in it goes, and the watcher is told so', async (t) => {
   const { library, at, put } = await book(t);
   await library.saveNotes('b1', 'c1', [note('1', 'Mine')]);
@@ -108,6 +123,7 @@ test('a source is copied before it changes or goes, and not when one is added', 
   assert.equal(await read(`Tide/.versions/${copy}`), stored);
   for (let n = 0; n < 21; n++) await library.saveSources('b1', { sources: [{ ...a!, title: `${n}` }] });
   assert.equal((await copies()).length, 20);
+  assert.equal((await copies())[0], copy, 'what was there before a day of many changes');
 });
 
 test('what a change cannot hold is kept aside first', async (t) => {

@@ -20,7 +20,9 @@ const SHORTEST = 50;
  */
 function isAddition(late: string, chapter: string): boolean {
   const words = mdWordCount(chapter);
-  return words >= SHORTEST && mdWordCount(late) < words / 2 && lostWords(chapter, [late]) > 0.9 * words;
+  return (
+    words >= SHORTEST && mdWordCount(late) < words / 2 && lostWords(chapter, [late]) > 0.9 * lostWords(chapter, [])
+  );
 }
 
 /**

@@ -3,6 +3,8 @@
 /** A letter of a script without spaces counts as a word. */
 const WORD =
   /[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}]|[[\p{L}\p{M}\p{N}]--[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}]]+/gv;
+/** All that a text consists of but blanks: a word in its letter case, the line of a poem, a comma, the stars of italics. */
+const PART = new RegExp(`${WORD.source}|[^\\p{L}\\p{M}\\p{N}\\s]|\\n`, 'gv');
 /** So many words in a row stand where the same ones do, and hardly ever by chance. */
 const ROW = 4;
 /** A paragraph of fewer letters is short. */
@@ -16,6 +18,7 @@ const paragraphsOf = (text: string): string[] =>
     .map((paragraph) => paragraph.trim())
     .filter(Boolean);
 const wordsOf = (text: string): string[] => text.toLowerCase().match(WORD) ?? [];
+const partsOf = (text: string): string[] => text.match(PART) ?? [];
 
 /** The rows of words in a paragraph, each by the place of its first one. */
 const rowsOf = (words: readonly string[]): string[] =>
@@ -29,14 +32,17 @@ interface Loss {
 }
 
 /** Compares only what differs: in a long chapter, that is little. */
-function compare(before: string, others: readonly string[]): Loss[] {
+function compare(before: string, others: readonly string[], read: (text: string) => string[]): Loss[] {
   const there = new Set(others.flatMap(paragraphsOf));
   const paragraphs = new Set(paragraphsOf(before));
   const missing = [...paragraphs].filter((paragraph) => !there.has(paragraph));
   const changed = missing.length ? [...there].filter((paragraph) => !paragraphs.has(paragraph)) : [];
-  const rows = new Set(changed.flatMap((paragraph) => rowsOf(wordsOf(paragraph))));
+  const texts = changed.map(read);
+  const rows = new Set(texts.flatMap(rowsOf));
+  const all = texts.map((words) => ` ${words.join(' ')} `).join('');
   return missing.map((paragraph) => {
-    const words = wordsOf(paragraph);
+    const words = read(paragraph);
+    if (words.length < ROW && all.includes(` ${words.join(' ')} `)) return { paragraph, words: words.length, lost: 0 };
     let lost = words.length;
     let standing = 0; // up to here, words are known to stand
     for (const [at, row] of rowsOf(words).entries()) {
@@ -48,13 +54,23 @@ function compare(before: string, others: readonly string[]): Loss[] {
   });
 }
 
-/** How many words of a text stand in none of the others. */
+/** How many words of a text stand in none of the others. A sign or the end of a verse counts as one. */
 export const lostWords = (before: string, others: readonly string[]): number =>
-  compare(before, others).reduce((sum, { lost }) => sum + lost, 0);
+  compare(before, others, partsOf).reduce((sum, { lost }) => sum + lost, 0);
+
+/** Whether a change takes so many words away. Most are small and in one place: there is nothing to compare then. */
+export function takesWords(count: number, before: string, now: string): boolean {
+  const shorter = Math.min(before.length, now.length);
+  let start = 0;
+  while (start < shorter && before[start] === now[start]) start++;
+  let end = 0;
+  while (end < shorter - start && before.at(-1 - end) === now.at(-1 - end)) end++;
+  return before.length - start - end >= count && lostWords(before, [now]) >= count;
+}
 
 /** The paragraphs of a text of which most words stand in none of the others. */
 export const lostParagraphs = (before: string, others: readonly string[]): string[] =>
-  compare(before, others)
+  compare(before, others, wordsOf)
     .filter(({ paragraph, words, lost }) => !paragraph.startsWith('#') && words >= SHORTEST && lost > words / 2)
     .map(({ paragraph }) => paragraph);
 

@@ -28,8 +28,12 @@ export const SAVED = 'saved';
 
 /** A text that is among so many copies needs no other one. */
 const LOOKED_AT = 3;
-/** So many words may be lost with a copy that gives way. */
-const FEW_WORDS = 8;
+/** So many words may be lost with copies that give way. */
+export const FEW_WORDS = 8;
+/** Of a line or two, these are few. */
+const FEW_OF_SHORT = 3;
+/** Those that were, by file, since a copy of it stayed: many small corrections make a new text, too. */
+const lostSoFar = new Map<string, number>();
 
 const UNLABELLED_ORIGINAL_RE = /--original(?:-\d+)?\.md$/;
 
@@ -56,7 +60,7 @@ export async function keepVersion(
     const copies = copiesOf(await namesOf(dir), stem).filter((name) => !ORIGINAL_RE.test(name));
     const add = (content: string) =>
       addCopy(dir, content, (n) => extendedName(stem, `--${versionStamp()}--${[reason, ...n].join('-')}.md`));
-    const before = await leftCopies(dir, copies, left, body);
+    const before = await leftCopies(dir, stem, copies, left, body);
     if (before.isMissing) await add(left);
     const kept = await copyOf(dir, copies, body, reason, from === undefined ? LOOKED_AT : 1);
     if (kept) await beginDays(dir, kept);
@@ -98,6 +102,7 @@ async function copyOf(
  */
 async function leftCopies(
   dir: string,
+  stem: string,
   copies: string[],
   left: string,
   now: string,
@@ -110,8 +115,12 @@ async function leftCopies(
   const ofToday = held.filter((name) => dayOf(name) === today);
   if (held.length && !ofToday.length) return { surplus: [] };
   const others = saved.filter(({ text }) => text !== left).map(({ text }) => text);
-  if (lostWords(left, [now, ...others.slice(-1)]) > FEW_WORDS) return { surplus: [], isMissing: !held.length };
-  return { surplus: ofToday };
+  const place = join(dir, stem);
+  const lost = lostWords(left, [now, ...others.slice(-1)]);
+  const sum = lost + (lostSoFar.get(place) ?? 0);
+  const isMuch = lost > 0 && (sum > FEW_WORDS || (lost > FEW_OF_SHORT && lost > lostWords(left, []) / 4));
+  lostSoFar.set(place, isMuch ? 0 : sum);
+  return isMuch ? { surplus: [], isMissing: !held.length } : { surplus: ofToday };
 }
 
 /** Keeps a file's bytes exactly. Gives the copy's path inside the folder, or the empty text when it failed. */
