@@ -71,8 +71,12 @@ function withoutIntroduction(text: string, original: string): string {
   return isIntroduction && rest && firstWords(line) !== firstWords(original) ? rest : text;
 }
 
-const withoutLastOffer = (text: string, original: string): string =>
-  linesIn(text) > linesIn(original) ? withoutOffer(text, ABOUT_THE_TASK) : text;
+/** A letter may end with an offer of its own. */
+function withoutLastOffer(text: string, original: string): string {
+  const letter = `\n${original.trim()}`;
+  const endsWithOffer = withoutOffer(letter, /(?:)/) !== letter;
+  return linesIn(text) > linesIn(original) && !endsWithOffer ? withoutOffer(text, ABOUT_THE_TASK) : text;
+}
 
 /** Drops a note or a list at the end that says what was changed. */
 function withoutChanges(text: string, original: string): string {

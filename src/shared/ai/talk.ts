@@ -11,7 +11,7 @@ const GREETING = /^[^\s.,!:，！]+(?: [^\s.,!:，！]+){0,5} ?[.,!，！]\s*/u;
 
 /** Whether a line begins as people in novels do, too, and as models do in other languages. */
 export const opensPolitely = (line: string): boolean => {
-  const greeted = line.replace(GREETING, '');
+  const greeted = /[:：]$/.test(line) ? line.replace(GREETING, '') : '';
   return POLITE_OPENING.test(line) || POLITE_OPENING.test(greeted) || OPENING.test(greeted);
 };
 

@@ -86,6 +86,18 @@ const rephrased: [what: string, passage: string, answer: string, becomes: string
     "He was waiting.\n\nLet me know if you'd like to come.",
   ],
   [
+    'a letter that ends with an offer, in more paragraphs',
+    'Come soon.\n\nLet me know whether you got the text.',
+    'Do come.\n\nSoon.\n\nLet me know if you got the text.',
+    'Do come.\n\nSoon.\n\nLet me know if you got the text.',
+  ],
+  [
+    'a passage that speaks of a text, in more paragraphs',
+    'No. This is the text, she said. We went in.',
+    'No. Here is the text, she said.\n\nWe went in.',
+    'No. Here is the text, she said.\n\nWe went in.',
+  ],
+  [
     'a passage that introduces a speech',
     'He told them:\n\n“Go.”',
     'Here is what he told them:\n\n“Go!”',
