@@ -149,6 +149,12 @@ const finding = (quote: string, suggestion: string, category = 'spelling') =>
 const CANT = finding('cant', "can't");
 const UNUSABLE = 'empty: OpenRouter did not return a usable review. Try again, or choose a different model.';
 
+test('a review that ended before its first finding says what to do', async () => {
+  services.say = () => ({ content: '{"review": "A strong', cut: true });
+  const answer = await editorReview('openrouter', { ...call, text: 'I cant see.', checks: ['spelling'] });
+  assert.match(answer.ok ? '' : answer.error.message, /Select less text/);
+});
+
 const reviewed: [
   what: string,
   answer: string,

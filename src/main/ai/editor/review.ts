@@ -36,6 +36,8 @@ export async function editorReview(provider: string, call: ReviewCall): Promise<
     const prompt = buildEditorPrompt({ text, checks, cast });
     const reply = await complete(provider, { ...prompt, apiKey, model, timeoutMs, signal, task: 'review this text' });
     const parsed = parseEditorJson(reply.text);
+    if (!parsed && reply.cut)
+      throw new AiError('bad_request', `${name} could not finish its review. Select less text, or fewer checks.`);
     const review = stringOf(parsed?.review);
     const findings = findingsIn(parsed?.issues);
     const hasOnlyOthers = !findings.length && listOf(parsed?.issues).length > 0;
