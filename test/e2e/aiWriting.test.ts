@@ -177,6 +177,9 @@ test('a review goes on while the writer is elsewhere, and is still there after t
   assert.ok(places.length > 1 && new Set(places).size === 1, places.join());
   await button('Apply').click();
   await text().getByText('heard it go over the weir').waitFor();
+  await text().press('Control+z'); // the finding is open again
+  await button('Apply').click();
+  await text().getByText('heard it go over the weir').waitFor();
   await button('Resolve').press('Enter');
   const tab = program.page.getByRole('tab', { name: 'AI Editor' });
   await tab.and(program.page.locator(':focus')).waitFor(); // the keyboard goes on there

@@ -1,3 +1,4 @@
+import type { Node as PmNode } from '@tiptap/pm/model';
 import type { Decoration } from '@tiptap/pm/view';
 import type { EditorRun, ProviderChoice } from '../../../shared/ai/types.ts';
 import { countWords } from '../../../shared/book/markdown/index.ts';
@@ -63,6 +64,8 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
   #isClosed = false;
   /** The review as it was last changed here. Any other has come from elsewhere, and is laid over the text anew. */
   #own: DoneRun | null = null;
+  /** The findings applied here, each with the text as it was before. */
+  readonly #applied: { id: string; doc: PmNode }[] = [];
   /** Where the reviewed text begins now, and where a selection ends. */
   #start = 0;
   #end: number | undefined;
@@ -70,7 +73,10 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
   constructor(chapter: ToolChapter) {
     super({ run: null, live: new Set(), activeId: undefined, asking: undefined, updating: undefined });
     this.#chapter = chapter;
-    const noteLive = whenIdle(() => this.#noteLive());
+    const noteLive = whenIdle(() => {
+      this.#noteUndone();
+      this.#noteLive();
+    });
     chapter.editor.on('transaction', ({ transaction }) => {
       this.#start = transaction.mapping.map(this.#start, -1);
       if (this.#end !== undefined) this.#end = transaction.mapping.map(this.#end);
@@ -118,6 +124,16 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     const { state, isDestroyed } = this.#chapter.editor;
     if (isDestroyed || live.size === highlightsOf(state, editorNotes).length) return;
     this.show({ live: liveFindingIds(state) });
+  }
+
+  /** A finding is open again once the writer has taken back what it changed. */
+  #noteUndone(): void {
+    const { state, isDestroyed } = this.#chapter.editor;
+    const last = this.#applied.at(-1);
+    if (isDestroyed || !last || !state.doc.eq(last.doc)) return;
+    this.#applied.pop();
+    this.#change(last.id, { applied: false });
+    this.#locate();
   }
 
   #lay(decorations: readonly Decoration[]): void {
@@ -263,11 +279,14 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
 
   applyFinding({ id, suggestion }: Finding): void {
     const { editor, toast } = this.#chapter;
-    const range = findingRange(editor.state, id);
+    const { state } = editor;
+    const range = findingRange(state, id);
     if (!range) return;
-    const change = changedWords(editor.state.doc, range, suggestion);
-    if (change && replaceStructured(editor, change.from, change.to, change.text)) this.#change(id, { applied: true });
-    else toast('The suggestion could not be applied here; edit the text directly.', { kind: 'error' });
+    const change = changedWords(state.doc, range, suggestion);
+    if (change && replaceStructured(editor, change.from, change.to, change.text)) {
+      if (!editor.state.doc.eq(state.doc)) this.#applied.push({ id, doc: state.doc });
+      this.#change(id, { applied: true });
+    } else toast('The suggestion could not be applied here; edit the text directly.', { kind: 'error' });
   }
 
   /** Lays a finding aside, or takes it up again. */
