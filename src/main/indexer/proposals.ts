@@ -1,6 +1,6 @@
 import { isRecord } from '../../shared/book/values.ts';
 import type { IndexTerm } from '../../shared/pdf/types.ts';
-import { jsonIn, unfenced, wholeObjects } from '../ai/wholeObjects.ts';
+import { jsonIn, unfenced, unframed, wholeObjects } from '../ai/wholeObjects.ts';
 
 /** An entry as a model proposes it: anything can be missing or of another kind. */
 export type Proposal = Record<string, unknown>;
@@ -10,7 +10,8 @@ export function salvage(reply: string): Proposal[] {
   const text = unfenced(reply);
   const { start, value } = jsonIn(text);
   const listed = text.indexOf('"entries"');
-  const found = [value, value?.entries].find(Array.isArray) ?? wholeObjects(text, listed < 0 ? start : listed);
+  const framed = unframed(value, (part) => Array.isArray(part?.entries))?.entries;
+  const found = [framed, value].find(Array.isArray) ?? wholeObjects(text, listed < 0 ? start : listed);
   return found.filter((entry) => isRecord(entry) && String(entry.heading ?? '').trim());
 }
 

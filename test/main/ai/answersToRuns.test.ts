@@ -43,6 +43,7 @@ const cast: [what: string, answer: { notes: string } | { entry: string }, asked:
     'Anna: Hums.',
   ],
   ['notes in a frame', { notes: `{"name": "notes", "arguments": ${NOTES}}` }, 2, 'Anna: Hums.'],
+  ['notes in a list', { notes: `[${NOTES}]` }, 2, 'Anna: Hums.'],
   ['notes as a bare list', { notes: `[${ANNA}]` }, 2, 'Anna: Hums.'],
   ['half of the notes', { notes: NOTES.slice(0, -30) }, 2, "Two: Chapter 1 (the AI's answer could not be read)"],
   ['names for notes', { notes: '{"people": ["Anna"]}' }, 2, "Two: Chapter 1 (the AI's answer could not be read)"],
@@ -196,6 +197,7 @@ const indexed: [what: string, answer: string, becomes: string[]][] = [
   // Good answers that look bad
   ['a part with nothing to look up', '```json\n{"entries": []}\n```', []],
   ['a list in a frame of its own', `{"index": {"entries": [${ROME}]}}`, ['Rome']],
+  ['a list in a list', `[{"entries": [${ROME}]}]`, ['Rome']],
   [
     'headings that look like JSON or a refusal',
     '{"entries": [{"heading": "\\"entries\\": [sic]", "find": ["}]"]}, {"heading": "“Sorry, I can’t” (song)"}]}',

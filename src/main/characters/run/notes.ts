@@ -14,8 +14,8 @@ const short = (value: unknown, length: number) => cutText(textOf(value).trim(), 
 /** The notes in an AI's reply about one chapter; null when it holds none. */
 export function parseNotes(reply: string): ChapterNotes | null {
   const { value } = jsonIn(reply);
-  const notes = Array.isArray(value) ? { people: value } : unframed(value, (part) => Array.isArray(part?.people));
-  const { people, pov, unclear } = recordOf(notes);
+  const framed = unframed(value, (part) => Array.isArray(part?.people));
+  const { people, pov, unclear } = recordOf(framed ?? { people: value });
   if (!Array.isArray(people)) return null;
   const noted = people.flatMap((person) => personNote(recordOf(person)) ?? []);
   if (people.length && !noted.length) return null; // or a chapter full of people would count as empty
