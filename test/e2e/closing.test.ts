@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { mkdir, mkdtemp, readFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -61,10 +61,11 @@ for (const [name, { env, skip, end }] of Object.entries(cases))
     assert.equal(await readFile(join(program.bookshelf, 'Tides/chapters/one.md'), 'utf8'), 'At first. At last.\n');
   });
 
-test('a window that is closed while words are replaced in the whole book says so, and closes when that is done', async () => {
+test('a window that is closed while words are replaced in the whole book says so, and closes when that is done, not when it fails', async () => {
   const names = ['One', 'Two', 'Three', 'Four'].map((name) => `Harbour/${name}.md`);
   const books = Object.fromEntries(names.map((name) => [name, 'The harbour.\n']));
-  const env = { NODE_OPTIONS: '--import=./test/e2e/slowDisk.ts', SLOW_FILES: 'Harbour', SLOW_MS: '4000' };
+  const disk = ['slowDisk', 'fullDisk'].map((name) => `--import=./test/e2e/${name}.ts`).join(' ');
+  const env = { NODE_OPTIONS: disk, SLOW_FILES: 'Harbour', SLOW_MS: '4000' };
   await using program = await startProgram({ books, env });
   const { page } = program;
   const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -75,8 +76,17 @@ test('a window that is closed while words are replaced in the whole book says so
   await page.keyboard.press('Enter');
   await page.getByText('4 matches in 4 chapters').waitFor();
   await page.getByLabel('Replace with').fill('port');
-  await button('Replace all in book').click();
-  await button('Replace all').click();
+  const replace = async () => {
+    await button('Replace all in book').click();
+    await button('Replace all').click();
+  };
+  const full = join(program.documents, 'full');
+  await writeFile(full, '');
+  await replace();
+  await page.close({ runBeforeUnload: true });
+  await page.getByText(/^Replace stopped: .* The disk is full\.$/).waitFor();
+  await rm(full);
+  await replace();
   const closed = program.close();
   await page.getByText('Replacing in the whole book…').waitFor();
   await closed; // after longer than one save may take

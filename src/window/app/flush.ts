@@ -51,9 +51,17 @@ export async function settlesInTime(save: Promise<unknown> | undefined, patience
 export function trackSave<Save extends Promise<unknown>>(save: Save, doing?: string): Save {
   saves.set(save, doing);
   const settled = () => void saves.delete(save);
-  save.then(settled, settled);
+  save.then(settled, () => {
+    settled();
+    hasWorkFailed ||= doing !== undefined;
+  });
   return save;
 }
+
+let hasWorkFailed = false;
+
+/** Whether long work has failed since `flushAll` was last called. The writer is told of it on the screen. */
+export const workFailed = (): boolean => hasWorkFailed;
 
 /** Shows what is being done, and what comes next; without anything, no more. */
 type ShowWork = (doing?: string, next?: string) => void;
@@ -83,6 +91,7 @@ async function savesSettle(): Promise<boolean> {
  */
 export async function flushAll(next = ''): Promise<Unsaved[]> {
   (document.activeElement as HTMLElement | null)?.blur(); // fields save what they hold when they lose the focus
+  hasWorkFailed = false;
   const isSaving = saves.size > 0;
   const doing = workUnderWay();
   if (doing) showWork(doing, next);

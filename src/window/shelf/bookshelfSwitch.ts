@@ -95,11 +95,14 @@ async function offerCopy(from: string, to: string, { request, dialogs, showBusy,
   if (!sure) return;
   const doing = 'Copying your books…';
   showBusy(doing, 'The originals stay where they are.');
-  const report = await trackSave(request('settings:copyLibrary', from, to), doing).then(
+  const copying = request('settings:copyLibrary', from, to).then(
     (result) => copyResultText(result, from),
     (error) => `Your books could not be copied: ${error.message}\n\nThe originals are still in\n${from}`,
   );
-  if (!report) return;
-  hideBusy();
-  await dialogs.alert({ title: 'Not every book was copied', message: report });
+  const read = async (report: string) => {
+    if (!report) return;
+    hideBusy();
+    await dialogs.alert({ title: 'Not every book was copied', message: report });
+  };
+  await trackSave(copying.then(read), doing); // a window that is closed meanwhile waits for the reader, too
 }

@@ -55,7 +55,9 @@ export async function replaceAllInBook(replacing: Replacing): Promise<void> {
   const total = kept.reduce((sum, { count }) => sum + count, 0);
   if (!(await replacing.dialogs.confirm(question(replacing, total, kept.length, unkept)))) return;
   // Half a book with other words would be worse than a moment's wait.
-  await trackSave(carryOut(replacing, notRead), 'Replacing in the whole book…');
+  await trackSave(carryOut(replacing, notRead), 'Replacing in the whole book…').catch((error) =>
+    toast(`Replace stopped: ${messageOf(error)}`, { kind: 'error' }),
+  );
   await lookAgain(replacing);
 }
 
@@ -118,10 +120,9 @@ async function carryOut(replacing: Replacing, notRead: string): Promise<void> {
     ].filter(Boolean);
     const done = `Replaced ${count} match${count === 1 ? '' : 'es'} across the book.`;
     toast(done + tails.join(''), tails.length ? { timeout: LONG } : { kind: 'success' });
-  } catch (error) {
-    toast(`Replace stopped: ${messageOf(error)}`, { kind: 'error' });
+  } finally {
+    await session.reload();
   }
-  await session.reload();
 }
 
 interface Replaced {
