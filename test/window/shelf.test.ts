@@ -8,6 +8,7 @@ import {
   greeting,
   greetingForHour,
   heroBook,
+  inPlace,
   passesFilter,
   standingBooks,
 } from '../../src/window/shelf/shelfList.ts';
@@ -44,6 +45,12 @@ test('the book in hand is the readable one changed last, and the others stand wi
   assert.equal(heroBook({ ...list, active: [broken] }), undefined);
   assert.deepEqual(titles('active'), ['Lamps', 'Planning', 'Salt', 'x']);
   assert.deepEqual(titles('archived'), ['Old', 'Older']);
+});
+
+test('news of the bookshelf move no book; new ones stand behind the others', () => {
+  const news = { ...list, active: [book('New'), book('Salt'), book('Lamps'), book('River')] };
+  const ids = inPlace(news, list).active.map(({ id }) => id);
+  assert.deepEqual(ids, ['River', 'Salt', 'Lamps', 'New']);
 });
 
 test('books with one title are told apart by their folders, on each shelf for itself', () => {

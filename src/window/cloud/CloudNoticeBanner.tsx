@@ -4,7 +4,7 @@ import { Icon } from '../kit/Icon.tsx';
 import { useCloudStatus } from './cloudStatus.ts';
 import { openCloudDialog } from './openCloudDialog.ts';
 
-/** Above the bookshelf: cloud sync cannot go on without the writer. */
+/** Below the bookshelf: cloud sync cannot go on without the writer. */
 export function CloudNoticeBanner() {
   const { settings, openSettings } = useApp();
   const { enabled, state, error } = useCloudStatus();

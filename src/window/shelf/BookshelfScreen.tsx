@@ -92,7 +92,6 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
         </button>
       </TopBar>
       <PrivacyNoticeBanner />
-      <CloudNoticeBanner />
       <main>
         <section className="welcome">
           <Greeting list={list} isAway={isAway} onNewBook={() => setDialog({ name: 'newBook' })} />
@@ -140,6 +139,7 @@ export function BookshelfScreen({ ask, onAsked }: BookshelfScreenProps) {
           <Loading />
         )}
       </main>
+      <CloudNoticeBanner />
       <div ref={veil} className="veil" />
       {dialog && <ShelfDialogs dialog={dialog} list={list} refresh={refresh} onClose={() => setDialog(undefined)} />}
     </div>

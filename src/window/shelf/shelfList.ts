@@ -12,6 +12,19 @@ export type ShelfTab = 'active' | 'archived';
 export const heroBook = (list: BookList): BookSummary | undefined => list.active.find((book) => !book.broken);
 
 /**
+ * News of the bookshelf with its books where they stand already, and new ones behind them: what another program or computer
+ * changes moves no book under the mouse.
+ */
+export function inPlace(news: BookList, shown: BookList): BookList {
+  const standing = (tab: ShelfTab) => {
+    const places = new Map(shown[tab].map(({ id }, at) => [id, at]));
+    const placeOf = ({ id }: ShelfBook) => places.get(id) ?? places.size;
+    return news[tab].toSorted((a, b) => placeOf(a) - placeOf(b));
+  };
+  return { ...news, active: standing('active'), archived: standing('archived') };
+}
+
+/**
  * The books on the shelf in the order in which they stand: pinned ones first, the earliest pinned at the front. The book
  * in hand is not among them, but a filter finds it.
  */

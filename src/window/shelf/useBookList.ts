@@ -3,6 +3,7 @@ import type { BookList } from '../../shared/library/types.ts';
 import { IpcError, ipcInvoke } from '../app/request.ts';
 import { useIpcEvent } from '../app/useIpcEvent.ts';
 import { useShowError } from '../app/useShowError.ts';
+import { inPlace } from './shelfList.ts';
 
 /** Milliseconds until a bookshelf on which a book is still arriving is looked at again. */
 const ARRIVAL_LOOK = 30_000;
@@ -14,6 +15,9 @@ interface ListedBooks {
   refresh: () => Promise<void>;
 }
 
+/** Whether a book that moves could do so under the mouse. */
+const isMouseHere = () => document.documentElement.matches(':hover');
+
 /** The bookshelf's list, kept up to date. */
 export function useBookList(libraryPath: string): ListedBooks {
   const showError = useShowError();
@@ -21,28 +25,33 @@ export function useBookList(libraryPath: string): ListedBooks {
   const [isAway, setAway] = useState(false);
   const newest = useRef(0);
 
-  const refresh = useCallback(async () => {
-    const request = ++newest.current;
-    try {
-      const answer = await ipcInvoke('library:list');
-      if (request !== newest.current) return; // a late answer never replaces a newer one
-      setList(answer);
-      setAway(false);
-    } catch (error) {
-      if (!(error instanceof IpcError && error.code === 'SHELF_MISSING')) return showError(error);
-      if (request !== newest.current) return;
-      setList(undefined);
-      setAway(true);
-    }
-  }, [showError]);
+  const look = useCallback(
+    async (isAsked: boolean) => {
+      const request = ++newest.current;
+      try {
+        const answer = await ipcInvoke('library:list');
+        if (request !== newest.current) return; // a late answer never replaces a newer one
+        const staysPut = !isAsked && isMouseHere();
+        setList((shown) => (shown && staysPut ? inPlace(answer, shown) : answer));
+        setAway(false);
+      } catch (error) {
+        if (!(error instanceof IpcError && error.code === 'SHELF_MISSING')) return showError(error);
+        if (request !== newest.current) return;
+        setList(undefined);
+        setAway(true);
+      }
+    },
+    [showError],
+  );
+  const refresh = useCallback(() => look(true), [look]);
 
   useEffect(() => void refresh(), [refresh, libraryPath]);
-  useIpcEvent('library:changed', () => void refresh());
+  useIpcEvent('library:changed', () => void look(false));
   useEffect(() => {
     // Nothing tells that a book has stopped to arrive.
     if (!list || ![...list.active, ...list.archived].some((book) => book.broken && book.isArriving)) return;
-    const timer = setTimeout(refresh, ARRIVAL_LOOK);
+    const timer = setTimeout(look, ARRIVAL_LOOK, false);
     return () => clearTimeout(timer);
-  }, [list, refresh]);
+  }, [list, look]);
   return { list, isAway, refresh };
 }

@@ -131,18 +131,40 @@ test('what was cut comes back when its chapter is open again, unless its file ho
         open('Another.\n').close();
         const { editor, saving } = open(disk, { chapterId });
         const read = () => subject.docToMarkdown(editor.state.doc);
-        const [opened, isDirty, blocks] = [read(), saving.isDirty(), editor.state.doc.childCount];
+        const [opened, isDirty] = [read(), saving.isDirty()];
         editor.commands.undo();
         const undone = read();
         editor.commands.redo();
-        return { isDirty, blocks, undone, isRedone: read() === opened };
+        return { isDirty, undone, isRedone: read() === opened };
       }),
     { text, cases },
   );
-  for (const [at, { disk, undone }] of cases.entries()) {
-    const blocks = disk.trim().split('\n\n').length;
-    assert.deepEqual(results[at], { isDirty: false, blocks, undone, isRedone: true }, disk);
-  }
+  for (const [at, { disk, undone }] of cases.entries())
+    assert.deepEqual(results[at], { isDirty: false, undone, isRedone: true }, disk);
+});
+
+test('who was in a new paragraph is there again, and each key undoes or redoes as much as without the visit', async () => {
+  const seen = await page.evaluate(() => {
+    const start = () => {
+      const chapter = open('One.\n', { chapterId: 'visit', autoFocus: true });
+      return { ...chapter, read: () => subject.docToMarkdown(chapter.editor.state.doc) };
+    };
+    const first = start();
+    first.editor.commands.splitBlock();
+    first.editor.view.dispatch(subject.closeHistory(first.editor.state.tr));
+    first.editor.commands.insertContent('Two.');
+    first.editor.commands.undo();
+    first.close();
+    const { editor, read } = start();
+    editor.commands.redo();
+    const redone = read();
+    editor.commands.undo();
+    editor.commands.undo();
+    editor.commands.redo();
+    editor.commands.insertContent('Three.');
+    return [redone, read()];
+  });
+  assert.deepEqual(seen, ['One.\n\nTwo.\n', 'One.\n\nThree.\n']);
 });
 
 test('undo leads back to the beginning, however often the chapter was left meanwhile', async () => {

@@ -3,6 +3,7 @@ import { parseChapter } from '../../../src/window/editor/text/fromMarkdown.ts';
 import { editorExtensions } from '../../../src/window/editor/text/schema.ts';
 
 /** What the tests use of the window inside a page. */
+export { closeHistory } from '@tiptap/pm/history';
 export { TextSelection } from '@tiptap/pm/state';
 export * from '../../../src/window/ai/rephrase/rephraseTool.ts';
 export * from '../../../src/window/ai/review/reviewTool.ts';

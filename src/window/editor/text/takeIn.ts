@@ -52,7 +52,17 @@ export function takeIn(begin: () => Transaction, next: PmNode, { doc: left, sele
   const cursor = selection instanceof TextSelection && selection.empty ? keepCursor(selection.$head, goal) : undefined;
   const { compared } = left === doc ? goal : new Goal(goal.doc, doc);
 
-  const tr = changeInto(begin, goal.doc, compared);
+  let tr = begin();
+  try {
+    for (const change of wholeChanges(compared)) {
+      const { from, to, newFrom, newTo } = inPositions(compared, change);
+      const at = from + tr.doc.content.size - doc.content.size;
+      tr.step(new ReplaceStep(at, at + to - from, goal.doc.slice(newFrom, newTo)));
+    }
+  } catch (error) {
+    console.error('A text from disk could not be taken in by its changes', error);
+  }
+  if (!tr.doc.eq(goal.doc)) tr = begin().step(new ReplaceStep(0, doc.content.size, new Slice(goal.doc.content, 0, 0)));
   if (!tr.docChanged) return tr;
 
   if (selection instanceof TextSelection) {
@@ -64,26 +74,6 @@ export function takeIn(begin: () => Transaction, next: PmNode, { doc: left, sele
     tr.setSelection(isSame ? selected : Selection.near(selected.$to, -1));
   }
   return exchangedForUndo(tr);
-}
-
-/** Makes the document exactly another one by what differs between them, so that all else keeps its place. */
-export function changeInto(
-  begin: () => Transaction,
-  next: PmNode,
-  compared = new Goal(next, begin().doc).compared,
-): Transaction {
-  const { doc } = begin();
-  const tr = begin();
-  try {
-    for (const change of wholeChanges(compared)) {
-      const { from, to, newFrom, newTo } = inPositions(compared, change);
-      const at = from + tr.doc.content.size - doc.content.size;
-      tr.step(new ReplaceStep(at, at + to - from, next.slice(newFrom, newTo)));
-    }
-  } catch (error) {
-    console.error('A text from disk could not be taken in by its changes', error);
-  }
-  return tr.doc.eq(next) ? tr : begin().step(new ReplaceStep(0, doc.content.size, new Slice(next.content, 0, 0)));
 }
 
 /** A word, a sign, a note, an empty block, or the beginning or end of one that holds something. */
