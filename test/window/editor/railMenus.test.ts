@@ -119,6 +119,10 @@ test('before something is deleted the writer reads what it is', async (t) => {
     await rail.choose(chapter('a'), 'Delete chapter…', false);
     assert.equal((rail.questions.at(-1) as { message: string }).message.split('\n\n')[2], told);
   }
+  rail.book.session.comments.of('b').changeComments([newComment({ quote: 'was', prefix: '', suffix: '' })]);
+  await rail.choose(part('P'), 'Delete part…', null);
+  const { options } = rail.questions.at(-1) as { options: { detail: string }[] };
+  assert.match(options[1]!.detail, /^Chapter files [^.]*\. Their 1 open comment goes with them\.$/);
   assert.deepEqual([two!.title, two!.message], ['Delete Part One: P?', 'This part contains 2 chapters.']);
   assert.deepEqual(
     three!.options.map(({ id }) => id),

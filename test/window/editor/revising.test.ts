@@ -30,6 +30,7 @@ test('what is typed in the place of a passage belongs to it, up to the end of th
     ['the sea. Then he sat', 'the sea.'],
     ['the sea\nand more', 'the sea'],
     ['the sea>, and more', 'the sea'],
+    ['"What sea?" he', '“What sea?”'],
     ['<the sea', undefined],
   ];
   const seen = await page.evaluate(
@@ -92,4 +93,38 @@ test('a passage that comes back with a new version of its paragraph has its comm
     { versions, prefix: before, suffix: behind.slice(0, 40) },
   );
   assert.deepEqual(commented, ['the sea', undefined, undefined]);
+});
+
+test('comments come along with whatever is cut, also into the middle of a paragraph, and go back when the cut is undone', async () => {
+  const note = { prefix: '', suffix: '', text: 'Why?', resolved: false, created: '', updated: '', resolvedAt: '' };
+  const quotes = ['Tide', 'low water', 'nets', 'harbour'];
+  const notes = quotes.map((quote) => ({ ...note, id: quote, quote, color: 'blue' as const }));
+  const one = '## Tide\n\nThey went out at *low* water.\n\n- the nets\n- the oars\n\n> The old harbour is gone.\n';
+  const steps = await page.evaluate(
+    async ({ one, notes }) => {
+      const answers: string[][] = [];
+      const desk = new subject.Revising({ one, two: 'Two begins here.\n' }, { one: notes, two: [] });
+      const look = () => answers.push(Object.values(desk.commented()).sort());
+      await desk.enter('one');
+      desk.select(1, desk.doc.content.size - 2);
+      desk.cut();
+      await desk.enter('two');
+      desk.select(5);
+      desk.paste();
+      look();
+      await desk.enter('one');
+      desk.undo();
+      look(); // they stand in the other chapter as yet
+      await desk.enter('two');
+      desk.undo();
+      look();
+      await desk.enter('one');
+      await new Promise((done) => setTimeout(done, 300));
+      look();
+      return answers;
+    },
+    { one, notes },
+  );
+  const all = quotes.toSorted();
+  assert.deepEqual(steps, [all, [], [], all]);
 });

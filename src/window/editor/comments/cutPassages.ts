@@ -11,6 +11,10 @@ interface Cut {
   passages: ReadonlyMap<string, Range>;
 }
 
+interface Stretch extends Range {
+  doc: PmNode;
+}
+
 /**
  * Which comments went with what the writer took out of the book, and where in it their passages lay. They are found by their
  * place: the same words may stand there twice. Blanks do not count, since a way through the clipboard changes them.
@@ -42,15 +46,26 @@ class CutPassages {
     this.#cuts = this.#cuts.filter(({ letters }) => letters !== text);
   }
 
-  /** Where the passages stand in a text that has come in, when it is one of at least so many letters that was taken out. */
-  placesIn(doc: PmNode, range: Range, shortest: number): ReadonlyMap<string, Range> {
-    const { text, places } = lettersIn(doc, range);
-    const cut = text.length < shortest ? undefined : this.#cuts.findLast(({ letters }) => letters === text);
-    return new Map(
-      [...(cut?.passages ?? [])]
-        .filter(([, { from, to }]) => to > from)
-        .map(([id, { from, to }]) => [id, { from: places[from]!, to: places[to - 1]! + 1 }]),
-    );
+  /**
+   * Where the passages stand in a text that has come in, when one of at least so many letters that was taken out did. It may
+   * have come into the middle of what stood there before.
+   */
+  placesIn(now: Stretch, before: Stretch, shortest: number): ReadonlyMap<string, Range> {
+    const { text, places } = lettersIn(now.doc, now);
+    const old = lettersIn(before.doc, before).text;
+    for (const { letters, passages } of this.#cuts.toReversed()) {
+      if (letters.length < shortest || text.length > letters.length + old.length) continue;
+      for (let at = text.indexOf(letters); at >= 0; at = text.indexOf(letters, at + 1)) {
+        const [head, tail] = [text.slice(0, at), text.slice(at + letters.length)];
+        if (!old.startsWith(head) || !old.endsWith(tail)) continue;
+        return new Map(
+          [...passages]
+            .filter(([, { from, to }]) => to > from)
+            .map(([id, { from, to }]) => [id, { from: places[at + from]!, to: places[at + to - 1]! + 1 }]),
+        );
+      }
+    }
+    return new Map();
   }
 }
 

@@ -3,6 +3,9 @@ import type { Range } from '../marks/anchors.ts';
 
 /** Texts by their letters and signs alone: blanks get lost on the way through the clipboard, and at the ends of paragraphs in a file. */
 
+/** Single words stand in many places. A stretch of so many letters is the one that stood there before. */
+export const UNMISTAKABLE = 30;
+
 const known = new WeakMap<PmNode, string>();
 
 /** The letters of a paragraph, worked out once for as long as it stays as it is. */

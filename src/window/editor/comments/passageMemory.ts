@@ -2,10 +2,10 @@ import { isHistoryTransaction, undoDepth } from '@tiptap/pm/history';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import type { EditorState, Transaction } from '@tiptap/pm/state';
 import { ReplaceStep } from '@tiptap/pm/transform';
-import type { Decoration, DecorationSet } from '@tiptap/pm/view';
+import { type Decoration, DecorationSet } from '@tiptap/pm/view';
 import type { Range } from '../marks/anchors.ts';
 import { type PlacedBlock, placedBlocks } from '../text/textMap.ts';
-import { lettersIn, lettersOf } from './letters.ts';
+import { lettersIn, lettersOf, UNMISTAKABLE } from './letters.ts';
 
 /** What is known of each chapter's passages. Like undo, it is there until the window closes. */
 const memories = new Map<string, PassageMemory>();
@@ -90,8 +90,21 @@ class PassageMemory {
     const isUndo = isHistoryTransaction(tr);
     this.#newWords = isUndo ? undefined : this.#newWordsAfter(tr, before, layer);
     if (!isUndo) return this.#placesOfNewWords(tr.doc, moved);
-    this.broughtBack = this.#placesNoted(changed.after, moved);
+    this.broughtBack = placesNoted(this.#steps.slice(0, -1), changed.after, moved); // the last one is this very undo
     return this.broughtBack;
+  }
+
+  /** Where passages stand whose paragraphs are back. Short ones may well be others, unless they stand where they stood. */
+  placesIn(doc: PmNode, isSought: (id: string) => boolean): ReadonlyMap<string, Range> {
+    const isBack = ({ block, pos }: End): boolean => {
+      const there = pos < doc.content.size ? doc.nodeAt(pos) : null;
+      return lettersOf(block).length >= UNMISTAKABLE || (!!there && lettersOf(there) === lettersOf(block));
+    };
+    const steps = this.#steps.map(({ depth, notes }) => ({
+      depth,
+      notes: notes.filter(({ id, from, to }) => isSought(id) && isBack(from) && isBack(to)),
+    }));
+    return placesNoted(steps, placedBlocks(doc), DecorationSet.empty);
   }
 
   /** Of a step to undo only its beginning is kept: nowhere else do undo and redo lead. */
@@ -114,30 +127,6 @@ class PassageMemory {
     }
   }
 
-  /** An undo makes paragraphs what they were, so the passages in them are where they were then. */
-  #placesNoted(blocks: readonly PlacedBlock[], moved: DecorationSet): Map<string, Range> {
-    /** Where the letters behind a place stand now, or with a bias of -1 those before it end. */
-    const placeOf = ({ block, pos, offset }: End, bias: 1 | -1): number | undefined => {
-      const same = blocks.filter(({ node }) => lettersOf(node) === lettersOf(block));
-      const near = same.sort((a, b) => Math.abs(a.pos - pos) - Math.abs(b.pos - pos))[0];
-      if (!near) return undefined;
-      const { places } = lettersIn(near.node, { from: 0, to: near.node.content.size });
-      const index = lettersIn(block, { from: 0, to: offset }).places.length;
-      return near.pos + 1 + (bias > 0 ? (places[index] ?? near.node.content.size) : (places[index - 1] ?? -1) + 1);
-    };
-    const places = new Map<string, Range>();
-    const latestFirst = this.#steps.slice(0, -1).toReversed(); // the last one is this very undo
-    for (const note of latestFirst.flatMap(({ notes }) => notes)) {
-      if (places.has(note.id)) continue;
-      const [start, end] = [placeOf(note.from, 1), placeOf(note.to, -1)];
-      if (start === undefined && end === undefined) continue;
-      const now = start !== undefined && end !== undefined ? undefined : findIn(moved, [note.id])[0];
-      const [from, to] = [start ?? now?.from, end ?? now?.to];
-      if (from !== undefined && to !== undefined && to > from) places.set(note.id, { from, to });
-    }
-    return places;
-  }
-
   #newWordsAfter(tr: Transaction, { selection }: EditorState, layer: DecorationSet): NewWords | undefined {
     const [step, more] = tr.steps;
     if (!(step instanceof ReplaceStep) || more || tr.getMeta('uiEvent')) return undefined;
@@ -145,8 +134,9 @@ class PassageMemory {
     if (!slice.content.content.every((node) => node.isText)) return undefined;
     const words = this.#newWords;
     if (words && from >= words.from && to <= words.to) return { ...words, to: words.to - (to - from) + slice.size };
-    // What is typed brings the cursor into sight. A word that the program replaces leaves the page where it is.
-    const isTyped = slice.size > 0 && tr.scrolledIntoView && !selection.empty;
+    // What is typed brings the cursor into sight, but for a sign that turns into another one. A word that the program
+    // replaces leaves the page where it is.
+    const isTyped = slice.size > 0 && (tr.scrolledIntoView || slice.size === 1) && !selection.empty;
     const isTypedOver = isTyped && from === selection.from && to === selection.to;
     if (!isTypedOver || !selection.$from.sameParent(selection.$to)) return undefined;
     const ids = layer
@@ -171,6 +161,29 @@ class PassageMemory {
         .filter(([, range]) => range.to > range.from),
     );
   }
+}
+
+/** An undo makes paragraphs what they were, so the passages in them are where they were then. */
+function placesNoted(steps: readonly Step[], blocks: readonly PlacedBlock[], moved: DecorationSet): Map<string, Range> {
+  /** Where the letters behind a place stand now, or with a bias of -1 those before it end. */
+  const placeOf = ({ block, pos, offset }: End, bias: 1 | -1): number | undefined => {
+    const same = blocks.filter(({ node }) => lettersOf(node) === lettersOf(block));
+    const near = same.sort((a, b) => Math.abs(a.pos - pos) - Math.abs(b.pos - pos))[0];
+    if (!near) return undefined;
+    const { places } = lettersIn(near.node, { from: 0, to: near.node.content.size });
+    const index = lettersIn(block, { from: 0, to: offset }).places.length;
+    return near.pos + 1 + (bias > 0 ? (places[index] ?? near.node.content.size) : (places[index - 1] ?? -1) + 1);
+  };
+  const places = new Map<string, Range>();
+  for (const note of steps.toReversed().flatMap(({ notes }) => notes)) {
+    if (places.has(note.id)) continue;
+    const [start, end] = [placeOf(note.from, 1), placeOf(note.to, -1)];
+    if (start === undefined && end === undefined) continue;
+    const now = start !== undefined && end !== undefined ? undefined : findIn(moved, [note.id])[0];
+    const [from, to] = [start ?? now?.from, end ?? now?.to];
+    if (from !== undefined && to !== undefined && to > from) places.set(note.id, { from, to });
+  }
+  return places;
 }
 
 /** What another program wrote, and what the editor adds to that, no undo takes back. */

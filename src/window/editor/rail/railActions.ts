@@ -87,6 +87,9 @@ export class RailActions {
 
   async deletePart({ id, chapters }: PartEntry): Promise<void> {
     const count = chapters.length;
+    const comments = this.session.comments.getView().open;
+    const open = chapters.reduce((sum, chapter) => sum + (comments.get(chapter.id) ?? 0), 0);
+    const theirs = open ? ` Their ${countOf(open, 'open comment')} ${open === 1 ? 'goes' : 'go'} with them.` : '';
     const choice = await this.#dialogs.choose({
       title: `Delete ${this.session.getView().labels.get(id)?.heading ?? 'part'}?`,
       message: count ? `This part contains ${countOf(count, 'chapter')}.` : 'This part is empty.',
@@ -101,7 +104,7 @@ export class RailActions {
               {
                 id: 'all',
                 label: 'Delete the part and its chapters',
-                detail: 'Chapter files are moved to the Recycle Bin.',
+                detail: `Chapter files are moved to the Recycle Bin.${theirs}`,
                 danger: true,
               },
             ]

@@ -85,5 +85,6 @@ function replace(editor: Editor, { from, to }: Range, change: (tr: Transaction) 
   tr.insert(end, atoms);
   end = Math.min(end + atoms.reduce((size, { nodeSize }) => size + nodeSize, 0), tr.doc.content.size);
   if (pictures.length) tr.insert(outerEdge(tr.doc, end, 'after'), pictures);
+  tr.setMeta('uiEvent', 'replace'); // nobody types these words
   editor.view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(end))).scrollIntoView());
 }
