@@ -64,6 +64,7 @@ test('the filter finds titles and authors, whatever the letter case', () => {
   assert.deepEqual(titles('active', 'SALT'), ['Salt']);
   assert.deepEqual(titles('archived', 'older'), ['Older']);
   assert.ok(passesFilter(book('Cafe\u0301 Noe\u0308l'), 'café noë'));
+  assert.ok(passesFilter(book('İstanbul Işıkları'), 'istanbul ışık'));
 });
 
 test('the greeting follows the hour and the author’s first name', () => {

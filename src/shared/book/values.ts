@@ -103,6 +103,12 @@ export const withLineFeeds = (text: string): string => (text.includes('\r') ? te
 /** One form for names and titles, however their accents and apostrophes were typed. */
 export const withPlainApostrophes = (text: string): string => text.normalize('NFC').replace(/[’‘]/g, "'");
 
+/** One form for what is searched by hand. In Turkish, "İ" and "I" are "i" and "ı" as small letters. */
+export const searchKey = (text: string): string =>
+  withPlainApostrophes(text)
+    .toLowerCase()
+    .replace(/i\u0307|ı/g, 'i');
+
 /** Any value as text on one line: every run of white space as one blank, none at the ends. */
 export const oneLine = (value: unknown): string => textOf(value).replace(/\s+/g, ' ').trim();
 

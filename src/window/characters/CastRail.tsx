@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
+import { searchKey } from '../../shared/book/values.ts';
 import type { CastList } from '../../shared/characters/answers.ts';
-import { nameKey } from '../../shared/characters/entry.ts';
 import { NOTES_PAGES } from '../../shared/characters/set.ts';
 import { groupCast } from '../../shared/characters/sheet/index.ts';
 import { Select } from '../kit/Field.tsx';
@@ -26,11 +26,13 @@ const FAULTY = 'This entry doesn’t match the format yet';
 export function CastRail({ cast, page, onOpen, shownBook, onShowBook, onNew }: CastRailProps) {
   const { characters, books } = cast;
   const [search, setSearch] = useState('');
-  const wanted = nameKey(search);
+  const wanted = searchKey(search.trim());
   const groups = useMemo(
     () =>
       groupCast(
-        characters.filter(({ name, aliases, group }) => nameKey([name, ...aliases, group].join(' ')).includes(wanted)),
+        characters.filter(({ name, aliases, group }) =>
+          searchKey([name, ...aliases, group].join(' ')).includes(wanted),
+        ),
       ),
     [characters, wanted],
   );

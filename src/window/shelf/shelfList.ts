@@ -1,4 +1,4 @@
-import { withPlainApostrophes } from '../../shared/book/values.ts';
+import { searchKey } from '../../shared/book/values.ts';
 import type { BookList, BookSummary, BrokenBook } from '../../shared/library/types.ts';
 import { countOf } from '../app/format.ts';
 
@@ -51,7 +51,7 @@ export const nameOf = ({ title }: ShelfBook, folder?: string): string =>
 /** Whether a book's title or author holds the filter's text. */
 export function passesFilter(book: ShelfBook, filter: string): boolean {
   const author = book.broken ? '' : book.author;
-  return plain(withPlainApostrophes(`${book.title} ${author ?? ''}`)).includes(plain(withPlainApostrophes(filter)));
+  return searchKey(`${book.title} ${author ?? ''}`).includes(searchKey(filter));
 }
 
 /** Some systems store an accent as a character of its own, behind its letter. */
