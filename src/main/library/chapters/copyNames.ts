@@ -37,9 +37,15 @@ export function copiesOf(names: readonly string[], stem: string): string[] {
   return oldestFirst([...new Set([stem, shortName(stem)])].flatMap((each) => byStem.get(each) ?? []));
 }
 
-/** The day on which a copy was made, as the writer's clock has it. */
-export function dayOf(name: string): string {
+/** When a copy was made. */
+function madeAt(name: string): Date {
   const [, ...parts] = /--(\d{4})(\d\d)(\d\d)-(\d\d)(\d\d)(\d\d)-\d{3}Z--/.exec(name) ?? [];
   const [year = 0, month = 0, ...time] = parts.map(Number);
-  return dayStamp(new Date(Date.UTC(year, month - 1, ...time)));
+  return new Date(Date.UTC(year, month - 1, ...time));
 }
+
+/** The day on which a copy was made, as the writer's clock has it. */
+export const dayOf = (name: string): string => dayStamp(madeAt(name));
+
+/** When a copy's days began. Its file may have lost its time on the way from another disk, but is no older than its name. */
+export const daysBegan = (name: string, mtimeMs: number): number => Math.max(mtimeMs, madeAt(name).getTime());

@@ -6,7 +6,7 @@ import { makeFolder, namesIn, readWhole } from '../../disk.ts';
 import { extendedName } from '../../fittingName.ts';
 import { codeOf, messageOf } from '../../libraryError.ts';
 import { type DecodedText, isPlainUtf8, ORIGINAL_RE, originalName, writeFileAtomic } from '../../textFile/index.ts';
-import { copiesOf, dayOf, isOwn, isReplaced, isSaved, stemOf } from './copyNames.ts';
+import { copiesOf, dayOf, daysBegan, isOwn, isReplaced, isSaved, stemOf } from './copyNames.ts';
 import { lostWords } from './lostWords.ts';
 
 /**
@@ -252,5 +252,5 @@ export async function thinOut(dir: string, surplus: () => Promise<string[]>): Pr
 export async function olderThan(dir: string, names: string[], days: number): Promise<string[]> {
   const limit = Date.now() - days * 86_400_000;
   const times = await Promise.all(names.map((name) => stat(join(dir, VERSIONS, name))));
-  return names.filter((_, i) => times[i]!.mtimeMs < limit);
+  return names.filter((name, i) => daysBegan(name, times[i]!.mtimeMs) < limit);
 }
