@@ -1,4 +1,4 @@
-import type { Unsaved } from '../../app/flush.ts';
+import { trackSave, type Unsaved } from '../../app/flush.ts';
 import { messageOf } from '../../app/request.ts';
 import type { ConfirmOptions, DialogService } from '../../kit/dialogService.ts';
 import type { Toast } from '../../kit/toast.ts';
@@ -59,7 +59,7 @@ export class FixUp<Found> extends Viewed<FixUpView<Found>> {
     if (this.getView().isBusy || !(await dialogs.confirm(question))) return;
     this.show({ isBusy: true });
     try {
-      toast(await change(), { kind: 'success' });
+      toast(await trackSave(change(), 'Changing the whole book…'), { kind: 'success' });
       await afterChange();
       await this.search();
     } catch (error) {
