@@ -87,6 +87,8 @@ test('an export tells how many notes and citations of the text are left out whil
 
 test('after each format the writer is told of citations whose sources are missing', async (t) => {
   const { program, answers, run } = await exporting(t);
+  answers.push('Proof.pdf');
+  assert.ok(!('missingSources' in ((await run('pdf')) as { data: ExportResult }).data));
   await putFiles(program.settings.libraryPath, {
     [`${PROOF_TITLE}/chapters/${CHAPTERS.lists}.md`]: 'A flood [@kerr1960].',
   });
