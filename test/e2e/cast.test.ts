@@ -194,7 +194,7 @@ test('a copy that a sync service made of a page of notes is named once, with the
   await openAgain();
   await notice.getByRole('button', { name: 'Show in folder' }).click();
   await notice.waitFor({ state: 'detached' });
-  assert.ok(JSON.stringify(await program.desktopRecord()).includes(JSON.stringify(copy).slice(1, -1)));
+  await program.hasShown(copy);
   await openAgain();
   await button('Ruan').first().click();
   await page.getByRole('textbox', { name: 'Background' }).waitFor();

@@ -95,8 +95,7 @@ test('the keyboard alone chooses a format, changes an option, exports, and shows
   await page.keyboard.press('Enter');
   const exported = await readFile(join(program.documents, 'Keys.txt'), 'utf8');
   assert.match(exported, /^Harbour #2\r\n.+\r\nCopyright/, 'without the title page it begins with the copyright page');
-  const shown = (await program.desktopRecord()).at(-1);
-  assert.match(JSON.stringify(shown), /Keys\.txt/);
+  await program.hasShown(join(program.documents, 'Keys.txt'));
 });
 
 test('everyone can use the dialog, for each format and in a dark scheme, too', async () => {
