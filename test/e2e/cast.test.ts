@@ -159,6 +159,21 @@ test('who writes in an entry goes on where they were when other programs write i
   assert.equal(await background.inputValue(), 'She reads the gauge.');
 });
 
+test('a field stays under the mouse when its entry has to wait for a choice, and that is in sight', async () => {
+  const background = page.getByRole('textbox', { name: 'Background' });
+  const placeOf = async () => (await background.boundingBox())!.y;
+  await background.click();
+  const before = await placeOf();
+  await page.keyboard.type('Once ');
+  writeFileSync(join(program.bookshelf, 'Weir/characters/oda.md'), file('characters/oda.md').replace('reads', 'read'));
+  await page.getByText('Changed in two places.').waitFor();
+  assert.equal(await placeOf(), before);
+  const { y, height } = (await button('Use the other version').boundingBox())!;
+  assert.ok(y + height < (await page.evaluate<number>('innerHeight')));
+  await button('Use the other version').click();
+  await page.getByText('Changed in two places.').waitFor({ state: 'detached' });
+});
+
 test('what is removed from an entry leaves the cursor in no other text', async () => {
   const notes = page.getByRole('textbox', { name: 'Notes' });
   await page.locator('.add').getByRole('button', { name: 'Notes' }).click();

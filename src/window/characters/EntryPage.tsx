@@ -189,7 +189,6 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ShownEntry }) 
         <div>
           <h1>{name}</h1>
           <p className="muted">{facts.join(' · ')}</p>
-          <SaveBanners page={page} onOther={takeText} />
           <EntryFaults {...faults} />
           {!isText && <EntryFields key={version} header={entry.header} cast={cast} onSet={setField} />}
         </div>
@@ -205,6 +204,7 @@ function EntryEditor({ read, ...props }: EntryPageProps & { read: ShownEntry }) 
       ) : (
         <EntrySections entry={entry} cast={cast} shownBook={shownBook} onChange={change} />
       )}
+      <SaveBanners page={page} onOther={takeText} />
       {showsPortraits && (
         <PortraitsDialog
           {...{ scope, id }}

@@ -54,8 +54,8 @@ function NotesEditor({ bookId, scope, id, revision, text }: NotesPageProps & { t
       </header>
       <h1>{label}</h1>
       <p className="muted">{NOTES_PAGE_HINTS[id]}</p>
-      <SaveBanners page={page} />
       <TextArea aria-label={label} value={page.getView().text} onChange={({ target }) => page.setText(target.value)} />
+      <SaveBanners page={page} />
     </article>
   );
 }

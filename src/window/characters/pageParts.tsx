@@ -32,7 +32,7 @@ export function SaveBanners({ page, onOther }: SaveBannersProps) {
     if (text !== undefined) keepPlace(() => onOther?.(text));
   };
   return (
-    <>
+    <div className="alerts">
       <ErrorBanner kind="danger">{problem}</ErrorBanner>
       {conflict && (
         <div className="banner warn" role="alert">
@@ -53,7 +53,7 @@ export function SaveBanners({ page, onOther }: SaveBannersProps) {
           </div>
         </div>
       )}
-    </>
+    </div>
   );
 }
 
