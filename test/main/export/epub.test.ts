@@ -81,7 +81,7 @@ test('a line of verse that turns is set in below, and a poem’s first line stay
   await checkEpub(data);
   const pages = [...(await unzipped(data)).values()].join();
   for (const html of [
-    '\u00a0\u00a0<span class="cap">R</span>ing<br/>',
+    '\u00a0\u00a0<span class="cap">R</span>ing<br/>out<br/><span class="line">bells</span></p>',
     '<p><span class="line">Out<br/></span><span class="line"><i>wild</i><br/></span><span class="line">bells</span></p>',
     '<p>Two<br/>lines</p>',
   ])

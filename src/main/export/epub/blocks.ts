@@ -80,7 +80,7 @@ export function blocksHtml(
       // A drop cap reaches into the next line, even where the paragraph has none.
       const hasCap = isOpening && opening.startsWith('dropcap');
       const kind = hasCap ? 'first opening' : 'first';
-      const content = isFromRight || hasCap ? inline : withVerseLines(inline);
+      const content = isFromRight ? inline : withVerseLines(inline, open && hasCap ? LINES_BESIDE_CAP : 0);
       const direction = isFromRight ? FROM_RIGHT : block.list && lists.isFromRight ? ' dir="ltr"' : '';
       const paragraph = `<p${isFirst && isPlain ? ` class="${kind}"` : ''}${direction}>${content}</p>`;
       html += block.list
@@ -104,12 +104,19 @@ export function blocksHtml(
   return { html: html + lists.end() + (isInQuote ? '</blockquote>' : ''), subheadings };
 }
 
-/** In verse, what has no room on a line goes on below it, set in, so that it looks like no line of its own. */
-function withVerseLines(html: string): string {
+/** Set in, the lines beside a drop cap would begin in it. */
+const LINES_BESIDE_CAP = 2;
+
+/**
+ * In verse, what has no room on a line goes on below it, set in, so that it looks like no line of its own. The first lines
+ * can stay as they are.
+ */
+function withVerseLines(html: string, plainLines: number): string {
   const lines = html.split(LINE_BREAK);
   if (lines.length < 3) return html;
   return lines
-    .map((line, at) => `<span class="line">${line}${at < lines.length - 1 ? LINE_BREAK : ''}</span>`)
+    .map((line, at) => line + (at < lines.length - 1 ? LINE_BREAK : ''))
+    .map((line, at) => (at < plainLines ? line : `<span class="line">${line}</span>`))
     .join('');
 }
 
