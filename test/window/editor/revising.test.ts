@@ -22,8 +22,8 @@ test('three hundred comments stay on their own words through a month of revising
 });
 
 test('what is typed in the place of a passage belongs to it, up to the end of the sentence', async () => {
-  const text = 'He saw the old harbour and went home.\n';
-  const cases: [typed: string, commented: string | undefined][] = [
+  const text = 'He saw the old harbour and went home.\n\nIt rained.\n';
+  const cases: [typed: string, commented: string | undefined, quote?: string][] = [
     ['the sea', 'the sea'],
     ['hers', 'hers'], // with the letter that the old words began with
     ['s<the bay<<<port', 'the port'],
@@ -32,13 +32,14 @@ test('what is typed in the place of a passage belongs to it, up to the end of th
     ['the sea>, and more', 'the sea'],
     ['"What sea?" he', '“What sea?”'],
     ['<the sea', undefined],
+    ['away. So', 'away.', 'home.\n\nIt'],
   ];
   const seen = await page.evaluate(
     async ({ text, cases }) => {
       const answers: unknown[] = [];
-      for (const [typed] of cases) {
+      for (const [typed, , quote = 'harbour'] of cases) {
         const times = { created: '', updated: '', resolvedAt: '' };
-        const note = { id: 'n', quote: 'harbour', prefix: '', suffix: '', text: 'Why?', resolved: false, ...times };
+        const note = { id: 'n', quote, prefix: '', suffix: '', text: 'Why?', resolved: false, ...times };
         const desk = new subject.Revising({ one: text, two: '' }, { one: [{ ...note, color: 'blue' }], two: [] });
         await desk.enter('one');
         const { n: { from, to } = { from: 0, to: 0 } } = Object.fromEntries(desk.passages());
@@ -62,7 +63,7 @@ test('what is typed in the place of a passage belongs to it, up to the end of th
   );
   assert.deepEqual(
     seen,
-    cases.map(([, commented]) => [commented, 'harbour']),
+    cases.map(([, commented, quote = 'harbour']) => [commented, quote.replace('\n\n', '|')]),
   );
 });
 

@@ -137,8 +137,7 @@ class PassageMemory {
     // What is typed brings the cursor into sight, but for a sign that turns into another one. A word that the program
     // replaces leaves the page where it is.
     const isTyped = slice.size > 0 && (tr.scrolledIntoView || slice.size === 1) && !selection.empty;
-    const isTypedOver = isTyped && from === selection.from && to === selection.to;
-    if (!isTypedOver || !selection.$from.sameParent(selection.$to)) return undefined;
+    if (!isTyped || from !== selection.from || to !== selection.to) return undefined;
     const ids = layer
       .find(from, to)
       .filter((passage) => (passage.from < to && passage.to === to) || (passage.from >= from && passage.to < to))
