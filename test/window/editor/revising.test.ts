@@ -67,6 +67,25 @@ test('what is typed in the place of a passage belongs to it, up to the end of th
   );
 });
 
+test('new words end when the chapter is left, whose text another program may change meanwhile', async () => {
+  const commented = await page.evaluate(async () => {
+    const anchor = { quote: 'harbour', prefix: '', suffix: '' };
+    const times = { created: '', updated: '', resolvedAt: '' };
+    const note = { id: 'n', ...anchor, text: 'Why?', color: 'blue' as const, resolved: false, ...times };
+    const desk = new subject.Revising({ one: 'He saw the harbour.\n', two: '' }, { one: [note], two: [] });
+    await desk.enter('one');
+    desk.select(12, 19);
+    desk.type('sea');
+    await desk.enter('two');
+    desk.texts.one = `It was a day like any other.\n\n${desk.texts.one}`;
+    await desk.enter('one');
+    desk.select(15);
+    desk.type('so');
+    return desk.commented();
+  });
+  assert.deepEqual(commented, { n: 'sea' });
+});
+
 test('a passage that comes back with a new version of its paragraph has its comment again, but other words have not', async () => {
   const [before, behind] = ['By the evening he had come down to ', ' at last, where nobody was waiting for him.'];
   const versions = [

@@ -397,6 +397,7 @@ export class OpenComments extends Viewed<OpenCommentsView> implements WorkingToo
     cancelAnimationFrame(this.#firstFrame);
     this.reanchorComments();
     this.#noteStanding();
+    this.passages.leave();
     this.#stopListening();
     void this.#comments.leave();
   }

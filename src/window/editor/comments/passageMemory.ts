@@ -64,6 +64,11 @@ class PassageMemory {
     this.#standing = ids;
   }
 
+  /** The chapter is left. Its text may be another one when it is open again, so what is typed then is no part of the new words. */
+  leave(): void {
+    this.#newWords = undefined;
+  }
+
   /** Nothing has happened to any passage yet. */
   isEmpty(): boolean {
     return !this.#steps.length;
