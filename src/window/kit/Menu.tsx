@@ -28,6 +28,7 @@ type MenuItem = MenuAction | { header: string } | { separator: true };
 export type MenuItems = readonly (MenuItem | false | null | undefined)[];
 
 interface MenuProps {
+  /** A function is asked once, when the menu opens: whatever changes meanwhile moves no entry under the mouse. */
   items: MenuItems | (() => MenuItems);
   /** What the menu belongs to on the screen: a button, or the place of the pointer. */
   anchor: Box;
@@ -43,6 +44,8 @@ interface MenuProps {
 /** An open menu in a layer of its own. `DropdownMenu` is the one with a button. */
 export function Menu({ items, anchor, align = 'left', label, focusFirst, returnFocus, onClose }: MenuProps) {
   const element = useRef<HTMLDivElement>(null);
+  const [asOpened] = useState(() => (typeof items === 'function' ? items() : undefined));
+  const entries = typeof items === 'function' ? asOpened! : items;
   const [text] = useState(() => (isWriting(document.activeElement) ? document.activeElement : undefined));
 
   const close = () => {
@@ -107,7 +110,7 @@ export function Menu({ items, anchor, align = 'left', label, focusFirst, returnF
       onKeyDown={steer}
       onClick={(event) => event.stopPropagation()}
     >
-      {(typeof items === 'function' ? items() : items).map((item, at) => {
+      {entries.map((item, at) => {
         // biome-ignore-start lint/suspicious/noArrayIndexKey: an entry has no other identity than its place
         if (!item) return null;
         if ('separator' in item) return <hr key={at} />;

@@ -33,7 +33,7 @@ export function BookshelfSwitcher({
   );
   useEffect(load, [load]);
 
-  const items = (): MenuItems => [
+  const items: MenuItems = [
     recent.length > 0 && { header: 'Bookshelves opened before' },
     ...recent.map(({ path, books = 0 }) => ({
       label: path,
