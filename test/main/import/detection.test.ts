@@ -488,6 +488,14 @@ test('the title page gives title, subtitle, author and details, and is left out'
   assert.equal(show(opening), 'front Opening material (300)');
 });
 
+test('an e-book without its title page can have the title over the first chapter, and a dedication', () => {
+  const paras = ['# Tide', 'For Ada.', '## Chapter 1', '50w', '## Chapter 2', '50w'].map(para);
+  const sections = (title: string) => detectChapters(paras, { title, isWithoutTitlePage: true }).sections.map(show);
+  const chapters = ['chapter 1 (50)', 'chapter 2 (50)'];
+  assert.deepEqual(sections('Tide'), ['skip Title page (1)', 'front Opening pages (2)', ...chapters]);
+  assert.deepEqual(sections('Ebb'), ['front Opening pages (3)', ...chapters]);
+});
+
 test('numbers on a copyright page end with their line', () => {
   const cases: [text: string, meta: ImportMeta][] = [
     ['ISBN-13: 978 1 23456 789 7 2024', { isbn: '9781234567897' }],

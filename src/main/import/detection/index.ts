@@ -49,7 +49,7 @@ export function detectChapters(paragraphs: readonly ImportParagraph[], hints: De
   extractMeta((starts.length ? preamble : paras).map((para) => para.text).join('\n'), meta);
 
   const opening = [
-    ...openingSections(preamble, hints.isWithoutTitlePage),
+    ...openingSections(preamble, hints.isWithoutTitlePage ? known.suggestedTitle : undefined),
     ...(starts.length ? [] : [makeSection('chapter', '', paras.slice(start))]),
   ];
   const listed = contents.length ? [{ ...makeSection('skip', 'Contents', contents), note: CONTENTS_NOTE }] : [];

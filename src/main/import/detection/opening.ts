@@ -1,4 +1,5 @@
 import { countWords } from '../../../shared/book/markdown/index.ts';
+import { nameKey } from '../../../shared/characters/entry.ts';
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import type { ImportSection } from '../../../shared/import/types.ts';
 import { isAllItalic, isScene } from './classify.ts';
@@ -57,28 +58,28 @@ export function readTitlePage(preamble: readonly ImportParagraph[], known: Title
   };
 }
 
-/** The sections of what stands before the first one that was found. Title pages are left out unless the writer wants them. */
-export function openingSections(preamble: readonly ImportParagraph[], isWithoutTitlePage = false): ImportSection[] {
+const NO_TITLE_PAGE = 'Title page / preamble (not imported by default)';
+
+/**
+ * The sections of what stands before the first one that was found. Title pages are left out unless the writer wants them.
+ * `titled` is the title of a book whose title page is left out already: it can stand over the first chapter again.
+ */
+export function openingSections(preamble: readonly ImportParagraph[], titled?: string): ImportSection[] {
   if (!preamble.length) return [];
-  if (isWithoutTitlePage) return [makeSection('front', OPENING_PAGES, preamble)];
+  const partedAt = (end: number, note: string) => [
+    ...(end > 0 ? [{ ...makeSection('skip', 'Title page', preamble.slice(0, end)), note }] : []),
+    ...(end < preamble.length ? [makeSection('front', OPENING_PAGES, preamble.slice(end))] : []),
+  ];
+  if (titled !== undefined) {
+    const [{ level, text }] = preamble as [ImportParagraph];
+    return partedAt(level !== null && nameKey(text) === nameKey(titled) ? 1 : 0, NO_TITLE_PAGE);
+  }
   const text = preamble.map((para) => para.text).join('\n');
   const words = countWords(text);
-  if (printedLength(preamble) || (/copyright|all rights reserved|isbn/i.test(text) && words < 400)) {
-    const end = copyrightLength(preamble);
-    const note = 'Title & copyright page (the app generates its own on export)';
-    const after = preamble.slice(end);
-    return [
-      { ...makeSection('skip', 'Title page', preamble.slice(0, end)), note },
-      ...(after.length ? [makeSection('front', OPENING_PAGES, after)] : []),
-    ];
-  }
+  if (printedLength(preamble) || (/copyright|all rights reserved|isbn/i.test(text) && words < 400))
+    return partedAt(copyrightLength(preamble), 'Title & copyright page (the app generates its own on export)');
   if (words >= 250)
     return [{ ...makeSection('front', 'Opening material', preamble), note: 'Text before the first detected chapter' }];
   const end = preamble.findIndex((para) => !isOnTitlePage(para));
-  const [titles, after] = end < 0 ? [preamble, []] : [preamble.slice(0, end), preamble.slice(end)];
-  const note = 'Title page / preamble (not imported by default)';
-  return [
-    ...(titles.length ? [{ ...makeSection('skip', 'Title page', titles), note }] : []),
-    ...(after.length ? [makeSection('front', OPENING_PAGES, after)] : []),
-  ];
+  return partedAt(end < 0 ? preamble.length : end, NO_TITLE_PAGE);
 }
