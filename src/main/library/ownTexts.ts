@@ -22,6 +22,13 @@ interface OwnText {
   patience?: number;
 }
 
+interface Waiting extends OwnText {
+  since: number;
+  /** The longest text that the writer has gone on from since then. */
+  fullest: string;
+  timer: NodeJS.Timeout;
+}
+
 /** A file in which nothing was saved for so many milliseconds counts as left. */
 const QUIET = 30_000;
 /** Who writes on and on has a copy after so long all the same: nobody can make one after a power cut. */
@@ -38,7 +45,7 @@ const isSame = (one: string, other: string) => one === other || normalizeMd(one)
 export class OwnTexts {
   readonly #library: Library;
   /** Those without a copy, by the place that they belong to. */
-  readonly #texts = new Map<string, OwnText & { since: number; timer: NodeJS.Timeout }>();
+  readonly #texts = new Map<string, Waiting>();
   /** One copy is made after the other: the next one of a file takes the place of the last. */
   readonly #inTurn = takingTurns();
   #waiting = 0;
@@ -52,13 +59,17 @@ export class OwnTexts {
     const { base, quiet = QUIET } = own;
     const before = this.#texts.get(place);
     const now = Date.now();
-    const isNext = before !== undefined && !before.standsAlone && !own.standsAlone;
-    const isCut = takesWords(CUT, base, own.text);
-    const goesOn = isNext && !isCut && now - before.since < LONGEST && isSame(before.text, base);
+    const isNext = before && !before.standsAlone && !own.standsAlone && isSame(before.text, base);
+    const fullest = isNext && before.fullest.length > base.length ? before.fullest : base;
+    const cut = [...new Set([base, fullest])].find((text) => takesWords(CUT, text, own.text)); // at once, or bit by bit
+    const goesOn = isNext && cut === undefined && now - before.since < LONGEST;
     if (goesOn) clearTimeout(before.timer);
-    else void this.keep(place); // or another program has written since
-    const timer = setTimeout(() => void this.keep(place), isCut ? 0 : quiet).unref();
-    const start = goesOn ? { base: before.base, since: before.since } : { base, since: now };
+    else {
+      if (isNext && cut !== undefined) this.#texts.set(place, { ...before, text: cut });
+      void this.keep(place); // or another program has written since
+    }
+    const timer = setTimeout(() => void this.keep(place), cut === undefined ? quiet : 0).unref();
+    const start = goesOn ? { base: before.base, since: before.since, fullest } : { base, since: now, fullest: base };
     this.#texts.set(place, { ...own, ...start, timer });
   }
 
@@ -74,7 +85,7 @@ export class OwnTexts {
     return this.#inTurn(() => this.#copy(place, own));
   }
 
-  async #copy(place: string, own: OwnText & { since: number }): Promise<string> {
+  async #copy(place: string, own: Waiting): Promise<string> {
     const path = await own.keep(this.#library, own.text, own.base).catch((error) => {
       console.error('[library] could not keep what the writer saved', reasonOf(error));
       return '';
@@ -84,7 +95,7 @@ export class OwnTexts {
   }
 
   /** A full disk may have room again before another program writes over the file, and this may be all that is left. */
-  #tryLater(place: string, own: OwnText & { since: number }): void {
+  #tryLater(place: string, own: Waiting): void {
     const next = this.#texts.get(place);
     if (next && isSame(next.base, own.text)) {
       this.#texts.set(place, { ...next, base: own.base }); // the writer has gone on from it

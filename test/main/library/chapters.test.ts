@@ -246,6 +246,21 @@ test('many small corrections leave a copy of the text before them', async (t) =>
   assert.ok(names.length < 20, `${names.length} copies`);
 });
 
+test('a passage that is typed and taken out again bit by bit, all within a minute, is in a copy', async (t) => {
+  const { library, at, copies } = await book(t, 'Begun.\n');
+  const passage = Array.from({ length: 40 }, (_, n) => `word${n}`);
+  const lengths = [10, 20, 30, 40, 35, 30, 25, 20, 15, 10, 5, 0];
+  let base = 'Begun.\n';
+  for (const length of lengths) {
+    const text = `Begun. ${passage.slice(0, length).join(' ')}`;
+    await library.writeChapter('b1', 'c1', text, { base });
+    base = text;
+  }
+  await library.ownTexts.keepAll();
+  const texts = (await copies()).map((name) => readFileSync(at(`Tide/.versions/${name}`), 'utf8'));
+  assert.ok(texts.some((text) => text.includes(passage.join(' '))));
+});
+
 test('a text that came from elsewhere has its copy as soon as much of it is gone: the program may be killed', async (t) => {
   const text = `${Array.from({ length: 30 }, (_, n) => `word${n}`).join(' ')}\n`;
   const { library, at, copies } = await book(t, text);

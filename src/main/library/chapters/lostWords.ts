@@ -62,9 +62,10 @@ export const lostWords = (before: string, others: readonly string[]): number =>
 export function takesWords(count: number, before: string, now: string): boolean {
   const shorter = Math.min(before.length, now.length);
   let start = 0;
-  while (start < shorter && before[start] === now[start]) start++;
+  while (start < shorter && before.charCodeAt(start) === now.charCodeAt(start)) start++;
   let end = 0;
-  while (end < shorter - start && before.at(-1 - end) === now.at(-1 - end)) end++;
+  const isAlike = (at: number) => before.charCodeAt(before.length - at) === now.charCodeAt(now.length - at);
+  while (end < shorter - start && isAlike(end + 1)) end++;
   return before.length - start - end >= count && lostWords(before, [now]) >= count;
 }
 
