@@ -11,6 +11,11 @@ export const shelfStateDir = (shelf: string): string => {
   return join(userData(), 'bookshelves', digest.slice(0, 16));
 };
 
+/** Has a bookshelf that is found in another place go on there with what this computer has set of its sync. */
+export async function moveSyncState(from: string, to: string): Promise<void> {
+  if (!(await exists(shelfStateDir(to)))) await move(shelfStateDir(from), shelfStateDir(to));
+}
+
 /** Brings the state that older versions kept for one bookshelf alone to that bookshelf's folder. */
 export async function moveOldSyncState(openShelf: string): Promise<void> {
   const [old, oldBases] = [join(userData(), 'cloud-sync.json'), join(userData(), 'cloud-base')];

@@ -2,6 +2,7 @@ import { isAbsolute, resolve } from 'node:path';
 import { APP_NAME } from '../../shared/brand.ts';
 import type { ComputerChoices, Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/index.ts';
+import { moveSyncState } from '../cloud/stateDir.ts';
 import { exists } from '../disk.ts';
 import { isBegun, isShelfThere } from '../library/shelfFolder.ts';
 import { messageOf } from '../libraryError.ts';
@@ -113,6 +114,7 @@ export class ThisComputer {
     const noted = isAbsolute(bookshelf) ? resolve(bookshelf) : own;
     const hasMoved =
       inDocuments && !(await isBegun(noted)) && (await isBegun(own)) && (await exists(settingsPath(own)));
+    if (hasMoved) await moveSyncState(noted, own).catch(() => {}); // there may be none
     const shelf = hasMoved ? own : noted;
     this.#record.bookshelf = shelf;
     if (hasMoved || (!inDocuments && samePath(shelf, own))) {

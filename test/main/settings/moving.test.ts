@@ -128,7 +128,7 @@ test('settings that are copied in while the program is open stay, and take no ke
 });
 
 test('computers that share a documents folder keep what each has set of cloud sync', async (t) => {
-  const { useComputer } = await account(t);
+  const { at, useComputer, useDocuments } = await account(t);
   const signedIn: CloudSettings = {
     enabled: true,
     email: 'ann@example.org',
@@ -167,4 +167,9 @@ test('computers that share a documents folder keep what each has set of cloud sy
   useComputer('home');
   await change({ libraryId: '34cd' });
   assert.deepEqual(await now(), [true, 'aG9tZQ==', '34cd']);
+
+  await rename(at('Documents'), at('OneDrive'));
+  await useDocuments('OneDrive');
+  useComputer('laptop');
+  assert.deepEqual(await now(), [false, '', ''], 'nor does a move of the folder turn it on');
 });
