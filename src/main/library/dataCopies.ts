@@ -1,5 +1,5 @@
 import { rename, rm } from 'node:fs/promises';
-import { join, parse } from 'node:path';
+import { basename, join, parse } from 'node:path';
 import { MANIFEST } from '../../shared/book/record.ts';
 import { dayStamp } from '../../shared/dayStamp.ts';
 import { namesIn, readIfThere, reasonOf } from '../disk.ts';
@@ -142,7 +142,10 @@ export async function keepBeforeDeletion(dir: string, record: Uint8Array): Promi
 export async function markOverwritten(dir: string, file: string, name: string): Promise<string> {
   const path = `${VERSIONS}/${name.replace(`--${SAVED}`, `--${OVERWRITTEN}`)}`;
   await rename(join(dir, VERSIONS, name), join(dir, path));
-  await thinOut(dir, async () => (await copiesOf(dir, file, OVERWRITTEN)).slice(0, -COPIES));
+  await beginDays(dir, basename(path));
+  // An agent at work can write over twenty of them in an hour.
+  const older = async () => (await copiesOf(dir, file, OVERWRITTEN)).slice(0, -COPIES);
+  await thinOut(dir, async () => olderThan(dir, await older(), WRITER_COPY_DAYS));
   return path;
 }
 

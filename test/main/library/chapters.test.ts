@@ -163,6 +163,8 @@ test('each kind of copy is thinned out on its own', async (t) => {
     count,
   );
   assert.deepEqual(await Promise.all(counts), [20, 10, 1, 0, 1]);
+  const first = (await copies()).find((name) => name.endsWith('--replaced.md'))!;
+  assert.equal(readFileSync(at(`Tide/.versions/${first}`), 'utf8'), 'Text 1.\n', 'before an agent wrote over and over');
 });
 
 test('copies whose files lost their times on the way to another disk stay for their days all the same', async (t) => {

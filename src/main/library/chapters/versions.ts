@@ -73,7 +73,8 @@ export async function keepVersion(
       const last = writers.findLast(isOwn);
       if (last) await beginDays(dir, last); // the file may have held it until now
       const room = VERSIONS_PER_CHAPTER - (isReplaced(made) ? 1 : 0);
-      return [...before.surplus, ...replaced.slice(0, -room), ...(await olderThan(dir, writers, WRITER_COPY_DAYS))];
+      const over = [await surplusOf(dir, replaced, room), await olderThan(dir, writers, WRITER_COPY_DAYS)];
+      return [...before.surplus, ...over.flat()];
     });
     return pathOf(made);
   } catch (error) {
@@ -247,6 +248,17 @@ export async function thinOut(dir: string, surplus: () => Promise<string[]>): Pr
   try {
     for (const name of await surplus()) await rm(join(dir, VERSIONS, name), { force: true });
   } catch {}
+}
+
+/**
+ * Which copies go when so many may stay. The first one of each day stays longer: it has what was there before an agent, or
+ * the writer, changed a file over and over.
+ */
+export async function surplusOf(dir: string, copies: string[], room: number): Promise<string[]> {
+  if (copies.length <= room) return [];
+  const older = copies.slice(0, 1 - room);
+  const over = await olderThan(dir, older, WRITER_COPY_DAYS);
+  return older.filter((name, at) => over.includes(name) || (at > 0 && dayOf(name) === dayOf(older[at - 1]!)));
 }
 
 export async function olderThan(dir: string, names: string[], days: number): Promise<string[]> {

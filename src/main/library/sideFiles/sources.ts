@@ -7,8 +7,7 @@ import type { Source, SourcesData } from '../../../shared/book/types.ts';
 import { readIfThere } from '../../disk.ts';
 import { STAMP } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
-import { dayOf } from '../chapters/copyNames.ts';
-import { addCopy, olderThan, thinOut, VERSIONS, versionStamp, WRITER_COPY_DAYS } from '../chapters/versions.ts';
+import { addCopy, surplusOf, thinOut, VERSIONS, versionStamp } from '../chapters/versions.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
 import { SIDE_FILES } from '../paths.ts';
@@ -17,7 +16,6 @@ import { undisturbed } from '../trackedWrites.ts';
 import { noCopyOf, readSideFile, sideFileForWrite, writeSideFile } from './file.ts';
 
 const FILE = SIDE_FILES.sources;
-/** So many copies stay, and the first of each day, which has what the writer took out in a day of many changes. */
 const COPIES = 20;
 const COPY_RE = new RegExp(String.raw`^sources--${STAMP}--replaced(?:-\d+)?\.json$`);
 
@@ -33,13 +31,8 @@ export async function keepSourcesCopy(dir: string): Promise<string> {
     if (!bytes) return '';
     const name = await addCopy(dir, bytes, (n) => `sources--${versionStamp()}--${['replaced', ...n].join('-')}.json`);
     await thinOut(dir, async () => {
-      const older = (await readdir(join(dir, VERSIONS)))
-        .filter((name) => COPY_RE.test(name))
-        .sort()
-        .slice(0, 1 - COPIES);
-      const isFirstOfDay = (name: string, at: number) => !at || dayOf(name) !== dayOf(older[at - 1]!);
-      const over = await olderThan(dir, older, WRITER_COPY_DAYS);
-      return older.filter((name, at) => over.includes(name) || !isFirstOfDay(name, at));
+      const copies = (await readdir(join(dir, VERSIONS))).filter((name) => COPY_RE.test(name)).sort();
+      return surplusOf(dir, copies, COPIES);
     });
     return `${VERSIONS}/${name}`;
   } catch (error) {
