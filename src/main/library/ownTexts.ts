@@ -61,7 +61,8 @@ export class OwnTexts {
     const now = Date.now();
     const isNext = before && !before.standsAlone && !own.standsAlone && isSame(before.text, base);
     const fullest = isNext && before.fullest.length > base.length ? before.fullest : base;
-    const cut = [...new Set([base, fullest])].find((text) => takesWords(CUT, text, own.text)); // at once, or bit by bit
+    const isCut = (text: string) => quiet > 0 && takesWords(CUT, text, own.text); // else it has its copy at once in any case
+    const cut = [...new Set([base, fullest])].find(isCut); // at once, or bit by bit
     const goesOn = isNext && cut === undefined && now - before.since < LONGEST;
     if (goesOn) clearTimeout(before.timer);
     else {

@@ -211,9 +211,11 @@ test('a month of evenings on one chapter leaves one copy of it, and an evening t
 test('a text has a copy before the writer changes more than a few words of it, wherever it came from', async (t) => {
   const line = (n: number) => `On day ${n} of that year\nMarta went to the *weir*, alone.`;
   const text = Array.from({ length: 12 }, (_, n) => line(n)).join('\n\n');
+  const lao = ['ຂ້ອຍຮັກພາສາລາວຫຼາຍ', 'ແລະຢາກຂຽນປຶ້ມຫົວໜຶ່ງ', 'ເຮືອລຳໃຫຍ່ອອກໄປແລ້ວ', 'ບໍ່ມີໃຜຮູ້ວ່າມັນໄປໃສ', 'ແມ່ນ້ຳກໍ່ງຽບ'];
   const cases: [what: string, next: string, copies: number, before?: string][] = [
     ['a slip', 'x', 2],
     ['a line typed over', 'x', 2, 'For Ann, who knew it first.'],
+    ['a sentence without spaces', lao.slice(1).join('\n\n'), 2, lao.join('\n\n')],
     ['all gone', '', 1],
     ['a name replaced everywhere', text.replaceAll('Marta', 'Maria'), 2],
     ['a sign replaced everywhere', text.replaceAll(',', ''), 2],

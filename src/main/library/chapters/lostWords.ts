@@ -1,10 +1,10 @@
 /** What a text has lost when another one took its place, wherever its words stand now. */
 
+const WITHOUT_SPACES = String.raw`[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}\p{sc=Laoo}\p{sc=Khmr}\p{sc=Mymr}]`;
 /** A letter of a script without spaces counts as a word. */
-const WORD =
-  /[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}]|[[\p{L}\p{M}\p{N}]--[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}]]+/gv;
+const WORD = new RegExp(String.raw`${WITHOUT_SPACES}|[[\p{L}\p{M}\p{N}]--${WITHOUT_SPACES}]+`, 'gv');
 /** All that a text consists of but blanks: a word in its letter case, the line of a poem, a comma, the stars of italics. */
-const PART = new RegExp(`${WORD.source}|[^\\p{L}\\p{M}\\p{N}\\s]|\\n`, 'gv');
+const PART = new RegExp(String.raw`${WORD.source}|[^\p{L}\p{M}\p{N}\s]|\n`, 'gv');
 /** So many words in a row stand where the same ones do, and hardly ever by chance. */
 const ROW = 4;
 /** A paragraph of fewer letters is short. */
