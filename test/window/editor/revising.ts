@@ -191,6 +191,15 @@ export async function reviseForAMonth(steps: number, chances: readonly number[])
     const sentence = oneOf(sentences());
     desk.select(sentence ? oneOf([sentence.from, sentence.to]) : 1);
   };
+  const rewritten = (md: string): string => {
+    const paragraphs = md.trimEnd().split('\n\n');
+    const at = below(paragraphs.length);
+    const [gone, come] = oneOf([
+      [0, 'Their new line, and the sea.'],
+      [1, paragraphs[at]!.replace('He said so', 'He told them')],
+    ] as const);
+    return `${paragraphs.toSpliced(at, gone, come).join('\n\n')}\n`;
+  };
   const deeds: Record<string, () => unknown> = {
     typeOver() {
       const passage = oneOf([...desk.passages().values()]);
@@ -250,14 +259,10 @@ export async function reviseForAMonth(steps: number, chances: readonly number[])
       while (!desk.doc.eq(whole) && desk.undo());
       deeds.typeElsewhere!(); // or a later redo tears it again
     },
-    otherProgram() {
-      const paragraphs = docToMarkdown(desk.doc).trimEnd().split('\n\n');
-      const at = below(paragraphs.length);
-      const [gone, come] = oneOf([
-        [0, 'Their new line, and the sea.'],
-        [1, paragraphs[at]!.replace('He said so', 'He told them')],
-      ] as const);
-      desk.takeIn(`${paragraphs.toSpliced(at, gone, come).join('\n\n')}\n`);
+    otherProgram: () => desk.takeIn(rewritten(docToMarkdown(desk.doc))),
+    /** Before the chapter is open again. */
+    otherProgramElsewhere() {
+      desk.texts[desk.other] = rewritten(desk.texts[desk.other]);
     },
     turn: () => desk.enter(desk.other),
     colour() {
