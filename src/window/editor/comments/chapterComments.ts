@@ -93,7 +93,9 @@ export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }>
   handOver(ids: ReadonlySet<string>): void {
     const { list } = this.getView();
     const left = list.filter(({ id }) => !ids.has(id));
-    if (left.length < list.length) this.changeComments(left);
+    if (left.length === list.length) return;
+    this.changeComments(left);
+    void this.flushComments(); // until then they are on disk in both
   }
 
   /** The comments as they are looked for in a text. */
