@@ -138,6 +138,22 @@ test('a bookshelf restored with new times, as it was before sync was off and on,
   assert.deepEqual(await asked(desk, lap), [['The sea.\n', 'The wide sea.\n']]);
 });
 
+test('a bookshelf restored with new times, as it was before a book was deleted and came back, takes no text away', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const text = { kind: 'chapter', anchorId: 'two', where: 'after', title: 'Three', md: 'The sky.\n' } as const;
+  await desk.library.structureOp(BOOK, { type: 'add', ...text });
+  await lap.library.structureOp(BOOK, { type: 'update', id: 'one', title: 'Sea' });
+  await lap.cloud.sync();
+  const restore = await backUp(lap, 'books', { hasTimes: false });
+  await desk.cloud.sync();
+  await lap.library.deleteBook(BOOK);
+  await lap.cloud.noteDeleted(BOOK);
+  await settle(lap);
+  await restore(lap);
+  await settle(lap, desk);
+  for (const each of [desk, lap]) assert.match(JSON.stringify(await each.shelf()), /The sky/);
+});
+
 test('a restored book is no edit either when the writer goes on in it before it can sync', async (t) => {
   const { desk, lap } = await twoComputers(t);
   const restore = await backUp(desk, 'books');

@@ -79,7 +79,6 @@ export const isDeletedHere = ({ state }: Engine, absent: Pick<Absent, 'owner' | 
 /** Nothing is known any more of a folder that both sides have given up. */
 function forget({ state }: Engine, { owner, key, known }: Pick<Absent, 'owner' | 'key' | 'known'>): void {
   known.delete(key);
-  state.seen.delete(key);
   const list = listOfDeleted({ owner });
   state[list] = state[list].filter((id) => id !== key);
   state.conflicts = state.conflicts.filter((conflict) => conflict[owner] !== key);

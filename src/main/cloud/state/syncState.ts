@@ -98,7 +98,7 @@ export interface SyncState {
   series: Map<string, FolderState>;
   /**
    * By a folder's id, the beginnings of the hashes of texts that syncs have found in it, the latest last. They outlive a
-   * library: a backup may be older than the last time that sync was turned off.
+   * library and a deletion: a backup may be older than the last time that sync was turned off, or that a book came back.
    */
   seen: Map<string, string[]>;
   /** By cloud name. */
