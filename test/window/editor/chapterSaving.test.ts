@@ -36,7 +36,7 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
     /** The request that gets lost, or else its answer: the first one made is 1. */
     lost: undefined as { place: number; isAnswer: boolean } | undefined,
     requests: 0,
-    /** The answer to the newest request. */
+    /** The answers to all requests so far. */
     asked: undefined as Promise<unknown> | undefined,
     /** What a save waits for before it reaches the main process. */
     gate: Promise.resolve() as Promise<unknown>,
@@ -65,7 +65,7 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
     const lost = ++stage.requests === stage.lost?.place && stage.lost;
     if (lost && !lost.isAnswer) throw new IpcError({ code: 'IPC', message: 'Lost' });
     const asked = program.ask(channel, ...args);
-    stage.asked = asked;
+    stage.asked = Promise.allSettled([stage.asked, asked]);
     const reply = await asked;
     if (lost) throw new IpcError({ code: 'IPC', message: 'Lost' });
     if (!reply.ok) throw new IpcError(reply.error);
