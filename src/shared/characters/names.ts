@@ -122,7 +122,7 @@ const RUN = new RegExp(`(?<![\\p{L}\\p{N}_]|\\p{L}['’])${CAPITALIZED}(?:[ \\u0
 const SENTENCE_END = /[.!?…:;]["'”’)\]]*$/;
 const OPENING = /[“‘"'([—–]$/;
 /** A full stop behind a title or an initial ends no sentence. */
-const ABBREVIATION = /(?<!\p{L})(?:Mr|Mrs|Ms|Dr|St|Mt|Jr|Sr|Capt|Col|Gen|Lt|Sgt|Prof|Rev|\p{Lu})\.$/u;
+export const ABBREVIATION = /(?<!\p{L})(?:Mr|Mrs|Ms|Dr|St|Mt|Jr|Sr|Capt|Col|Gen|Lt|Sgt|Prof|Rev|\p{Lu})\.$/u;
 const LOOK_BACK = 40;
 
 interface Word {

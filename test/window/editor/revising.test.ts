@@ -28,6 +28,7 @@ test('what is typed in the place of a passage belongs to it, up to the end of th
     ['hers', 'hers'], // with the letter that the old words began with
     ['s<the bay<<<port', 'the port'],
     ['the sea. Then he sat', 'the sea.'],
+    ['Mrs. Dale go. Then he sat', 'Mrs. Dale go.'],
     ['the sea\nand more', 'the sea'],
     ['the sea>, and more', 'the sea'],
     ['"What sea?" he', '“What sea?”'],

@@ -3,6 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model';
 import type { EditorState, Transaction } from '@tiptap/pm/state';
 import { ReplaceStep } from '@tiptap/pm/transform';
 import { type Decoration, DecorationSet } from '@tiptap/pm/view';
+import { ABBREVIATION } from '../../../shared/characters/names.ts';
 import type { Range } from '../marks/anchors.ts';
 import { type PlacedBlock, placedBlocks } from '../text/textMap.ts';
 import { lettersIn, lettersOf, UNMISTAKABLE } from './letters.ts';
@@ -155,7 +156,8 @@ class PassageMemory {
     const words = this.#newWords;
     if (!words) return new Map();
     const text = doc.textBetween(words.from, words.to);
-    const sentence = [...SENTENCES.segment(text)][0]?.segment ?? '';
+    const last = [...SENTENCES.segment(text)].find(({ segment }) => !ABBREVIATION.test(segment.trimEnd()));
+    const sentence = last ? text.slice(0, last.index + last.segment.length) : text;
     if (sentence.length < text.length) this.#newWords = undefined;
     const now = new Map(findIn(moved, words.ids).map(({ from, spec }) => [spec.id, from]));
     const to = words.from + sentence.trimEnd().length;
