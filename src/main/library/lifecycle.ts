@@ -8,6 +8,7 @@ import { ensure } from '../agentGuide.ts';
 import { isThere, makeFolder } from '../disk.ts';
 import { codeOf, LibraryError, messageOf } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
+import { noteManuscript } from './chapters/chapterVersion.ts';
 import { fillStructure } from './chapters/newChapters.ts';
 import { VERSIONS } from './chapters/versions.ts';
 import { _locate, _readBook } from './locate.ts';
@@ -69,10 +70,11 @@ export async function _createBook(
   const title = textOf(givenTitle).trim();
   await ensure(shelf);
   const dir = predecessor ? join(shelf.root(), folderNameFor(title)) : await freeFolder(shelf, title);
-  return appear(shelf, dir, 'new', async (hidden) => {
+  let texts: [file: string, text: string][] = [];
+  const created = await appear(shelf, dir, 'new', async (hidden) => {
     const details = { title, author, subtitle, fictionStatement: { enabled: true, text: '' }, ...meta };
     const m = asFirst(normalizeManifest(details, dir));
-    const texts = fillStructure(m, structure);
+    texts = fillStructure(m, structure);
     await mkdir(join(hidden, 'chapters'), { recursive: true });
     await writeManifest(shelf, hidden, m);
     for (const [file, content] of [...texts, ...(files ?? [])])
@@ -83,6 +85,8 @@ export async function _createBook(
     }
     return m;
   });
+  noteManuscript(shelf, dir, created, texts);
+  return created;
 }
 
 async function _makeRoom(shelf: Bookshelf, token: QueueToken, { id, goesTo }: Predecessor): Promise<void> {

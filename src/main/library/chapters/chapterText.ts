@@ -25,8 +25,8 @@ import { _mendRecord, chapterFilesOf, readMended } from '../record/mendRecord.ts
 import { beginDay } from '../stats.ts';
 import { undisturbed, writeFileTracked } from '../trackedWrites.ts';
 import { DELETED } from '../trash.ts';
-import { keepChapterVersion, ownPlace } from './chapterVersion.ts';
-import { dropsFormatting, keepOriginalBytes, keepVersion, originalLabel, SAVED, type TextOnDisk } from './versions.ts';
+import { noteOwnChapter } from './chapterVersion.ts';
+import { dropsFormatting, keepOriginalBytes, keepVersion, originalLabel, type TextOnDisk } from './versions.ts';
 
 /** Chapter files that are read at once when a whole book is asked for. */
 const READ_AT_ONCE = 8;
@@ -90,15 +90,7 @@ export async function _writeChapter(
   const savedAt = new Date().toISOString();
   if (!saved) return { words, savedAt };
   const { dir, file, original } = saved;
-  if (base !== undefined)
-    shelf.ownTexts.saved(ownPlace(id, chapterId), {
-      base,
-      text: md,
-      keep: (library, text, from) =>
-        keepChapterVersion(library, id, chapterId, text, SAVED, from).catch(
-          () => keepVersion(dir, file, text, SAVED, from), // the record is gone, and the folder may still be there
-        ),
-    });
+  if (base !== undefined) noteOwnChapter(shelf, id, chapterId, [dir, file], md, base);
   await rememberWords(shelf, file, words);
   return { words, savedAt, ...(original && { original }) };
 }

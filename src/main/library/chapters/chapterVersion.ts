@@ -1,10 +1,12 @@
 import { idForFileName } from '../../../shared/book/record.ts';
-import { findItem } from '../../../shared/book/structure/index.ts';
+import { allChapters, findItem } from '../../../shared/book/structure/index.ts';
+import type { Manifest } from '../../../shared/book/types.ts';
 import { sha1 } from '../../sha1.ts';
+import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { addToBook } from '../locate.ts';
 import { readLastManifest } from '../record/manifest.ts';
-import { keepVersion } from './versions.ts';
+import { keepVersion, SAVED } from './versions.ts';
 
 /** Where a chapter's text belongs, whatever its file is called. */
 export const ownPlace = (id: string, chapterId: string): string => `${id}/${chapterId}`;
@@ -28,3 +30,36 @@ export const keepChapterVersion = (
     const isOwnReason = /^(?!original)[a-z-]{1,24}$/.test(reason);
     return keepVersion(dir, file, text, isOwnReason ? reason : 'copy', from);
   });
+
+/** Takes down what the writer saved in a chapter, so that there will be a copy once they have left it. */
+export function noteOwnChapter(
+  shelf: Bookshelf,
+  id: string,
+  chapterId: string,
+  [dir, file]: [dir: string, file: string],
+  text: string,
+  base: string,
+): void {
+  shelf.ownTexts.saved(ownPlace(id, chapterId), {
+    base,
+    text,
+    keep: (library, text, from) =>
+      keepChapterVersion(library, id, chapterId, text, SAVED, from).catch(
+        () => keepVersion(dir, file, text, SAVED, from), // the record is gone, and the folder may still be there
+      ),
+  });
+}
+
+/** The same for all chapters of a new manuscript: an agent may cut one short before the writer has changed a word in it. */
+export function noteManuscript(
+  shelf: Bookshelf,
+  dir: string,
+  m: Manifest,
+  texts: [file: string, text: string][],
+): void {
+  const written = new Map(texts);
+  for (const { chapter } of allChapters(m)) {
+    const text = written.get(chapter.file);
+    if (text?.trim()) noteOwnChapter(shelf, m.id, chapter.id, [dir, chapter.file], text, '');
+  }
+}

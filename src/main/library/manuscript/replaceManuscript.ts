@@ -8,6 +8,7 @@ import type { StructureSpec } from '../../../shared/library/types.ts';
 import { exists, isBehindLink, isThere, namesIn, reasonOf } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import type { Bookshelf } from '../bookshelf.ts';
+import { noteManuscript } from '../chapters/chapterVersion.ts';
 import { fillStructure } from '../chapters/newChapters.ts';
 import { VERSIONS, versionStamp } from '../chapters/versions.ts';
 import { countChapters } from '../chapters/wordCounts.ts';
@@ -78,6 +79,7 @@ async function replace(
 
   const copy = archiveTitle ? await copyToArchive(shelf, token, dir, archiveTitle) : null;
   await unwatched(shelf, () => swapTexts(shelf, { dir, target, m, oldFiles, texts, files, copy }));
+  noteManuscript(shelf, target, m, texts);
   await _tellCast(shelf, token, id, oldTitle, title);
   return { manifest: m, archived: copy?.id ?? null };
 }
