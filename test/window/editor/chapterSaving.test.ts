@@ -233,11 +233,11 @@ test('of what cannot be saved for long there is one copy, without a word, until 
   chapter.type('MINE.\n');
   await chapter.saving.saveChapter();
   await writeOn('MINE, for a minute.\n');
-  await writeOn('MINE, for two minutes.\n');
-  assert.deepEqual(await chapter.versions(), ['not-saved: MINE.\n', 'unsaved: MINE, for two minutes.\n']);
+  await writeOn('MINE, for a minute, then for two.\n');
+  assert.deepEqual(await chapter.versions(), ['not-saved: MINE.\n', 'unsaved: MINE, for a minute, then for two.\n']);
   assert.deepEqual(chapter.told, []);
   await chapter.saving.resolveDiskConflict(false);
-  assert.equal(await chapter.onDisk(), 'MINE, for two minutes.\n');
+  assert.equal(await chapter.onDisk(), 'MINE, for a minute, then for two.\n');
 });
 
 test('a chapter whose file was deleted keeps its text, and the next save writes the file', async (t) => {
