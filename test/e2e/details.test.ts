@@ -64,8 +64,10 @@ test('what another program changes meanwhile is taken in, and both changes are s
 
 test('a detail changed in two places is not written before the writer has chosen', async () => {
   await field('Subtitle').fill('Mine');
+  const place = await field('Subtitle').boundingBox();
   changeOutside({ subtitle: 'Theirs' });
   await dialog().getByText('Subtitle: yours “Mine” · other “Theirs”').waitFor();
+  assert.deepEqual(await field('Subtitle').boundingBox(), place);
   await button('Save details').click();
   await dialog().getByText('Choose which version to keep').waitFor();
   assert.equal(record().subtitle, 'Theirs');
