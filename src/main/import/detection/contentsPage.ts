@@ -1,6 +1,7 @@
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
-import { classified, findBoundaries } from './boundaries.ts';
+import { findBoundaries } from './boundaries.ts';
 import { isTitleLike } from './headings.ts';
+import { classified } from './manuscript.ts';
 
 /** Dots or a tab, and a page number at the end. */
 const TOC_LINE_RE = /(?:(?:\.\s?){3,}|…\s?|\t\s*)(?:\d{1,4}|[ivxlc]{1,7})\s*$/i;

@@ -1,7 +1,7 @@
 import { wordsToNumber } from '../../../shared/book/numerals.ts';
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
-import type { Manuscript } from './boundaries.ts';
 import { bareNumber, isTitleLike } from './headings.ts';
+import type { Manuscript } from './manuscript.ts';
 
 /** One word and a number, with or without a title: "Kapitel 1", "Chapitre II : La mer". */
 const COUNTED_RE = /^(\p{L}+)\s+(\d{1,3}|[IVXLC]{1,7})(?=$|[\s:.\-–—,])/u;

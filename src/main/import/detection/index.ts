@@ -1,11 +1,12 @@
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import type { ImportAnalysis, ImportMeta, ImportSection } from '../../../shared/import/types.ts';
 import { withoutSpacing } from './blankLines.ts';
-import { type Boundaries, classified, findBoundaries, type Manuscript, ownPage } from './boundaries.ts';
+import { type Boundaries, findBoundaries, ownPage } from './boundaries.ts';
 import { isScene, isSentence, isSetApart } from './classify.ts';
 import { partContents } from './contentsPage.ts';
 import { headingLines } from './headingLines.ts';
-import { isTitleLike, numberHeading, SKIP_KEYS, sectionDepth, smartCase, withoutLeadingSign } from './headings.ts';
+import { isTitleLike, numberHeading, sectionDepth, smartCase, withoutLeadingSign } from './headings.ts';
+import { classified, type Manuscript } from './manuscript.ts';
 import { extractMeta } from './meta.ts';
 import { OPENING_PAGES, openingSections, readTitlePage, type TitlePage } from './opening.ts';
 import { isLeftOut, ownPageLength, printedLength } from './ownPages.ts';
@@ -150,8 +151,7 @@ function headingOf(
     case 'part':
       return { kind: found.type, title: found.rest, number: found.number };
     case 'matter': {
-      const { key, front } = found.key;
-      const kind = SKIP_KEYS.includes(key) ? 'skip' : front ? 'front' : 'back';
+      const kind = ownPage(found) ? 'skip' : found.key.front ? 'front' : 'back';
       return { kind, title: text.replace(/[:.]$/, ''), number: null };
     }
     case 'number':
