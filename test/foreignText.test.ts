@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { cleanOutput } from '../src/main/ai/rephrase.ts';
+import { cleanOutput } from '../src/main/ai/cleanOutput.ts';
 import { unfenced } from '../src/main/ai/wholeObjects.ts';
 import { readStyleSheet } from '../src/main/import/readers/epub/looks.ts';
 import { withoutForeignMarks } from '../src/main/import/readers/foreignMarkdown.ts';

@@ -1,36 +1,25 @@
 import {
   firstLineOf,
   OPENING,
-  opensPolitely,
+  opensAnswer,
   isRefusal as refuses,
   withoutOffer,
   withoutRule,
 } from '../../shared/ai/talk.ts';
+import type { RephraseRequest } from '../../shared/ai/types.ts';
+
+/** What was sent along with a passage. */
+type Context = Partial<Pick<RephraseRequest, 'before' | 'after'>>;
 
 /** A reply without what some models put around the passage in spite of all rules. */
-export function cleanOutput(reply: string, original: string): string {
+export function cleanOutput(reply: string, original: string, context: Context = {}): string {
   const hasFences = OWN_FENCE.test(original);
   const passage = inside(hasFences ? reply : inside(reply, FENCE), /<\/?\w*passage>/i).trim();
   const bare = hasFences ? passage : passage.replace(/^```|```$/g, '').trim();
-  const text = notSetOff(
-    withoutChanges(withoutLastOffer(withoutIntroduction(bare, original), original), original),
-    original,
-  );
-  const unquoted = isQuoted(text) && !/^["“]/.test(original.trim()) ? text.slice(1, -1).trim() : text;
-  return withBackslashes(unquoted, original);
+  const steps = [withoutIntroduction, withoutLastOffer, withoutChanges, notSetOff, unquoted, withBackslashes];
+  const text = steps.reduce((text, step) => step(text, original), bare);
+  return withoutContext(text, original, context);
 }
-
-/** Many models leave out the backslashes of a passage, which keep the lines of verse apart and the stars in "d*mn". */
-function withBackslashes(text: string, original: string): string {
-  const verse = /\\\n/.test(original) ? text.replace(BARE_LINE_END, '\\\n') : text;
-  if (!original.includes('\\*')) return verse;
-  const hasEmphasis = /(?<!\\)\*/.test(original);
-  return verse.replace(hasEmphasis ? /(?<=\p{L})\*+(?=\p{L})/gu : /(?<!\\)\*/g, (stars) =>
-    stars.replaceAll('*', '\\*'),
-  );
-}
-
-const BARE_LINE_END = /(?<=[^\\\s>]) *\n(?!(?:> ?)*(?:[^\S\n]*$|(?:[-*+]|#+|\d+[.)])\s))/gm;
 
 const FENCE = /^[ \t]*```[a-z]*[ \t]*$/im;
 /** What the writer has typed is sent with backslashes. */
@@ -40,12 +29,6 @@ const OWN_FENCE = /(\\?`){3}/;
 function inside(text: string, mark: RegExp): string {
   const parts = text.split(mark);
   return parts.length === 3 && parts[1]!.trim() ? parts[1]! : parts.join('');
-}
-
-/** A passage that the model has set off as a quotation. */
-function notSetOff(text: string, original: string): string {
-  const isSetOff = !original.startsWith('>') && text.split('\n').every((line) => /^(>|\s*$)/.test(line));
-  return isSetOff ? text.replace(/^> ?/gm, '').trim() : text;
 }
 
 const ABOUT_THE_TASK =
@@ -66,7 +49,7 @@ function withoutIntroduction(text: string, original: string): string {
   const isAboutTask = ABOUT_THE_TASK.test(line);
   const isAdded = linesIn(parted) > linesIn(original);
   const isIntroduction =
-    (isAboutTask && isAdded && (OPENING.test(line) || opensPolitely(line))) ||
+    (isAboutTask && isAdded && opensAnswer(line)) ||
     (line.endsWith(':') && (isAboutTask || isAdded) && OPENING.test(line));
   return isIntroduction && rest && firstWords(line) !== firstWords(original) ? rest : text;
 }
@@ -74,7 +57,7 @@ function withoutIntroduction(text: string, original: string): string {
 /** A letter may end with an offer of its own. */
 function withoutLastOffer(text: string, original: string): string {
   const letter = `\n${original.trim()}`;
-  const endsWithOffer = withoutOffer(letter, /(?:)/) !== letter;
+  const endsWithOffer = withoutOffer(letter) !== letter;
   return linesIn(text) > linesIn(original) && !endsWithOffer ? withoutOffer(text, ABOUT_THE_TASK) : text;
 }
 
@@ -88,6 +71,16 @@ function withoutChanges(text: string, original: string): string {
 
 const CHANGES = /^[*_#( ]*(note:|(key |main )?changes( made| i made)?:[*_ ]*$)/i;
 
+/** A passage that the model has set off as a quotation. */
+function notSetOff(text: string, original: string): string {
+  const isSetOff = !original.startsWith('>') && text.split('\n').every((line) => /^(>|\s*$)/.test(line));
+  return isSetOff ? text.replace(/^> ?/gm, '').trim() : text;
+}
+
+/** A passage that the model has put into quotation marks. */
+const unquoted = (text: string, original: string): string =>
+  isQuoted(text) && !/^["“]/.test(original.trim()) ? text.slice(1, -1).trim() : text;
+
 /** Whether one pair of double quotes holds the whole text: in “Go,” he said. “Now.” the first pair ends early. */
 function isQuoted(text: string): boolean {
   const inside = text.slice(1, -1);
@@ -100,9 +93,35 @@ function isQuoted(text: string): boolean {
   return open === 0;
 }
 
+/** Many models leave out the backslashes of a passage, which keep the lines of verse apart and the stars in "d*mn". */
+function withBackslashes(text: string, original: string): string {
+  const verse = /\\\n/.test(original) ? text.replace(BARE_LINE_END, '\\\n') : text;
+  if (!original.includes('\\*')) return verse;
+  const hasEmphasis = /(?<!\\)\*/.test(original);
+  return verse.replace(hasEmphasis ? /(?<=\p{L})\*+(?=\p{L})/gu : /(?<!\\)\*/g, (stars) =>
+    stars.replaceAll('*', '\\*'),
+  );
+}
+
+const BARE_LINE_END = /(?<=[^\\\s>]) *\n(?!(?:> ?)*(?:[^\S\n]*$|(?:[-*+]|#+|\d+[.)])\s))/gm;
+
+const SHORTEST_REPEATED = 20;
+
+/** Small models repeat the paragraphs around the passage, too. In its place, these would stand twice in the text. */
+function withoutContext(suggestion: string, original: string, { before = '', after = '' }: Context): string {
+  const paragraphs = suggestion.split(/\n{2,}/);
+  const isRepeated = (text: string) => text.length >= SHORTEST_REPEATED && !original.includes(text);
+  const textOf = (from: number, to?: number) => paragraphs.slice(from, to).join('\n\n');
+  const isBefore = (text: string) => isRepeated(text) && before.trim().endsWith(text);
+  const isBehind = (text: string) => isRepeated(text) && after.trim().startsWith(text);
+  const start = paragraphs.findLastIndex((_, at) => isBefore(textOf(0, at + 1))) + 1;
+  const end = paragraphs.findIndex((_, at) => at > start && isBehind(textOf(at)));
+  return (start || end > 0) && start < paragraphs.length ? textOf(start, end < 0 ? undefined : end) : suggestion;
+}
+
 /** Whether a model says politely that it will not. */
 export const isRefusal = (reply: string, original: string): boolean =>
-  ![THE_REQUEST, NO_HELP].some((words) => words.test(original)) && refuses(withoutOffer(reply, /./), THE_REQUEST);
+  ![THE_REQUEST, NO_HELP].some((words) => words.test(original)) && refuses(reply, THE_REQUEST);
 
 /** People and machines in a book refuse things, too. */
 const NO_HELP = /\b(can['’]?t|cannot|can not|unable|not able)\b[^.!?\n]{0,30}\b(help|assist|request)/i;

@@ -13,8 +13,6 @@ Rules:
 - Reply with the rewritten passage only: no preamble, no explanation, no quotation marks around it, no code fences.
 - The surrounding context is for reference only; never rewrite or repeat it.`;
 
-export { cleanOutput };
-
 type Passage = Pick<RephraseRequest, 'text' | 'tone'> & Partial<Pick<RephraseRequest, 'before' | 'after'>>;
 
 interface RephraseCall extends Passage {
@@ -52,27 +50,13 @@ export async function rephrase(provider: string, call: RephraseCall): Promise<Ai
         `${name} could not finish a passage of this length. Select less text and try again.`,
       );
     if (isRefusal(answer.text, text)) throw new AiError('refusal', `${name} declined: ${answer.text.trim()}`);
-    const suggestion = withoutContext(cleanOutput(answer.text, text), call);
+    const suggestion = cleanOutput(answer.text, text, call);
     if (!suggestion)
       throw new AiError('empty', `${name} returned an empty response. Try again or pick a different model.`);
     return { ok: true, text: suggestion, model };
   } catch (error) {
     return errorResult(error, provider);
   }
-}
-
-const SHORTEST_REPEATED = 20;
-
-/** Small models repeat the paragraphs around the passage, too. In its place, these would stand twice in the text. */
-function withoutContext(suggestion: string, { text: original, before = '', after = '' }: Passage): string {
-  const paragraphs = suggestion.split(/\n{2,}/);
-  const isRepeated = (text: string) => text.length >= SHORTEST_REPEATED && !original.includes(text);
-  const textOf = (from: number, to?: number) => paragraphs.slice(from, to).join('\n\n');
-  const isBefore = (text: string) => isRepeated(text) && before.trim().endsWith(text);
-  const isBehind = (text: string) => isRepeated(text) && after.trim().startsWith(text);
-  const start = paragraphs.findLastIndex((_, at) => isBefore(textOf(0, at + 1))) + 1;
-  const end = paragraphs.findIndex((_, at) => at > start && isBehind(textOf(at)));
-  return (start || end > 0) && start < paragraphs.length ? textOf(start, end < 0 ? undefined : end) : suggestion;
 }
 
 export function buildRephrasePrompt({ text, tone, before = '', after = '' }: Passage): {

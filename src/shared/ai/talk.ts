@@ -1,7 +1,7 @@
 // What models say around an answer in spite of all rules. Books have such lines, too, so whoever asks for a text tells by
 // its topic whether a line speaks of the task.
 
-/** How an introduction begins. */
+/** How an introduction begins that is hardly anything else. */
 export const OPENING =
   /^(here['’]s\b|here is\b|here you go\b|sure[,!]|(the )?(rephrased|rewritten|revised|edited)( (passage|version|text)\b|:))/i;
 const POLITE_OPENING =
@@ -9,10 +9,10 @@ const POLITE_OPENING =
 /** "Okay," or "Natürlich!" before what models begin with. */
 const GREETING = /^[^\s.,!:，！]+(?: [^\s.,!:，！]+){0,5} ?[.,!，！]\s*/u;
 
-/** Whether a line begins as people in novels do, too, and as models do in other languages. */
-export const opensPolitely = (line: string): boolean => {
+/** Whether a line begins as an introduction does, in any language. People in novels begin so, too. */
+export const opensAnswer = (line: string): boolean => {
   const greeted = /[:：]$/.test(line) ? line.replace(GREETING, '') : '';
-  return POLITE_OPENING.test(line) || POLITE_OPENING.test(greeted) || OPENING.test(greeted);
+  return [line, greeted].some((words) => OPENING.test(words) || POLITE_OPENING.test(words));
 };
 
 const OFFER =
@@ -39,8 +39,10 @@ export function firstLineOf(text: string): { line: string; rest: string } {
   return { line: wordsOf(lines.slice(0, at + 1).join(' ')), rest: withoutRule(lines.slice(at + 1).join('\n')) };
 }
 
+const ANYTHING = /(?:)/;
+
 /** Drops a last line such as "Let me know if you'd like another version." */
-export function withoutOffer(text: string, topic: RegExp): string {
+export function withoutOffer(text: string, topic = ANYTHING): string {
   const end = text.trimEnd();
   const at = end.lastIndexOf('\n') + 1;
   const line = wordsOf(end.slice(at));
@@ -61,10 +63,10 @@ const REFUSAL =
 const ALTERNATIVE = /^(i can|i could|i['’]d be (happy|glad)|what i can|instead|alternatively|here['’]s what i can)\b/i;
 
 /** Whether an answer is nothing but a polite refusal. One that is never prose needs no topic. */
-export function isRefusal(reply: string, topic = /(?:)/): boolean {
+export function isRefusal(reply: string, topic = ANYTHING): boolean {
   const [first = '', next = ''] = reply.trim().split(/\n\s*\n/);
   const isFollowed = reply.length < 2 * LONGEST_REFUSAL && ALTERNATIVE.test(next);
-  const text = isFollowed ? first : withoutOffer(reply, topic).trim();
+  const text = isFollowed ? first : withoutOffer(reply).trim();
   const isShortParagraph = !text.includes('\n') && text.length < LONGEST_REFUSAL;
   return isShortParagraph && REFUSAL.test(text.replace(APOLOGY, '')) && topic.test(text);
 }

@@ -1,4 +1,4 @@
-import { firstLineOf, isRefusal, OPENING, opensPolitely, withoutOffer } from '../ai/talk.ts';
+import { firstLineOf, isRefusal, opensAnswer, withoutOffer } from '../ai/talk.ts';
 
 interface Reply {
   text: string;
@@ -20,7 +20,7 @@ const MORE_OPENINGS = /^(here are|below (is|are)|i['’]ve (converted|transcribe
 /** Drops a first line such as "Here is the text of pages 1 to 10 in Markdown:". */
 function withoutIntroduction(text: string): string {
   const { line, rest } = firstLineOf(text);
-  const isOpening = OPENING.test(line) || opensPolitely(line) || MORE_OPENINGS.test(line);
+  const isOpening = opensAnswer(line) || MORE_OPENINGS.test(line);
   return isOpening && THE_WORK.test(line) ? rest : text;
 }
 

@@ -249,6 +249,11 @@ const pages: [what: string, answer: string | ((pages: string) => Said), becomes:
     "I can't help with converting these pages.\n\nI can offer:\n- A summary\n- Short quotes",
     REFUSED,
   ],
+  [
+    'one that asks what else to do',
+    "I'm sorry, but I can't reproduce these pages verbatim.\n\nWould you like a short summary instead?",
+    REFUSED,
+  ],
   ['one in Chinese', '很抱歉，我无法逐字转录这些页面。', REFUSED],
   ['a remark on blank pages', '*[No text on these pages]*', 'No text came for pages 1 to 2: they may be blank.'],
   ['nothing in a fence', '```markdown\n\n```', 'No text came for pages 1 to 2: they may be blank.'],

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
-import { buildRephrasePrompt, cleanOutput, rephrase } from '../../../src/main/ai/rephrase.ts';
+import { cleanOutput } from '../../../src/main/ai/cleanOutput.ts';
+import { buildRephrasePrompt, rephrase } from '../../../src/main/ai/rephrase.ts';
 import { AiServices, keyOf } from '../../ai/services.ts';
 
 const services = await AiServices.start();
