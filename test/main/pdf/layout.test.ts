@@ -51,6 +51,15 @@ test('stanzas that an empty line parts are kept as paragraphs are', () => {
   assert.deepEqual(slotsOf(L, 1).slice(0, 4), [0, 1, 3, 4]);
 });
 
+test('a long text that has two line breaks between its paragraphs is laid out to its end', () => {
+  const text = Array.from({ length: 10_000 }, () => [...linesOf(1), { br: true } as const, { br: true } as const]);
+  const lines = linesByPage(body([paragraph(text.flat())]));
+  assert.equal(
+    lines.reduce((sum, count) => sum + count, 0),
+    10_000,
+  );
+});
+
 test('a page keeps its text for the index, words whole and markers left out', () => {
   const L = layout({ hyphenator: (word, hyphen) => word.replace('callme', `callme${hyphen}`) });
   L.newPage('text');

@@ -60,11 +60,14 @@ export class LinePages extends NotePages {
    * paragraphs are. `simple` ignores widows and orphans: lines beside a picture were broken for the slots they stand at.
    */
   placeLines(lines: readonly LayoutLine[], xOffset = 0, { simple = false } = {}): void {
-    const end = simple ? -1 : lines.findIndex(({ pieces }) => pieces.length === 0);
-    this.#placeStanza(end < 0 ? lines : lines.slice(0, end), xOffset, simple);
-    if (end < 0) return;
-    if (this.remaining() > 0 && this.line > 0) this.line += 1;
-    this.placeLines(lines.slice(end + 1), xOffset);
+    let start = 0;
+    for (const [at, { pieces }] of lines.entries()) {
+      if (simple || pieces.length > 0) continue;
+      this.#placeStanza(lines.slice(start, at), xOffset, simple);
+      if (this.remaining() > 0 && this.line > 0) this.line += 1;
+      start = at + 1;
+    }
+    this.#placeStanza(lines.slice(start), xOffset, simple);
   }
 
   #placeStanza(lines: readonly LayoutLine[], xOffset: number, simple: boolean): void {
