@@ -88,8 +88,7 @@ async function makeFile(
   const build = format === 'pdf' ? builds.start(id, request.buildToken) : undefined;
   try {
     const printed = await printedBook(program, id, book, format, request);
-    // For every format, those of the printed book name the missing sources, where there are some.
-    const { missingSources: _, ...notices } = await exportBook(printed.manifest, printed.texts, format, file, {
+    const notices = await exportBook(printed.manifest, printed.texts, format, file, {
       ...printed.options,
       indexTerms: index?.terms ?? null,
       ...(build && { onProgress: build.onProgress, signal: build.signal }),

@@ -84,8 +84,9 @@ export interface PdfBuildNotices {
   copyrightFit: { wanted: number; size: number } | null;
   picturesReduced: number;
   picturesRaised: number;
-  missingSources: string[];
   references: { footnotes: number; endnotes: number; sources: number } | null;
+  /** The keys of cited sources that the book's list doesn't have. */
+  missingSources?: string[];
   /** What the text has of notes and citations that the book doesn't print, as they are off. */
   leftOut?: { notes: number; citations: number };
 }

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProviderId } from '../../../shared/ai/types.ts';
-import { recordOf, textOf } from '../../../shared/book/values.ts';
+import { listOf, recordOf, textOf } from '../../../shared/book/values.ts';
 import { type PageRange, PDF_PART_PAGES, PDF_PROVIDERS } from '../../../shared/import/pdfConversion.ts';
 import type { ConversionView } from '../../../shared/import/types.ts';
 import { makeFolder, namesIn, readWhole, retry } from '../../disk.ts';
@@ -63,7 +63,7 @@ const tenOf = ({ from }: PageRange): number => Math.ceil(from / PDF_PART_PAGES);
 /** The stored parts. Ten pages of which some could not be read are several. */
 function storedParts(pages: number, value: unknown): ConversionPart[] {
   const stored = Map.groupBy(
-    (Array.isArray(value) ? value : [])
+    listOf(value)
       .map(recordOf)
       .map(({ from, to, done }) => ({ from: countOf(from), to: countOf(to), done: done === true })),
     tenOf,

@@ -3,7 +3,6 @@ import { internals, type PageContent } from '../conformance.ts';
 import { assistant } from '../threads/assistant.ts';
 import { join, split } from '../threads/joined.ts';
 
-/** What the PDF writer has gathered of a page's content. */
 /** So many pages are compressed at a time: to hand over each by itself would cost half of what it saves. */
 const BATCH = 20;
 

@@ -111,7 +111,6 @@ async function buildOnce(
     copyrightFit: L.copyrightFit ?? null,
     picturesReduced: canvas.pictures.reduced.size,
     picturesRaised: canvas.pictures.raised.size,
-    missingSources: refs?.missing ?? [],
     references: refs ? referenceCounts(L.pages, refs) : null,
   };
 }
