@@ -1,3 +1,4 @@
+import { registerFlush, trackSave } from '../app/flush.ts';
 import { type ipcInvoke, messageOf } from '../app/request.ts';
 import { Viewed } from '../kit/viewed.ts';
 
@@ -23,7 +24,7 @@ const NOTHING: NewKeyView = { isBusy: false, error: '', recoveryKey: '', isCerta
 
 /**
  * The making of a new recovery key. It outlives its dialog: once the old key opens nothing any more, the writer has to see
- * the new one, also when they have closed the dialog meanwhile.
+ * the new one, also when they have closed the dialog or the window meanwhile.
  */
 export class NewRecoveryKey extends Viewed<NewKeyView> {
   readonly #tools: NewKeyTools;
@@ -32,6 +33,9 @@ export class NewRecoveryKey extends Viewed<NewKeyView> {
   constructor(tools: NewKeyTools) {
     super(NOTHING);
     this.#tools = tools;
+    registerFlush(async () =>
+      this.getView().recoveryKey ? [{ what: 'your new recovery key, which is shown only once' }] : undefined,
+    );
   }
 
   /** While the dialog is shown. Answers how to end that. */
@@ -48,7 +52,10 @@ export class NewRecoveryKey extends Viewed<NewKeyView> {
   }
 
   async make(password: string): Promise<void> {
-    if (this.getView().isBusy) return;
+    if (!this.getView().isBusy) await trackSave(this.#make(password), 'Making your new recovery key…');
+  }
+
+  async #make(password: string): Promise<void> {
     this.show({ isBusy: true, error: '' });
     try {
       const { recoveryKey, isCertain } = await this.#tools.invoke('cloud:newRecoveryKey', { password });

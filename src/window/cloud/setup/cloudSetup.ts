@@ -1,4 +1,5 @@
 import { MIN_PASSWORD } from '../../../shared/cloud/password.ts';
+import { registerFlush } from '../../app/flush.ts';
 import { countOf } from '../../app/format.ts';
 import { type ipcInvoke, messageOf } from '../../app/request.ts';
 import type { Toast } from '../../kit/toast.ts';
@@ -69,9 +70,14 @@ export class CloudSetup extends Viewed<SetupView> {
   readonly open = (): (() => void) => {
     this.#isShown = true;
     const stopWatching = this.#watchMovement();
+    const isKeyUnsaved = () => this.getView().step === 'recovery' && !this.getView().isKeySaved;
+    const stopAsking = registerFlush(async () =>
+      isKeyUnsaved() ? [{ what: 'your recovery key, which is shown only once' }] : undefined,
+    );
     return () => {
       this.#isShown = false;
       stopWatching();
+      stopAsking();
     };
   };
 
