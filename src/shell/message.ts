@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { escaped } from './browser.ts';
 import { Shell } from './shell.ts';
 
 /** Shows a failure in a window of its own, for when the program cannot show it; complete when the user has closed it. */
@@ -17,7 +18,7 @@ async function showPage(title: string, text: string): Promise<void> {
     profile,
     serve: () => new Response(page(title, text), { headers: { 'content-type': 'text/html; charset=utf-8' } }),
     allowed: /^https:\/\/failure\.invalid\//,
-    title: escaped(title),
+    title,
     onLink: () => {},
   });
   try {
@@ -28,8 +29,6 @@ async function showPage(title: string, text: string): Promise<void> {
     await rm(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
   }
 }
-
-const escaped = (text: string) => text.replace(/[&<"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
 const page = (title: string, text: string) => `<!doctype html><meta name="color-scheme" content="light dark">
 <title>${escaped(title)}</title>

@@ -1,7 +1,8 @@
 import { join } from 'node:path';
+import { same } from '../../shared/book/json.ts';
 import type { CloudSettings } from '../../shared/cloud/types.ts';
-import { exists, readWhole } from '../disk.ts';
-import { writeAtomic } from '../settings/computer.ts';
+import { readWhole } from '../disk.ts';
+import { FOR_THIS_ACCOUNT, writeAtomic } from '../settings/computer.ts';
 import { cloudFrom } from '../settings/file/index.ts';
 import { loadState } from './state/syncState.ts';
 import { shelfStateDir } from './stateDir.ts';
@@ -10,22 +11,21 @@ import { shelfStateDir } from './stateDir.ts';
 // is its own all the same, so it is kept beside the sync state.
 const fileFor = (shelf: string) => join(shelfStateDir(shelf), 'cloud-settings.json');
 
-const FOR_THIS_ACCOUNT = 0o600;
-
 /** What is in force here: the settings in the bookshelf's file, unless this computer has some of its own for that library. */
 export async function ownCloudSettings(shelf: string, inFile: CloudSettings): Promise<CloudSettings> {
   const own = await readOwn(shelf);
   if (!own) return inFile;
   if (!own.enabled) return own; // the writer turned it off here
-  if (inFile.libraryId && inFile.libraryId !== own.libraryId) return inFile;
+  if (same(own, inFile) || (inFile.libraryId && inFile.libraryId !== own.libraryId)) return inFile;
   const { libraryId } = await loadState(shelfStateDir(shelf));
   return libraryId === own.libraryId ? own : inFile;
 }
 
 /** Keeps them, once sync has been on here. */
 export async function keepCloudSettings(shelf: string, cloud: CloudSettings): Promise<void> {
-  const file = fileFor(shelf);
-  if (cloud.enabled || (await exists(file))) await writeAtomic(file, JSON.stringify(cloud, null, 2), FOR_THIS_ACCOUNT);
+  const own = await readOwn(shelf);
+  if ((own || cloud.enabled) && !same(own, cloud))
+    await writeAtomic(fileFor(shelf), JSON.stringify(cloud, null, 2), FOR_THIS_ACCOUNT);
 }
 
 async function readOwn(shelf: string): Promise<CloudSettings | undefined> {

@@ -1,5 +1,5 @@
-import { rename, rm } from 'node:fs/promises';
-import { basename, join, parse } from 'node:path';
+import { rm } from 'node:fs/promises';
+import { join, parse } from 'node:path';
 import { MANIFEST } from '../../shared/book/record.ts';
 import { dayStamp } from '../../shared/dayStamp.ts';
 import { namesIn, readIfThere, reasonOf } from '../disk.ts';
@@ -10,9 +10,10 @@ import { dayOf } from './chapters/copyNames.ts';
 import { lostWords } from './chapters/lostWords.ts';
 import {
   addCopy,
-  beginDays,
   FEW_WORDS,
+  OVERWRITTEN,
   olderThan,
+  relabel,
   SAVED,
   thinOut,
   VERSIONS,
@@ -31,8 +32,6 @@ import { SIDE_FILES } from './paths.ts';
 /** The files of a book in which there is work of the writer's. */
 export const DATA_FILES: readonly string[] = [MANIFEST, ...Object.values(SIDE_FILES)];
 
-/** The reason for a copy of what another program wrote over. */
-const OVERWRITTEN = 'overwritten';
 /** The reason for a copy of what the writer changed themselves. */
 const REPLACED = 'replaced';
 /** The files in which there are words of the writer's that are nowhere else. The sources have copies of their own. */
@@ -140,9 +139,7 @@ export async function keepBeforeDeletion(dir: string, record: Uint8Array): Promi
 
 /** Another program has written over what a copy holds: the next one does not take its place. Gives its path. */
 export async function markOverwritten(dir: string, file: string, name: string): Promise<string> {
-  const path = `${VERSIONS}/${name.replace(`--${SAVED}`, `--${OVERWRITTEN}`)}`;
-  await rename(join(dir, VERSIONS, name), join(dir, path));
-  await beginDays(dir, basename(path));
+  const path = await relabel(dir, name, OVERWRITTEN);
   // An agent at work can write over twenty of them in an hour.
   const older = async () => (await copiesOf(dir, file, OVERWRITTEN)).slice(0, -COPIES);
   await thinOut(dir, async () => olderThan(dir, await older(), WRITER_COPY_DAYS));
@@ -151,9 +148,7 @@ export async function markOverwritten(dir: string, file: string, name: string): 
 
 /** What the writer takes out may be a slip of which they hear later: the last copy of each day stays for a while. */
 async function markReplaced(dir: string, file: string, name: string): Promise<void> {
-  const replaced = name.replace(`--${SAVED}`, `--${REPLACED}`);
-  await rename(join(dir, VERSIONS, name), join(dir, VERSIONS, replaced));
-  await beginDays(dir, replaced);
+  await relabel(dir, name, REPLACED);
   await thinOut(dir, async () => olderThan(dir, await copiesOf(dir, file, REPLACED), WRITER_COPY_DAYS));
 }
 

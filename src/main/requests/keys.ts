@@ -7,12 +7,12 @@ import type { Program } from '../app/program.ts';
 import type { Handlers } from '../app/requests.ts';
 import { readWhole } from '../disk.ts';
 import { LibraryError } from '../libraryError.ts';
+import { FOR_THIS_ACCOUNT } from '../settings/computer.ts';
 import { collectKeys, decryptBackup, encryptBackup } from '../settings/keyBackup.ts';
 import { documentsDir } from '../settings/paths.ts';
 import { writeFileAtomic } from '../textFile/index.ts';
 
 const LEAST_PASSPHRASE = 8;
-const FOR_THIS_ACCOUNT = 0o600;
 const BACKUP: FileType = { name: 'Encrypted key backup', extensions: ['tmkeys'] };
 
 interface KeyFile {

@@ -23,6 +23,9 @@ export interface ComputerSettings {
 
 export const noComputer = (): ComputerSettings => ({ version: 1, bookshelf: '', recent: [], settings: {} });
 
+/** The mode of a file that holds keys. */
+export const FOR_THIS_ACCOUNT = 0o600;
+
 /**
  * Writes a settings file in one piece, in a folder that need not be there yet. Without a mode it keeps its own. What an
  * earlier write left there when it was cut off is removed, since it may hold API keys.

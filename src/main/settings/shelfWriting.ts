@@ -1,11 +1,9 @@
 import type { Settings } from '../../shared/settings/types.ts';
-import { writeAtomic } from './computer.ts';
+import { FOR_THIS_ACCOUNT, writeAtomic } from './computer.ts';
 import { serializeSettings } from './file/index.ts';
 import { type KeyGuard, plainKeys } from './keys.ts';
 import { settingsPath } from './paths.ts';
 import { shelfPart } from './record.ts';
-
-const FOR_THIS_ACCOUNT = 0o600;
 
 /**
  * Writes a bookshelf's settings beside it. With keys in plain text only this account may read them, unless others keep

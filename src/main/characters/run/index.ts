@@ -208,8 +208,13 @@ class RunUnderWay {
       return reason === undefined ? [] : [{ label: labelOf(chapter), reason }];
     });
     return {
-      ...{ phase: 'done', done: total, total, label: '' },
-      ...{ written: run.entries.size - failed, failed, refused: refused.length },
+      phase: 'done',
+      done: total,
+      total,
+      label: '',
+      written: run.entries.size - failed,
+      failed,
+      refused: refused.length,
       skipped: [...skipped, ...refused],
     };
   }

@@ -12,8 +12,8 @@ import { decodeOptions, readLastManifest } from '../record/manifest.ts';
 import { loadAllChapters, readChapterFile } from './chapterText.ts';
 import { ownPlace } from './chapterVersion.ts';
 import { correctedIn, lostParagraphs, newIn } from './lostWords.ts';
-import { markOverwritten, type SavedText, savedTexts } from './savedTexts.ts';
-import { keepVersion, SAVED } from './versions.ts';
+import { type SavedText, savedTexts } from './savedTexts.ts';
+import { keepVersion, OVERWRITTEN, relabel, SAVED } from './versions.ts';
 
 /** Chapters that are compared at once. */
 const READ_AT_ONCE = 8;
@@ -133,7 +133,7 @@ async function tell(library: Library, id: string, { saved, losses }: Look): Prom
   for (const { chapter, saved, paragraphs } of losses) {
     const heading = labels.get(chapter.id)?.heading;
     const isGone = paragraphs.some((paragraph) => gone.has(paragraph) && !isCorrected(paragraph));
-    if (isGone && heading) told.push({ what: heading, path: await markOverwritten(dir, saved.copy) });
+    if (isGone && heading) told.push({ what: heading, path: await relabel(dir, saved.copy, OVERWRITTEN) });
   }
   return told;
 }

@@ -25,7 +25,7 @@ export const getSources = async (library: Library, id: string): Promise<SourcesD
   readSources((await locate(library, id)).dir);
 
 /** Keeps the sources as they are on disk. Gives the copy's path inside the book's folder; empty when there are none. */
-export async function keepSourcesCopy(dir: string): Promise<string> {
+async function keepSourcesCopy(dir: string): Promise<string> {
   try {
     const bytes = await readIfThere(join(dir, FILE));
     if (!bytes) return '';
