@@ -3,7 +3,6 @@ import { dirname, join } from 'node:path';
 import type { Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/index.ts';
 import { exists, isMissing, move, readWhole } from '../disk.ts';
-import { copyFolder } from '../library/moveFolder.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
 import { parseSettings } from './file/index.ts';
 import { type KeyGuard, keyHolders } from './keys.ts';
@@ -100,6 +99,7 @@ async function moveAside(from: string, to: string): Promise<boolean> {
   } catch {
     // another drive, for example
   }
+  const { copyFolder } = await import('../library/moveFolder.ts'); // all that it loads would hold up each start
   const partial = `${to}.partial-${Date.now()}`;
   try {
     await copyFolder(from, partial);
