@@ -1,6 +1,6 @@
 import { runsText } from './markdown/plainText.ts';
 import type { Block, BookNotes, CommentColor, StickyNote } from './types.ts';
-import { oneLine, shorten, textOf } from './values.ts';
+import { commonPrefixLength, commonSuffixLength, oneLine, shorten, textOf } from './values.ts';
 
 /** The first one is that of a new comment, and of one whose colour is unknown. */
 export const COMMENT_COLORS: readonly CommentColor[] = ['yellow', 'blue', 'green', 'pink'];
@@ -60,10 +60,9 @@ function mostLikelyPlace(
   let best: { at: number; agreement: number } | undefined;
   for (let at = head ? letters.indexOf(head) : -1; at >= 0; at = letters.indexOf(head, at + 1)) {
     const end = at + head.length;
-    let [left, right] = [0, 0];
-    while (left < Math.min(at, before.length) && letters[at - 1 - left] === before.at(-1 - left)) left++;
-    while (right < behind.length && letters[end + right] === behind[right]) right++;
-    const agreement = left + right;
+    const agreement =
+      commonSuffixLength(letters.slice(Math.max(0, at - before.length), at), before) +
+      commonPrefixLength(letters.slice(end, end + behind.length), behind);
     if ((!best || agreement > best.agreement) && isWhole(at, end)) best = { at, agreement };
   }
   return best?.at;

@@ -109,6 +109,20 @@ export const searchKey = (text: string): string =>
     .toLowerCase()
     .replace(/i\u0307|ı/g, 'i');
 
+/** How many signs two texts have in common from their beginning. */
+export function commonPrefixLength(a: string, b: string): number {
+  let length = 0;
+  while (length < a.length && length < b.length && a[length] === b[length]) length++;
+  return length;
+}
+
+/** How many they have in common up to their end. */
+export function commonSuffixLength(a: string, b: string): number {
+  let length = 0;
+  while (length < a.length && length < b.length && a.at(-1 - length) === b.at(-1 - length)) length++;
+  return length;
+}
+
 /** Any value as text on one line: every run of white space as one blank, none at the ends. */
 export const oneLine = (value: unknown): string => textOf(value).replace(/\s+/g, ' ').trim();
 

@@ -1,4 +1,5 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
+import { commonPrefixLength, commonSuffixLength } from '../../../shared/book/values.ts';
 import type { Range } from '../../editor/marks/anchors.ts';
 import { quoteFinder } from '../../editor/text/textMap.ts';
 import { type Finding, isOpen } from './editorRuns.ts';
@@ -29,12 +30,8 @@ function besideOf(doc: PmNode, { from, to }: Range): Beside {
 }
 
 /** How many signs next to the words are the same. */
-function alikeBeside(one: Beside, other: Beside): number {
-  let [before, after] = [0, 0];
-  while (before < one.before.length && one.before.at(-1 - before) === other.before.at(-1 - before)) before++;
-  while (after < one.after.length && one.after[after] === other.after[after]) after++;
-  return before + after;
-}
+const alikeBeside = (one: Beside, other: Beside): number =>
+  commonSuffixLength(one.before, other.before) + commonPrefixLength(one.after, other.after);
 
 /** Whether it is known which of the same words are meant. */
 export const isKnown = (finding: Finding): finding is Finding & Beside =>

@@ -1,6 +1,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
 import type { Mappable } from '@tiptap/pm/transform';
 import type { TextAnchor } from '../../../shared/book/types.ts';
+import { commonPrefixLength, commonSuffixLength } from '../../../shared/book/values.ts';
 import { type DocTextMap, docTextMap } from '../text/textMap.ts';
 
 /** So much of the text around a passage is kept with it, and so much is looked at to get it. */
@@ -17,18 +18,6 @@ export interface Range {
 
 /** Every run of white space as one blank; nothing is cut off at the ends. */
 const collapseSpaces = (text: string): string => text.replace(/\s+/g, ' ');
-
-function commonPrefixLength(a: string, b: string): number {
-  let length = 0;
-  while (length < a.length && length < b.length && a[length] === b[length]) length++;
-  return length;
-}
-
-function commonSuffixLength(a: string, b: string): number {
-  let length = 0;
-  while (length < a.length && length < b.length && a.at(-1 - length) === b.at(-1 - length)) length++;
-  return length;
-}
 
 /** What a passage is found by once the text around it has changed. Whatever is no text stands in it as a blank. */
 export function anchorOf(doc: PmNode, from: number, to: number): TextAnchor {
