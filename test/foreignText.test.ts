@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { cleanOutput } from '../src/main/ai/cleanOutput.ts';
-import { unfenced } from '../src/main/ai/wholeObjects.ts';
+import { parseEditorJson } from '../src/main/ai/editor/reply.ts';
 import { readStyleSheet } from '../src/main/import/readers/epub/looks.ts';
 import { withoutForeignMarks } from '../src/main/import/readers/foreignMarkdown.ts';
 import { parseDayLine } from '../src/shared/book/dateLines.ts';
@@ -15,7 +15,6 @@ const SIZE = 1_000_000;
 const between = (filling: string) => `a${filling.repeat(SIZE / filling.length)}b`;
 
 const unchanged: [what: string, read: (text: string) => string, text: string][] = [
-  ['an answer with a long blank', unfenced, between(' ')],
   ['a rewritten passage with a long blank', (text) => cleanOutput(text, ''), between(' ')],
   ['dots in braces', withoutForeignMarks, `(please print){${'.'.repeat(SIZE)}`],
   ['opening brackets', withoutForeignMarks, between('[')],
@@ -24,6 +23,8 @@ const unchanged: [what: string, read: (text: string) => string, text: string][] 
 ];
 for (const [what, read, text] of unchanged)
   test(`${what}: read to its end, and left as it is`, () => assert.ok(read(text) === text));
+
+test('an answer with a long blank is no review', () => assert.equal(parseEditorJson(between(' ')), null));
 
 test('thousands of spans, one in the other', () => {
   const depth = SIZE / 10;

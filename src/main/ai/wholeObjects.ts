@@ -1,12 +1,5 @@
 import type { Json } from './client/index.ts';
 
-/** A reply without white space and a code fence around it. */
-export const unfenced = (reply: string): string =>
-  reply
-    .trim()
-    .replace(/^```[a-z]*\s*/i, '')
-    .replace(/(?<!\s)\s*```$/, '');
-
 const parse = (text: string): Json => {
   try {
     return JSON.parse(text);

@@ -1,13 +1,12 @@
 import { isRecord } from '../../shared/book/values.ts';
 import type { IndexTerm } from '../../shared/pdf/types.ts';
-import { jsonIn, unfenced, unframed, wholeObjects } from '../ai/wholeObjects.ts';
+import { jsonIn, unframed, wholeObjects } from '../ai/wholeObjects.ts';
 
 /** An entry as a model proposes it: anything can be missing or of another kind. */
 export type Proposal = Record<string, unknown>;
 
 /** The entries in a reply, also in one that broke off or holds a bare list. */
-export function salvage(reply: string): Proposal[] {
-  const text = unfenced(reply);
+export function salvage(text: string): Proposal[] {
   const { start, value } = jsonIn(text);
   const listed = text.indexOf('"entries"');
   const framed = unframed(value, (part) => Array.isArray(part?.entries))?.entries;

@@ -1,6 +1,6 @@
 import { stringOf } from '../../../shared/book/values.ts';
 import type { Json } from '../client/index.ts';
-import { jsonIn, parsedJson, unfenced, unframed, wholeObjects } from '../wholeObjects.ts';
+import { jsonIn, parsedJson, unframed, wholeObjects } from '../wholeObjects.ts';
 
 export interface EditorReply {
   review?: unknown;
@@ -13,8 +13,7 @@ export interface EditorReply {
  * Reads a review, also from a reply that broke off or that is only the list of findings. Null when the reply is none, or
  * nothing of it is whole.
  */
-export function parseEditorJson(reply: string): EditorReply | null {
-  const text = unfenced(reply);
+export function parseEditorJson(text: string): EditorReply | null {
   const { start, value: whole } = jsonIn(text);
   const isList = text[start] === '[';
   const found = unframed(whole, isReview);
