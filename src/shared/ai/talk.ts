@@ -1,7 +1,7 @@
 // What models say around an answer in spite of all rules. Books have such lines, too, so whoever asks for a text tells by
 // its topic whether a line speaks of the task.
 
-/** How an introduction begins that is hardly anything else. */
+/** How an introduction begins in English. With a colon at its end, such a line is hardly ever one of a book. */
 export const OPENING =
   /^(here['’]s\b|here is\b|here you go\b|sure[,!]|(the )?(rephrased|rewritten|revised|edited)( (passage|version|text)\b|:))/i;
 const POLITE_OPENING =

@@ -18,8 +18,8 @@ export interface ImportParagraph {
   allBold: boolean;
   /** The paragraph begins a page or a section. */
   pageBreakBefore: boolean;
-  /** How many empty paragraphs stand before it; absent for none. */
-  emptyBefore?: number;
+  /** How many empty paragraphs stand before it. */
+  emptyBefore: number;
   styleName?: string;
   italic?: true;
   isCaption?: true;
@@ -93,6 +93,7 @@ export function paragraphOf(given: readonly ImportRun[], fields: Partial<ImportP
     center: false,
     allBold: isAll(runs, 'b'),
     pageBreakBefore: false,
+    emptyBefore: 0,
     ...fields,
   };
 }

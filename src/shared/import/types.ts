@@ -21,7 +21,9 @@ export interface ImportSection {
   note?: string;
   number?: number | null;
   headingText?: string;
+  /** Its heading has no number, as those of the other chapters have. */
   unnumbered?: true;
+  /** The book prints no number above it. */
   noNumber?: true;
   numbering?: 'global' | 'independent';
 }

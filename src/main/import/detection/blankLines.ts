@@ -8,9 +8,9 @@ import { printedLength } from './ownPages.ts';
  */
 export function withoutSpacing(paragraphs: readonly ImportParagraph[]): readonly ImportParagraph[] {
   const counts = new Map<number, number>();
-  for (const { emptyBefore = 0, runs } of paragraphs)
+  for (const { emptyBefore, runs } of paragraphs)
     if (!runs.some(({ br }) => br)) counts.set(emptyBefore, (counts.get(emptyBefore) ?? 0) + 1);
   const spacing = [...counts].find(([, often]) => often > paragraphs.length / 2)?.[0];
   if (!spacing || printedLength(paragraphs)) return paragraphs;
-  return paragraphs.map((para) => ({ ...para, emptyBefore: Math.max(0, (para.emptyBefore ?? 0) - spacing) }));
+  return paragraphs.map((para) => ({ ...para, emptyBefore: Math.max(0, para.emptyBefore - spacing) }));
 }

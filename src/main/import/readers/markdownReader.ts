@@ -77,11 +77,7 @@ export async function markdownToParas(text: string, folder: string): Promise<Mar
     } else {
       const prefix = prefixOf(block);
       const level = block.type === 'h' ? block.level : null;
-      const fields = {
-        ...{ level, allBold: false, pageBreakBefore },
-        ...(emptyBefore && { emptyBefore }),
-        ...(prefix && { prefix }),
-      };
+      const fields = { level, allBold: false, pageBreakBefore, emptyBefore, ...(prefix && { prefix }) };
       // Without references, a block has text and line breaks alone.
       paras.push(paragraphOf(block.runs as ImportRun[], fields));
       pageBreakBefore = false;

@@ -33,7 +33,7 @@ export function textToParas(text: string): ImportParagraph[] {
       return;
     }
     const runs = plain.split('\n').flatMap((line, at) => [...(at ? [{ br: true } as const] : []), { text: line }]);
-    paras.push(paragraphOf(runs, { pageBreakBefore: opensPage, ...(emptyBefore && { emptyBefore }) }));
+    paras.push(paragraphOf(runs, { pageBreakBefore: opensPage, emptyBefore }));
     opensPage = false;
     emptyBefore = 0;
   };

@@ -94,7 +94,7 @@ class TextReader {
       styleName: name,
       center,
       pageBreakBefore: pageBreakBefore || this.#isBreakWaiting,
-      ...(this.#empty && { emptyBefore: this.#empty }),
+      emptyBefore: this.#empty,
       ...(sti >= 19 && sti <= 27 && { tocEntry: true }),
     });
     this.#runs = [];

@@ -118,7 +118,7 @@ class BodyReader {
       styleName: style.name,
       center: isCentered(properties) ?? style.center,
       pageBreakBefore: opensPage || this.#isBreakWaiting,
-      ...(this.#empty && { emptyBefore: this.#empty }),
+      emptyBefore: this.#empty,
       ...(style.name.toLowerCase() === 'caption' && { isCaption: true }),
       ...(/^toc\s*\d$/i.test(style.name) && { tocEntry: true }),
       ...((style.italic || isAll(runs, 'i')) && { italic: true }),

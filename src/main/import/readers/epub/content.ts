@@ -144,8 +144,7 @@ class ContentReader {
       const prefix = prefixOf(place);
       const { center, level, item } = place;
       const para = paragraphOf(runs, {
-        ...{ center, level, pageBreakBefore: this.#opensPage },
-        ...(this.#empty && { emptyBefore: this.#empty }),
+        ...{ center, level, pageBreakBefore: this.#opensPage, emptyBefore: this.#empty },
         ...(prefix && { prefix }),
       });
       this.#paras.push(para);

@@ -119,7 +119,7 @@ class BodyReader {
         styleName: style.display,
         center: style.center,
         pageBreakBefore: style.breakBefore || this.#isBreakWaiting,
-        ...(this.#empty && { emptyBefore: this.#empty }),
+        emptyBefore: this.#empty,
       },
     );
     if (para.text.trim()) {
