@@ -8,6 +8,8 @@ import {
 } from '../../shared/ai/talk.ts';
 import type { RephraseRequest } from '../../shared/ai/types.ts';
 
+import { withPlainQuotes } from '../../shared/book/values.ts';
+
 /** What was sent along with a passage. */
 type Context = Partial<Pick<RephraseRequest, 'before' | 'after'>>;
 
@@ -36,7 +38,7 @@ const ABOUT_THE_TASK =
 
 const linesIn = (text: string): number => text.split('\n').filter((line) => line.trim()).length;
 
-const firstWords = (text: string) => text.trim().toLowerCase().replaceAll('’', "'").split(/\s+/).slice(0, 2).join(' ');
+const firstWords = (text: string) => withPlainQuotes(text).trim().toLowerCase().split(/\s+/).slice(0, 2).join(' ');
 
 /** What nobody says in a novel ends an introduction also when the passage goes on in its line. */
 const IN_LINE =

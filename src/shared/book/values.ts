@@ -103,6 +103,9 @@ export const withLineFeeds = (text: string): string => (text.includes('\r') ? te
 /** One form for names and titles, however their accents and apostrophes were typed. */
 export const withPlainApostrophes = (text: string): string => text.normalize('NFC').replace(/[’‘]/g, "'");
 
+/** A text with straight quotation marks and apostrophes. Each character stays in its place. */
+export const withPlainQuotes = (text: string): string => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"');
+
 /** One form for what is searched by hand. In Turkish, "İ" and "I" are "i" and "ı" as small letters. */
 export const searchKey = (text: string): string =>
   withPlainApostrophes(text)

@@ -1,5 +1,5 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
-import { withPlainQuotes } from '../editor/text/textMap.ts';
+import { withPlainQuotes } from '../../shared/book/values.ts';
 import { turnSigns } from '../editor/text/turnSigns.ts';
 import { compareTokens, tokensOfText, unchangedPlaces } from '../kit/changes.ts';
 

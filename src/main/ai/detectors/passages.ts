@@ -1,5 +1,5 @@
 import type { DetectorWindow } from '../../../shared/ai/types.ts';
-import { oneLine, stringOf } from '../../../shared/book/values.ts';
+import { oneLine, stringOf, withPlainQuotes } from '../../../shared/book/values.ts';
 import type { Json } from '../client/index.ts';
 
 /** Where a piece of text stands in the text that was sent. */
@@ -10,7 +10,7 @@ export interface Place {
 
 const PROBE_LENGTH = 40;
 
-const plain = (text: string) => oneLine(text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"'));
+const plain = (text: string) => oneLine(withPlainQuotes(text));
 
 /** Finds segments that a service gives by their text alone, each behind the one before it. Some are nowhere. */
 export function locateSegments(text: string, segments: readonly string[]): (Place | undefined)[] {

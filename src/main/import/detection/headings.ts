@@ -1,5 +1,6 @@
 import { countWords } from '../../../shared/book/markdown/index.ts';
 import { romanToNumber, toRoman, wordsToNumber } from '../../../shared/book/numerals.ts';
+import { withPlainApostrophes } from '../../../shared/book/values.ts';
 
 /** What the text of a heading says: a chapter's number and title, or a page before or after the chapters. */
 
@@ -21,7 +22,6 @@ const FRONT_KEYS: readonly string[] = [
   'maps',
   'praise for',
   "author's note",
-  'author’s note',
   'a note from the author',
   'note to the reader',
   'prelude',
@@ -46,7 +46,6 @@ const BACK_KEYS: readonly string[] = [
   'postscript',
   'excerpt',
   "author's note",
-  'author’s note',
   'a note from the author',
   'books by',
   'other books by',
@@ -118,7 +117,7 @@ export interface MatterKey {
 
 /** The page before or after the chapters that a heading names. */
 export function keyMatch(text: string): MatterKey | null {
-  const flat = text.trim().toLowerCase().replace(/[:.]$/, '').replace(/\s+/g, ' ');
+  const flat = withPlainApostrophes(text).trim().toLowerCase().replace(/[:.]$/, '').replace(/\s+/g, ' ');
   // A hyphen inside a word is part of it: "copyright-format" is no copyright.
   const base = flat.split(/[:–—]|(?<![\p{L}\p{N}])-|-(?![\p{L}\p{N}])/u)[0]!.trim();
   const fits = (key: string) =>

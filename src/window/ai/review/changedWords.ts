@@ -1,6 +1,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
+import { withPlainQuotes } from '../../../shared/book/values.ts';
 import type { Range } from '../../editor/marks/anchors.ts';
-import { docTextMap, withPlainQuotes } from '../../editor/text/textMap.ts';
+import { docTextMap } from '../../editor/text/textMap.ts';
 import { withOwnMarks } from '../ownMarks.ts';
 import { withinSentence, wordsOf } from './withinSentence.ts';
 

@@ -1,4 +1,4 @@
-import { withPlainQuotes } from '../../editor/text/textMap.ts';
+import { withPlainQuotes } from '../../../shared/book/values.ts';
 
 /** Each with the space behind it. */
 export const wordsOf = (text: string): string[] => text.split(/(?<=\s)(?=\S)/);

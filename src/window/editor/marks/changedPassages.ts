@@ -1,5 +1,6 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
-import { docTextMap, withPlainQuotes } from '../text/textMap.ts';
+import { withPlainQuotes } from '../../../shared/book/values.ts';
+import { docTextMap } from '../text/textMap.ts';
 import { findAnchors, type Range, type SoughtPassage } from './anchors.ts';
 
 /** Of a passage with the words around it, so much may have changed. */

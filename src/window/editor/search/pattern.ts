@@ -1,3 +1,5 @@
+import { withPlainQuotes } from '../../../shared/book/values.ts';
+
 /** What to look for, and how matches are replaced. It knows no document, so that a worker can run it. */
 
 export interface SearchOptions {
@@ -18,7 +20,7 @@ const typedWords = (query: string): string =>
 
 /** As typed, but with the signs of the words that go, where they are as many: for "don’t" comes "can’t". */
 export function withSignsOf(found: string, replacement: string): string {
-  const kinds = (text: string) => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"').replace(/[^'"]/g, '');
+  const kinds = (text: string) => withPlainQuotes(text).replace(/[^'"]/g, '');
   if (kinds(found) !== replacement.replace(/[^'"]/g, '')) return replacement;
   const signs = found.match(/['‘’"“”]/g) ?? [];
   let next = 0;

@@ -1,6 +1,7 @@
 import { Mark, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model';
 import { type EditorState, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { insertPoint, ReplaceStep, StepMap, Transform } from '@tiptap/pm/transform';
+import { withPlainQuotes } from '../../../shared/book/values.ts';
 import {
   type Change,
   type Comparison,
@@ -16,7 +17,7 @@ import {
 import type { Range } from '../marks/anchors.ts';
 import { changedRanges } from '../marks/changedRanges.ts';
 import { outerEdge } from './blankLines.ts';
-import { placedBlocks, withPlainQuotes } from './textMap.ts';
+import { placedBlocks } from './textMap.ts';
 
 /** Where the writer was last by themselves, and in which text. */
 export type Writer = Pick<EditorState, 'doc' | 'selection'>;

@@ -1,4 +1,5 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
+import { withPlainQuotes } from '../../../shared/book/values.ts';
 
 /** The plain text of one text block, with the way back into the document. */
 export interface TextblockMap {
@@ -179,9 +180,6 @@ export function quoteFinder(doc: PmNode): (quote: string, from?: number) => Quot
     return null;
   };
 }
-
-/** Each character stays in its place. */
-export const withPlainQuotes = (text: string): string => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"');
 
 /** A letter or digit, but for scripts that put no space between words. */
 const WORD_SIGN = String.raw`[[\p{L}\p{N}\p{M}]--[\p{scx=Hani}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]]`;
