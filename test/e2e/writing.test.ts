@@ -282,6 +282,21 @@ test('one undo takes back a sentence at most', async () => {
   }
 });
 
+test('undo after a slip over selected words leaves what was typed right before it', async () => {
+  for (const slip of [
+    ['Control+a', 'x', 'y'],
+    ['Control+a', 'Control+x'],
+    ['Shift+Home', 'Delete'],
+  ]) {
+    await keyboard.type('It rained on');
+    const before = await lines();
+    for (const key of slip) await keyboard.press(key);
+    await keyboard.press('Control+z');
+    assert.deepEqual(await lines(), before, slip.join());
+    await keyboard.press('End');
+  }
+});
+
 test('Backspace takes away the sign that came for the typed one, and gives back what was typed for a list', async () => {
   const cases = [
     ['So "', 'Backspace', 'So '],

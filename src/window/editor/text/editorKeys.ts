@@ -34,11 +34,17 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
     };
   },
 
-  /** One step to undo is a sentence at most, however fast the writer types. */
+  /**
+   * One step to undo is a sentence at most, however fast the writer types. What takes selected words away is a step of its
+   * own: after Ctrl+A by mistake, undo must not take along what was typed right before.
+   */
   dispatchTransaction({ transaction, next }) {
     const room = transaction.docChanged && roomMadeIn(transaction.before);
     if (room) next(transaction.setMeta('appendedTransaction', room));
-    else next(beginsSentence(transaction) ? closeHistory(transaction) : transaction);
+    else {
+      const changesSelected = transaction.docChanged && !this.editor.state.selection.empty;
+      next(changesSelected || beginsSentence(transaction) ? closeHistory(transaction) : transaction);
+    }
   },
 
   addProseMirrorPlugins() {
