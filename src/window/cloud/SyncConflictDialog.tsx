@@ -83,7 +83,11 @@ export function SyncConflictDialog({ onClose, unasked = false }: SyncConflictDia
       width={conflict ? 960 : 900}
       unasked={unasked}
       onClose={onClose}
-      footer={conflict && <Choices conflict={conflict} isBusy={isBusy} onChoose={resolve} onClose={onClose} />}
+      footer={
+        conflict && (
+          <Choices key={conflict.id} conflict={conflict} isBusy={isBusy} onChoose={resolve} onClose={onClose} />
+        )
+      }
     >
       {conflict ? (
         <Versions key={conflict.id} conflict={conflict} />
@@ -146,7 +150,7 @@ interface ChoicesProps {
   onClose: () => void;
 }
 
-/** A version that cannot be had cannot be kept. */
+/** A version that cannot be had cannot be kept. Each conflict has buttons of its own: a key held down presses one of them. */
 function Choices({ conflict: { local, remote }, isBusy, onChoose, onClose }: ChoicesProps) {
   const hasLocal = local.missing === undefined;
   const hasRemote = remote.missing === undefined;
