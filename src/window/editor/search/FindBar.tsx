@@ -18,8 +18,13 @@ function useSearch() {
   const { session, toolOf } = useChapter();
   const search = toolOf(searchTool);
   const find = useSyncExternalStore(session.find.subscribe, session.find.getView);
-  const view = useSyncExternalStore(search.subscribe, search.getView);
-  return { session, search, find, view };
+  return { session, search, find };
+}
+
+/** With the chapter's matches, which a key may change: whoever draws much does without. */
+function useMatches() {
+  const { search, ...others } = useSearch();
+  return { ...others, search, view: useSyncExternalStore(search.subscribe, search.getView) };
 }
 
 /** The button in the toolbar. */
@@ -70,7 +75,7 @@ const OPTIONS = [
 ] as const;
 
 function FindRow({ replacement }: { replacement: RefObject<HTMLInputElement | null> }) {
-  const { session, search, find, view } = useSearch();
+  const { session, search, find, view } = useMatches();
   const { set } = session.find;
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => input.current?.select(), [find.focusTick]);
@@ -183,7 +188,7 @@ function counterText(find: FindState, { count, index }: { count: number; index: 
 }
 
 function ReplaceRow({ input }: { input: RefObject<HTMLInputElement | null> }) {
-  const { session, search, find, view } = useSearch();
+  const { session, search, find, view } = useMatches();
   const dialogs = useDialogs();
   const toast = useToast();
   const stale = isStale(find);

@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core';
 import { type EditorState, TextSelection } from '@tiptap/pm/state';
 import { messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
+import { whenIdle } from '../../kit/whenIdle.ts';
 import type { ToolChapter, WorkingTool } from '../chapterTools.ts';
 import { noticeCursor } from '../text/noticeCursor.ts';
 import { blockTextOf, placedBlocks } from '../text/textMap.ts';
@@ -68,7 +69,7 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
   readonly #follow = (): void => {
     const { count, index, open } = searchKey.getState(this.#editor.state)!;
     if (count !== this.getView().count || index !== this.getView().index) this.show({ count, index });
-    if (!open.length) this.#recount();
+    if (!open.length) this.#recountSoon();
     else if (!this.#isScanning) void this.#scan();
   };
 
@@ -285,6 +286,9 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
     else this.#tell(done, 'success');
   }
 
+  /** To draw the list of a long book would be felt with each key that makes a match. */
+  readonly #recountSoon = whenIdle(() => this.#hasLeft || this.#recount());
+
   /** Brings the list of the whole book up to date with this chapter, whatever changed it. */
   #recount(): void {
     const { book, searched } = this.#find.getView();
@@ -311,6 +315,7 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
   }
 
   close(): void {
+    this.#recount();
     this.#hasLeft = true;
     this.#editor.off('transaction', this.#follow);
   }
