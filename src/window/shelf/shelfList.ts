@@ -40,8 +40,9 @@ export function standingBooks(list: BookList, tab: ShelfTab, filter = ''): Shelf
  * other book.
  */
 export function folderNames(books: readonly ShelfBook[]): (book: ShelfBook) => string | undefined {
-  const byTitle = Map.groupBy(books, ({ title }) => plain(title.trim()));
-  return ({ title, folder }) => (byTitle.get(plain(title.trim()))!.length > 1 ? folder : undefined);
+  const keyOf = ({ title }: ShelfBook) => searchKey(title.trim());
+  const byTitle = Map.groupBy(books, keyOf);
+  return (book) => (byTitle.get(keyOf(book))!.length > 1 ? book.folder : undefined);
 }
 
 /** What a book is called where its folder does not stand beside its title. */
@@ -53,9 +54,6 @@ export function passesFilter(book: ShelfBook, filter: string): boolean {
   const author = book.broken ? '' : book.author;
   return searchKey(`${book.title} ${author ?? ''}`).includes(searchKey(filter));
 }
-
-/** Some systems store an accent as a character of its own, behind its letter. */
-const plain = (text: string) => text.normalize('NFC').toLowerCase();
 
 const pinnedAt = (book: ShelfBook) => (book.broken ? '' : book.pinned);
 

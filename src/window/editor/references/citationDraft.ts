@@ -2,7 +2,7 @@ import { composeSuffix, escapeCiteText, parseLocator, unescapeCiteText } from '.
 import { canon, same } from '../../../shared/book/json.ts';
 import { makeSourceKey } from '../../../shared/book/references/sources.ts';
 import type { CitationItem, LocatorParts, Source } from '../../../shared/book/types.ts';
-import { nameKey } from '../../../shared/characters/entry.ts';
+import { searchKey } from '../../../shared/book/values.ts';
 import type { OtherSources } from '../../../shared/references/types.ts';
 import type { DialogService } from '../../kit/dialogService.ts';
 import { Viewed } from '../../kit/viewed.ts';
@@ -173,8 +173,8 @@ export class CitationDraft extends Viewed<DraftView> {
   /** The sources that the picker offers. */
   found(): { own: Source[]; others: { source: Source; title: string }[] } {
     const { sources, others = [], query } = this.getView();
-    const wanted = nameKey(query);
-    const matches = (source: Source) => nameKey(`${sourceLine(source)} ${source.id}`).includes(wanted);
+    const wanted = searchKey(query.trim());
+    const matches = (source: Source) => searchKey(`${sourceLine(source)} ${source.id}`).includes(wanted);
     const known = new Set(sources.map(sourceIdentity));
     return {
       own: sources.filter((source) => !isTemporary(source) && matches(source)).sort(byUse),
