@@ -44,8 +44,8 @@ interface MenuProps {
 /** An open menu in a layer of its own. `DropdownMenu` is the one with a button. */
 export function Menu({ items, anchor, align = 'left', label, focusFirst, returnFocus, onClose }: MenuProps) {
   const element = useRef<HTMLDivElement>(null);
-  const [asOpened] = useState(() => (typeof items === 'function' ? items() : undefined));
-  const entries = typeof items === 'function' ? asOpened! : items;
+  const [asOpened] = useState(items);
+  const entries = typeof items === 'function' ? asOpened : items;
   const [text] = useState(() => (isWriting(document.activeElement) ? document.activeElement : undefined));
 
   const close = () => {

@@ -106,10 +106,11 @@ export class BookComments extends Viewed<{
   /** Saves what is not saved, or keeps it elsewhere; answers what is not where it belongs. */
   async flush(): Promise<Unsaved[]> {
     const unsaved = () => [...this.#chapters.values()].filter((comments) => comments.isUnsaved());
+    const flushEach = async (chapters: readonly ChapterComments[]) =>
+      (await Promise.all(chapters.map((comments) => comments.flush()))).flat();
     const first = unsaved();
-    const left = await Promise.all(first.map((comments) => comments.flush()));
+    const left = await flushEach(first);
     // Those that went into another chapter have left theirs only now.
-    const then = await Promise.all(unsaved().map((comments) => !first.includes(comments) && comments.flush()));
-    return [...left, ...then].flatMap((unsaved) => unsaved || []);
+    return [...left, ...(await flushEach(unsaved().filter((comments) => !first.includes(comments))))];
   }
 }
