@@ -16,6 +16,7 @@ const between = (filling: string) => `a${filling.repeat(SIZE / filling.length)}b
 
 const unchanged: [what: string, read: (text: string) => string, text: string][] = [
   ['a rewritten passage with a long blank', (text) => cleanOutput(text, ''), between(' ')],
+  ['a rewritten passage of many paragraphs', (text) => cleanOutput(text, ''), between('b\n\n')],
   ['dots in braces', withoutForeignMarks, `(please print){${'.'.repeat(SIZE)}`],
   ['opening brackets', withoutForeignMarks, between('[')],
   ['a heading with a long blank', withoutForeignMarks, `# ${between(' ')}`],

@@ -111,13 +111,17 @@ const SHORTEST_REPEATED = 20;
 
 /** Small models repeat the paragraphs around the passage, too. In its place, these would stand twice in the text. */
 function withoutContext(suggestion: string, original: string, { before = '', after = '' }: Context): string {
-  const paragraphs = suggestion.split(/\n{2,}/);
+  const paragraphsOf = (text: string) => text.split(/\n{2,}/);
+  const paragraphs = paragraphsOf(suggestion);
+  // No more than were sent can be repeated.
+  const lastBefore = paragraphsOf(before.trim()).length - 1;
+  const firstBehind = paragraphs.length - paragraphsOf(after.trim()).length;
   const isRepeated = (text: string) => text.length >= SHORTEST_REPEATED && !original.includes(text);
   const textOf = (from: number, to?: number) => paragraphs.slice(from, to).join('\n\n');
   const isBefore = (text: string) => isRepeated(text) && before.trim().endsWith(text);
   const isBehind = (text: string) => isRepeated(text) && after.trim().startsWith(text);
-  const start = paragraphs.findLastIndex((_, at) => isBefore(textOf(0, at + 1))) + 1;
-  const end = paragraphs.findIndex((_, at) => at > start && isBehind(textOf(at)));
+  const start = paragraphs.findLastIndex((_, at) => at <= lastBefore && isBefore(textOf(0, at + 1))) + 1;
+  const end = paragraphs.findIndex((_, at) => at > start && at >= firstBehind && isBehind(textOf(at)));
   return (start || end > 0) && start < paragraphs.length ? textOf(start, end < 0 ? undefined : end) : suggestion;
 }
 
