@@ -194,7 +194,8 @@ async function settle(engine: Engine, id: string, choice: Choice): Promise<strin
   }
   if (!current || hashOf(current) !== (engine.shownTexts.get(id) ?? hashOf(current)))
     throw new SyncError('CHANGED', 'This text has changed on this computer meanwhile, so nothing was done yet.');
-  if (choice === 'local') await keepRemote(engine, conflict, place);
+  await engine.deps.library.ownTexts.keepAll(); // a later copy would pass for the last text here
+  if (choice === 'local') await keepRemote(engine, conflict, place, current);
   if (choice === 'remote') await takeRemote(engine, conflict, place);
   if (choice === 'both') await keepBoth(engine, conflict, place);
 
@@ -211,18 +212,28 @@ async function settle(engine: Engine, id: string, choice: Choice): Promise<strin
   return planOf(conflict);
 }
 
-/** Keeps the other version on this disk: once this one has taken its place, nobody else may have it any more. */
-async function keepRemote(engine: Engine, conflict: SyncConflict, { dir, decode }: Place): Promise<void> {
+/**
+ * Keeps the other version on this disk: once this one has taken its place, nobody else may have it any more. The `current`
+ * text has the last copy all the same, or it would pass for another program's.
+ */
+async function keepRemote(
+  engine: Engine,
+  conflict: SyncConflict,
+  { dir, decode }: Place,
+  current: Buffer,
+): Promise<void> {
   const bytes = await remoteText(engine, conflict).catch((error) => {
     if (error.code === 'MISSING_FILE' || error.code === 'BAD_FILE') return Buffer.alloc(0); // the cloud has lost it
     throw error;
   });
   const { text } = decodeText(bytes, decode);
-  if (!(await keepVersion(...copyPlace(dir, conflict.rel), text, SAVED)) && normalizeMd(text))
+  const at = copyPlace(dir, conflict.rel);
+  if (!(await keepVersion(...at, text, SAVED)) && normalizeMd(text))
     throw new SyncError(
       'IO',
       `A copy of ${conflict.device}’s version could not be kept in the .versions folder, so nothing was done yet.`,
     );
+  await keepVersion(...at, decodeText(current, decode).text, SAVED, '');
 }
 
 async function takeRemote(engine: Engine, conflict: SyncConflict, { dir }: Place): Promise<void> {

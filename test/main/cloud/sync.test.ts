@@ -130,6 +130,24 @@ test('a choice between two texts holds for those that the writer was shown', asy
   assert.deepEqual(texts.map(([, text]) => text).sort(), ['The rain of the desk.\n', 'The shore.\n']);
 });
 
+test('what the writer chose between two texts is never told as another program’s work', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const save = async ({ library }: Computer, words: string) => {
+    const { md } = await library.readChapter('b000000001', 'one');
+    await library.writeChapter('b000000001', 'one', `${md}\n${words}\n`, { base: md });
+  };
+  for (const choice of ['local', 'remote'] as const) {
+    await save(desk, `Gulls cried above the harbour, and the lamps went out: ${choice}.`);
+    await save(lap, `Nobody had told the children of a boat that never came home: ${choice}.`);
+    await settle(desk, lap);
+    const [asking, other] = lap.cloud.status().conflicts ? [lap, desk] : [desk, lap];
+    const [conflict] = await asking.cloud.conflicts();
+    await asking.cloud.resolve(conflict!.id, choice);
+    await settle(asking, other);
+    for (const { library } of [desk, lap]) assert.deepEqual(await library.overwrittenTexts('b000000001', true), []);
+  }
+});
+
 test('a chapter that gets a new title here and new text there stays one chapter', async (t) => {
   const { desk, lap } = await twoComputers(t);
   const retitle = ({ library }: Computer, id: string) =>

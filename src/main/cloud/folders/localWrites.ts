@@ -50,6 +50,7 @@ export async function applyLocally(
   changes: LocalChanges,
 ): Promise<Applied | null> {
   const done: Applied = { changed: [], skipped: new Set() };
+  await engine.deps.library.ownTexts.keepAll(); // a later copy would pass for the last text here
   try {
     return await apply(engine, target, scan, changes, done);
   } finally {
