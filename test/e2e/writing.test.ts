@@ -282,19 +282,25 @@ test('one undo takes back a sentence at most', async () => {
   }
 });
 
-test('undo after a slip over selected words leaves what was typed right before it', async () => {
-  for (const slip of [
+test('undo after a slip leaves what was typed right before it', async () => {
+  const slips = [
     ['Control+a', 'x', 'y'],
     ['Control+a', 'Control+x'],
     ['Shift+Home', 'Delete'],
-  ]) {
-    await keyboard.type('It rained on');
+    ['Control+Backspace'],
+    ['Control+Backspace', 'Control+Backspace', 'Control+Backspace'],
+  ];
+  for (const slip of slips) {
+    await keyboard.type('It rained on us');
     const before = await lines();
     for (const key of slip) await keyboard.press(key);
     await keyboard.press('Control+z');
     assert.deepEqual(await lines(), before, slip.join());
     await keyboard.press('End');
   }
+  for (let letter = 0; letter < 12; letter++) await keyboard.press('Backspace');
+  await keyboard.press('Control+z');
+  assert.match((await lastLine())!, /It rained o$/);
 });
 
 test('Backspace takes away the sign that came for the typed one, and gives back what was typed for a list', async () => {

@@ -34,17 +34,23 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
     };
   },
 
+  /** How much of the text the last keys have taken away, one after the other. */
+  addStorage: () => ({ taken: 0 }),
+
   /**
-   * One step to undo is a sentence at most, however fast the writer types. What takes selected words away is a step of its
-   * own: after Ctrl+A by mistake, undo must not take along what was typed right before.
+   * One step to undo is a sentence at most, however fast the writer types. What takes more away than a slip of the keys, or
+   * what was selected, is a step of its own: to undo it must not take along what was typed right before.
    */
   dispatchTransaction({ transaction, next }) {
     const room = transaction.docChanged && roomMadeIn(transaction.before);
-    if (room) next(transaction.setMeta('appendedTransaction', room));
-    else {
-      const changesSelected = transaction.docChanged && !this.editor.state.selection.empty;
-      next(changesSelected || beginsSentence(transaction) ? closeHistory(transaction) : transaction);
-    }
+    if (room) return next(transaction.setMeta('appendedTransaction', room));
+    const before = this.storage.taken;
+    const now = takenBy(transaction);
+    if (transaction.docChanged) this.storage.taken = now && before + now;
+    const takesMuch = before <= SLIP && before + now > SLIP;
+    const changesSelected = transaction.docChanged && !this.editor.state.selection.empty;
+    const isOwnStep = takesMuch || changesSelected || beginsSentence(transaction);
+    next(isOwnStep ? closeHistory(transaction) : transaction);
   },
 
   addProseMirrorPlugins() {
@@ -95,6 +101,16 @@ function stopBeside(text: HTMLElement, isBackwards: boolean): HTMLElement | unde
 
 /** Longer than any row of signs between two sentences. */
 const LOOK_BACK = 8;
+
+/** So many letters are taken back to type them right. */
+const SLIP = 4;
+
+/** How much of the text a change takes away, if it does nothing else. A word that goes in one piece is no slip. */
+function takenBy({ steps: [step, more] }: Transaction): number {
+  if (!(step instanceof ReplaceStep) || more || step.slice.size) return 0;
+  const size = step.to - step.from;
+  return size > 1 ? SLIP + size : size;
+}
 
 /** Whether the change is the first letter of a sentence or a paragraph that is being typed. */
 function beginsSentence({ steps: [step, more], docs: [before] }: Transaction): boolean {
