@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { cleanOutput } from '../src/main/ai/cleanOutput.ts';
 import { parseEditorJson } from '../src/main/ai/editor/reply.ts';
+import { extractMeta } from '../src/main/import/detection/index.ts';
 import { readStyleSheet } from '../src/main/import/readers/epub/looks.ts';
 import { withoutForeignMarks } from '../src/main/import/readers/foreignMarkdown.ts';
 import { parseDayLine } from '../src/shared/book/dateLines.ts';
@@ -26,6 +27,12 @@ for (const [what, read, text] of unchanged)
   test(`${what}: read to its end, and left as it is`, () => assert.ok(read(text) === text));
 
 test('an answer with a long blank is no review', () => assert.equal(parseEditorJson(between(' ')), null));
+
+test('a manuscript of empty lines names no publisher', () => {
+  const meta = {};
+  extractMeta(between('\n'), meta);
+  assert.deepEqual(meta, {});
+});
 
 test('thousands of spans, one in the other', () => {
   const depth = SIZE / 10;

@@ -10,7 +10,7 @@ const PATTERNS: Record<Detail, RegExp> = {
   pcn: /Publisher Control Number[:\s]*([0-9]{2}[A-L][0-9]{2}[A-Z](?:\.\d+)?)/i,
   edition: /^[^\S\n]*((?:First|Second|Third|Fourth|Fifth|\d+(?:st|nd|rd|th))\s+(?:Edition|Printing)[^\n]*)/im,
   // Inside a sentence, a preface may tell who published the first edition.
-  publisher: /(?:^|[.!?]["”’)]?)\s*Published by\s+([^\n.]+)/im,
+  publisher: /(?:^|[.!?]["”’)]?)[^\S\n]*Published by\s+([^\n.]+)/im,
 };
 
 /** Takes the publishing details that are still missing in `meta` from a text. */
