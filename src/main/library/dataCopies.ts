@@ -8,9 +8,12 @@ import { decodeText, STAMP } from '../textFile/index.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { dayOf } from './chapters/copyNames.ts';
 import { lostWords } from './chapters/lostWords.ts';
+import { FEW_WORDS } from './chapters/versions.ts';
+import type { Library } from './index.ts';
+import { lossIn, recordIn } from './losses.ts';
+import { SIDE_FILES } from './paths.ts';
 import {
   addCopy,
-  FEW_WORDS,
   OVERWRITTEN,
   olderThan,
   relabel,
@@ -19,10 +22,7 @@ import {
   VERSIONS,
   versionStamp,
   WRITER_COPY_DAYS,
-} from './chapters/versions.ts';
-import type { Library } from './index.ts';
-import { lossIn, recordIn } from './losses.ts';
-import { SIDE_FILES } from './paths.ts';
+} from './versionsFolder.ts';
 
 /**
  * Copies of a book's data files. The writer's last version of each is in `.versions/` as soon as they have saved it: other

@@ -6,7 +6,8 @@ import type { Bookshelf } from '../bookshelf.ts';
 import type { Library } from '../index.ts';
 import { addToBook } from '../locate.ts';
 import { readLastManifest } from '../record/manifest.ts';
-import { keepVersion, SAVED } from './versions.ts';
+import { SAVED } from '../versionsFolder.ts';
+import { keepVersion } from './versions.ts';
 
 /** Where a chapter's text belongs, whatever its file is called. */
 export const ownPlace = (id: string, chapterId: string): string => `${id}/${chapterId}`;

@@ -9,11 +9,12 @@ import type { Library } from '../index.ts';
 import { type BookRecord, readBook } from '../locate.ts';
 import { chapterFile } from '../paths.ts';
 import { decodeOptions, readLastManifest } from '../record/manifest.ts';
+import { OVERWRITTEN, relabel, SAVED } from '../versionsFolder.ts';
 import { loadAllChapters, readChapterFile } from './chapterText.ts';
 import { ownPlace } from './chapterVersion.ts';
 import { correctedIn, lostParagraphs, newIn } from './lostWords.ts';
 import { type SavedText, savedTexts } from './savedTexts.ts';
-import { keepVersion, OVERWRITTEN, relabel, SAVED } from './versions.ts';
+import { keepVersion } from './versions.ts';
 
 /** Chapters that are compared at once. */
 const READ_AT_ONCE = 8;

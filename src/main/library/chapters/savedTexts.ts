@@ -3,8 +3,8 @@ import type { ChapterEntry, Manifest } from '../../../shared/book/types.ts';
 import { shortName } from '../../fittingName.ts';
 import { ORIGINAL_RE } from '../../textFile/index.ts';
 import { isMadeFor } from '../names.ts';
+import { bytesOf, namesOf, olderThan, WRITER_COPY_DAYS } from '../versionsFolder.ts';
 import { copiesByStem, isReplaced, isSaved, oldestFirst, stemOf } from './copyNames.ts';
-import { bytesOf, namesOf, olderThan, WRITER_COPY_DAYS } from './versions.ts';
 
 /** What the writer had saved last in a chapter. */
 export interface SavedText {

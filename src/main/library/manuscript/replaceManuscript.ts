@@ -10,7 +10,6 @@ import { LibraryError } from '../../libraryError.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { noteManuscript } from '../chapters/chapterVersion.ts';
 import { fillStructure } from '../chapters/newChapters.ts';
-import { VERSIONS, versionStamp } from '../chapters/versions.ts';
 import { countChapters } from '../chapters/wordCounts.ts';
 import { _tellCast, freeFolderForTitle } from '../lifecycle.ts';
 import { _readBook } from '../locate.ts';
@@ -23,6 +22,7 @@ import { writeManifest } from '../record/manifest.ts';
 import { restartStats } from '../stats.ts';
 import { undisturbed, writeFileTracked } from '../trackedWrites.ts';
 import { discard } from '../trash.ts';
+import { VERSIONS, versionStamp } from '../versionsFolder.ts';
 import { type ArchiveCopy, copyToArchive, dropArchiveCopy } from './archiveCopy.ts';
 import { ARRIVING, REPLACED } from './cutOffReplacement.ts';
 
