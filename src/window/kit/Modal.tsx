@@ -21,8 +21,8 @@ export interface ModalProps {
   title?: ReactNode;
   /** Its name where it has no title. */
   'aria-label'?: string;
-  /** The id of what is heard with its name: a question says what it is about. */
-  'aria-describedby'?: string;
+  /** What it is about: the first thing in it, heard with its name. */
+  message?: ReactNode;
   /** Called to close the window. Without it the window cannot be closed from inside. */
   onClose?: (() => void) | undefined;
   children?: ReactNode;
@@ -57,7 +57,7 @@ function holdKeys(): () => void {
 export function Modal({
   title,
   'aria-label': label,
-  'aria-describedby': about,
+  message,
   onClose,
   children,
   footer,
@@ -70,6 +70,7 @@ export function Modal({
 }: ModalProps) {
   const dialogs = useContext(DialogContext);
   const heading = useId();
+  const about = useId();
   const element = useRef<HTMLDivElement>(null);
   const touched = useRef(false);
   const asking = useRef(false);
@@ -145,7 +146,7 @@ export function Modal({
         role="dialog"
         aria-modal="true"
         aria-label={label}
-        aria-describedby={about}
+        aria-describedby={message ? about : undefined}
         aria-labelledby={title ? heading : undefined}
         tabIndex={-1}
       >
@@ -159,7 +160,14 @@ export function Modal({
             )}
           </div>
         )}
-        <div className={hasPanes ? 'body panes' : 'body'}>{children}</div>
+        <div className={hasPanes ? 'body panes' : 'body'}>
+          {message && (
+            <p id={about} className="message">
+              {message}
+            </p>
+          )}
+          {children}
+        </div>
         {footer && <div className="foot">{footer}</div>}
       </div>
     </div>,

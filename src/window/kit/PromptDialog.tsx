@@ -41,9 +41,9 @@ export function PromptDialog({
   return (
     <Modal
       title={title}
+      message={message && <span className="muted">{message}</span>}
       width={460}
       dirty={false}
-      aria-describedby={`${form}-about`}
       onClose={cancel}
       footer={
         <FormButtons form={form} busy={busy} onCancel={cancel}>
@@ -51,11 +51,6 @@ export function PromptDialog({
         </FormButtons>
       }
     >
-      {message && (
-        <p id={`${form}-about`} className="message muted">
-          {message}
-        </p>
-      )}
       <form
         id={form}
         onSubmit={(event) => {
