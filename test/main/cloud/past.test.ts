@@ -10,6 +10,7 @@ import { http } from '../../../src/main/cloud/http.ts';
 import { settingsPath } from '../../../src/main/settings/paths.ts';
 import { allChapters } from '../../../src/shared/book/structure/index.ts';
 import { startGoogle } from '../../cloud/google.ts';
+import type { Files } from '../library/shelf.ts';
 import { type Computer, computer, ONE, PASSWORD, settle, TIDE, together, using } from './computers.ts';
 
 // Disks are restored from backups, computers are set up as copies of others, and books come back from the recycle bin.
@@ -25,8 +26,8 @@ const listed = (...ids: string[]) => ({
 });
 const TWO_CHAPTERS = { 'Tide/book.json': listed('one', 'two'), [ONE]: 'The sea.\n', [TWO]: 'The shore.\n' };
 
-async function twoComputers(t: TestContext) {
-  const desk = await computer(t, 'desk', using(google), TWO_CHAPTERS);
+async function twoComputers(t: TestContext, files: Files = TWO_CHAPTERS) {
+  const desk = await computer(t, 'desk', using(google), files);
   const lap = await computer(t, 'lap', using(google));
   await together(desk, lap);
   await settle(desk, lap);
@@ -138,6 +139,39 @@ test('a bookshelf restored with new times, as it was before sync was off and on,
   assert.deepEqual(await asked(desk, lap), [['The sea.\n', 'The wide sea.\n']]);
 });
 
+for (const [size, files] of Object.entries({ 'two chapters': TWO_CHAPTERS, 'one chapter': TIDE }))
+  test(`a book of ${size} restored with new times, as it was between two syncs, writes over no newer text`, async (t) => {
+    const { desk, lap } = await twoComputers(t, files);
+    await desk.put({ [ONE]: 'A sea.\n' });
+    const restore = await backUp(desk, 'books', { hasTimes: false });
+    await desk.put({ [ONE]: 'A wide sea.\n' });
+    await settle(desk, lap);
+    await restore(desk);
+    await settle(desk, lap);
+    assert.equal((await lap.shelf())[ONE], 'A wide sea.\n');
+    assert.deepEqual(await asked(desk, lap), [['A sea.\n', 'A wide sea.\n']]);
+  });
+
+test('texts that got new times, and are as they were, make no question of what is written next', async (t) => {
+  const { desk, lap } = await twoComputers(t);
+  const restore = await backUp(desk, 'books', { hasTimes: false });
+  await restore(desk);
+  await desk.put({ [ONE]: 'A sea.\n' });
+  await settle(desk, lap);
+  assert.deepEqual([await asked(desk, lap), (await lap.shelf())[ONE]], [[], 'A sea.\n']);
+
+  // They have come from another computer, and what was written here did not get through.
+  await lap.put({ [ONE]: 'The sea.\n', 'Tide/book.json': { ...listed('one', 'two'), author: 'Ann' } });
+  await lap.cloud.sync();
+  await desk.put({ [TWO]: 'A shore.\n' });
+  await google.fail({ how: 'forbidden', on: 'update' });
+  await desk.cloud.sync();
+  assert.equal((await desk.shelf())[ONE], 'The sea.\n');
+  await google.mend();
+  await settle(desk, lap);
+  assert.deepEqual([await asked(desk, lap), (await lap.shelf())[TWO]], [[], 'A shore.\n']);
+});
+
 test('a bookshelf restored with new times, as it was before a book was deleted and came back, takes no text away', async (t) => {
   const { desk, lap } = await twoComputers(t);
   const text = { kind: 'chapter', anchorId: 'two', where: 'after', title: 'Three', md: 'The sky.\n' } as const;
@@ -145,6 +179,7 @@ test('a bookshelf restored with new times, as it was before a book was deleted a
   await lap.library.structureOp(BOOK, { type: 'update', id: 'one', title: 'Sea' });
   await lap.cloud.sync();
   const restore = await backUp(lap, 'books', { hasTimes: false });
+  await desk.put({ [ONE]: 'The wide sea.\n', [TWO]: 'The wide shore.\n' });
   await desk.cloud.sync();
   await lap.library.deleteBook(BOOK);
   await lap.cloud.noteDeleted(BOOK);

@@ -76,7 +76,7 @@ const listOfDeleted = ({ owner }: Pick<Absent, 'owner'>) => (owner === 'bookId' 
 export const isDeletedHere = ({ state }: Engine, absent: Pick<Absent, 'owner' | 'key'>): boolean =>
   state[listOfDeleted(absent)].includes(absent.key);
 
-/** Nothing is known any more of a folder that both sides have given up. */
+/** Of a folder that both sides have given up nothing is known any more but its earlier texts: it may come back. */
 function forget({ state }: Engine, { owner, key, known }: Pick<Absent, 'owner' | 'key' | 'known'>): void {
   known.delete(key);
   const list = listOfDeleted({ owner });

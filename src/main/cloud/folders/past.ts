@@ -18,7 +18,7 @@ const shortOf = (hash: string): string => hash.slice(0, 12);
 const textsIn = (hashes: Hashes) => Object.entries(hashes).filter(([rel]) => isText(rel));
 
 /** Notes that a folder had these texts. */
-export function noteSeen({ seen }: SyncState, key: string, now: Hashes, ...before: Hashes[]): void {
+function noteSeen({ seen }: SyncState, key: string, now: Hashes, ...before: Hashes[]): void {
   const last = new Set(textsIn(now).map(([, hash]) => shortOf(hash)));
   const texts = before.flatMap(textsIn).map(([, hash]) => shortOf(hash));
   const earlier = [...new Set([...(seen.get(key) ?? []), ...texts])].filter((hash) => !last.has(hash));
@@ -72,8 +72,8 @@ export const leadIn = async (target: SyncTarget): Promise<Json | undefined> =>
 
 /**
  * A text that is older than the one that was here at the last sync is no edit. Some programs give all that they restore a
- * new time, also what has not changed; then a text tells that was here before that sync, or the lead, which says itself when
- * it was changed.
+ * new time. Then what is as it was tells, since who writes leaves that alone; or a text that was here before that sync; or
+ * the lead, which says itself when it was changed.
  */
 async function isRestored(
   engine: Engine,
@@ -89,6 +89,10 @@ async function isRestored(
   if (changed.some(([rel, { t }]) => isOlder(t, times[rel]))) return true;
   const isNew = ([rel, time]: [string, number]) => !files.has(rel) || Math.abs(files.get(rel)!.t - time) > 1;
   if (!changed.length || !Object.entries(times).every(isNew)) return false;
+  const last = Math.max(...Object.values(times));
+  const counts = (rel: string) => (isMarkdown(rel) || rel === target.lead) && Object.hasOwn(times, rel);
+  const asBefore = [...files].filter(([rel, { h }]) => counts(rel) && base[rel] === h);
+  if (asBefore.length && asBefore.every(([, { t }]) => t > last)) return true;
   const seen = new Set(engine.state.seen.get(target.key));
   const isEarlier = ([, { h }]: (typeof changed)[number]) => seen.has(shortOf(h));
   // Who takes back what they wrote makes an earlier text of it, too; but no earlier record of the book.
@@ -108,13 +112,21 @@ async function isRestored(
  */
 export async function hasChanged(engine: Engine, target: SyncTarget): Promise<boolean> {
   const { known, key } = target;
-  const before = known.get(key);
+  let before = known.get(key);
   if (!before) return true;
   const scan = await scanFolder(engine.scanner, target);
   if (!scan) return false;
   if (!engine.changedAtStart.has(key)) {
-    const changed = Object.keys(before.base).filter((rel) => scan.files.get(rel)?.h !== before.base[rel]);
+    const { base, times } = before;
+    const changed = Object.keys(base).filter((rel) => scan.files.get(rel)?.h !== base[rel]);
     engine.changedAtStart.set(key, new Set(changed));
+    // All may have been written anew as it was. What changes from now on is the writer's work.
+    const now = Object.fromEntries(Object.keys(times ?? {}).map((rel) => [rel, scan.files.get(rel)?.t ?? 0]));
+    if (!changed.length && !same(now, times ?? {}) && known.get(key) === before) {
+      before = { ...before, times: now };
+      known.set(key, before);
+      await engine.save();
+    }
   }
   const base = await commonStill(engine, target, before.base, scan.files);
   if (known.get(key) !== before) return known.has(key); // a sync has changed the folder since it was listed

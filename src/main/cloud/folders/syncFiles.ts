@@ -15,7 +15,7 @@ import { fetchFiles, type Incoming } from './incoming.ts';
 import { lastWriteOf, undoOf } from './lineage.ts';
 import { type Applied, applyLocally } from './localWrites.ts';
 import { timeOf } from './mergeFile.ts';
-import { leadIn, notePast, noteSeen } from './past.ts';
+import { leadIn, notePast } from './past.ts';
 import { type FolderNow, folderState, payloadOf } from './payload.ts';
 import { cannotRead, nameInLog, pathIn, type SyncTarget } from './target.ts';
 
@@ -127,13 +127,14 @@ async function noteArrived(
     const bytes = file?.theirs ?? (await file?.bytes());
     if (bytes && sha256(bytes) === hash) await saveBase(stateDir, key, rel, bytes);
   }
+  const times = await notePast(state, target, Object.fromEntries(common), files, replacedBy(incoming, files));
   const before = known.get(key);
-  noteSeen(state, key, Object.fromEntries(common), replacedBy(incoming, files));
   const texts = common.filter(([rel]) => isMarkdown(rel) && incoming.has(rel) && isTaken(rel));
   known.set(key, {
     ...before,
     base: Object.fromEntries(common),
     arrived: { ...before?.arrived, ...Object.fromEntries(texts) },
+    times,
     folder: basename(dir),
     recordId: record.id,
     recordVersion: record.version,
