@@ -151,7 +151,7 @@ function positionOf(segments: readonly Segment[], index: number): number {
 }
 
 /** Where a quote stands, and where else it may be meant. */
-export interface QuotePlace {
+interface QuotePlace {
   from: number;
   to: number;
   others: readonly { from: number; to: number }[];
