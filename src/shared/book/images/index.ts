@@ -1,6 +1,7 @@
 /** A chapter's pictures: their record and their line in the text, their size on the page, and what their files say. */
 export { captionFace } from '../captions.ts';
 export {
+  type FigureInput,
   figureAttributes,
   figureDefaults,
   figureToMd,

@@ -1,6 +1,12 @@
 import { mergeAttributes, Node, type NodeViewRenderer } from '@tiptap/core';
-import { figureAttributes, figureDefaults, normalizeFigure } from '../../../shared/book/images/index.ts';
+import {
+  type FigureInput,
+  figureAttributes,
+  figureDefaults,
+  normalizeFigure,
+} from '../../../shared/book/images/index.ts';
 import type { Figure } from '../../../shared/book/types.ts';
+import { goOnBehind } from '../text/goOnBehind.ts';
 
 /** What a picture in the text needs to know of its book. */
 export interface FigureContext {
@@ -13,6 +19,15 @@ export interface FigureOptions {
   getContext: () => Partial<FigureContext>;
   /** How the live editor shows a picture; without it there is only its HTML form. */
   view: NodeViewRenderer | null;
+}
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    figure: {
+      /** Puts a picture in the place of the selection. */
+      insertFigure: (figure: FigureInput) => ReturnType;
+    };
+  }
 }
 
 /** Blocks that chapter text knows only between its other blocks: inside a quote or a list they would not read back. */
@@ -44,6 +59,20 @@ export const figure = Node.create<FigureOptions>({
 
   addNodeView() {
     return this.options.view;
+  },
+
+  addCommands() {
+    return {
+      insertFigure:
+        (attributes) =>
+        ({ tr, dispatch }) => {
+          if (!dispatch) return true;
+          const { figure } = tr.doc.type.schema.nodes;
+          goOnBehind(tr.replaceSelectionWith(figure!.create(normalizeFigure(attributes)), false));
+          tr.scrollIntoView();
+          return true;
+        },
+    };
   },
 });
 
