@@ -43,7 +43,7 @@ test('a killed browser is started again under the running program, on the chapte
 });
 
 test('a place that is gone meanwhile leads to the bookshelf', async () => {
-  await rm(join(program.bookshelf, 'Tide'), { recursive: true });
+  await rm(join(program.bookshelf, 'Tide'), { recursive: true, maxRetries: 10 }); // a copy may just be written there
   await killBrowser();
   await shelf();
 });

@@ -89,11 +89,16 @@ test('a run that fails, is stopped or brings nothing leaves the index as it was'
   assert.equal(services.requests.length, 1);
   assert.equal(readFileSync(file, 'utf8'), first);
 
-  services.say = saying(ENTRIES);
+  const { promise: isAsked, resolve: answer } = Promise.withResolvers<void>();
+  services.say = async () => {
+    if (services.requests.length === 2) await isAsked;
+    return saying(ENTRIES)();
+  };
   const cancelled = generate();
   while (services.requests.length < 2) await sleep(5);
   await ask('index:cancel', id);
   const again = generate();
+  answer();
   assert.equal(await failure(cancelled), 'cancelled');
   assert.ok((await again).ok);
   assert.equal(services.requests.splice(0).length, 3, 'the answers to both cancelled runs are used');
