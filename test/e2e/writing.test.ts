@@ -103,6 +103,8 @@ test('the chapters stay under the mouse when the panel beside the page opens or 
 
 test('Tab leads no writer out of the text, but Escape and then Tab does', async () => {
   await rail.locator('.rail-add').click();
+  await text.locator('.blank:only-child').waitFor();
+  await page.locator('[aria-label="Chapter text"]:focus').waitFor();
   await keyboard.press('Tab');
   await keyboard.type('She opened the door.');
   await keyboard.press('Shift+Tab');
