@@ -64,7 +64,8 @@ for (const [name, { env, skip, end }] of Object.entries(cases))
 test('a window that is closed while words are replaced in the whole book says so, and closes when that is done, not when it fails', async () => {
   const names = ['One', 'Two', 'Three', 'Four'].map((name) => `Harbour/${name}.md`);
   const books = Object.fromEntries(names.map((name) => [name, 'The harbour.\n']));
-  const disk = ['slowDisk', 'fullDisk'].map((name) => `--import=./test/e2e/${name}.ts`).join(' ');
+  // The one loaded last is asked first: a disk that is full says so only after a while, with the window closed meanwhile.
+  const disk = ['fullDisk', 'slowDisk'].map((name) => `--import=./test/e2e/${name}.ts`).join(' ');
   const env = { NODE_OPTIONS: disk, SLOW_FILES: 'Harbour', SLOW_MS: '4000' };
   await using program = await startProgram({ books, env });
   const { page } = program;
