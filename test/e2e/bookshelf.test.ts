@@ -290,3 +290,17 @@ test('another bookshelf is opened, with the books brought along', async () => {
   assert.deepEqual(await booksIn(other), ['Brine', 'Lamps', 'Tide', 'Winter Orchard']);
   assert.match(await readFile(join(other, 'Tide', 'book.json'), 'utf8'), /"title": "Tide"/);
 });
+
+test('however much there is to tell at a start, the book in hand can be opened', async () => {
+  await page.setViewportSize({ width: 1280, height: 720 });
+  const kept = ['One', 'Two', 'Three', 'Four'].map((chapter) => ({
+    ...{ bookId: `gone-${chapter}`, chapterId: 'gone', book: 'The Lighthouse Keeper’s Daughter', chapter },
+    path: `.versions/${chapter}/2026-12-31 2210 unsaved edits.md`,
+  }));
+  await writeFile(join(program.documents, '.userdata/kept-edits.json'), JSON.stringify(kept));
+  await program.backToShelf();
+  const dismiss = page.getByLabel('Notices').getByRole('button', { name: 'Dismiss' });
+  await dismiss.nth(3).waitFor();
+  await button('Continue writing').last().click({ trial: true, timeout: 5000 });
+  for (let left = kept.length; left; left--) await dismiss.first().press('Enter');
+});

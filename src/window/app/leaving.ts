@@ -6,11 +6,7 @@ import { ipcInvoke } from './request.ts';
 const WAYS = {
   close: { doing: 'close Marrowleaf', button: 'Close and lose it', next: 'Marrowleaf closes' },
   reload: { doing: 'reload the window', button: 'Reload and lose it', next: 'The window reloads' },
-  switch: {
-    doing: 'open the other bookshelf',
-    button: 'Open it and lose the text',
-    next: 'The other bookshelf opens',
-  },
+  switch: { doing: 'open the other bookshelf', button: 'Switch and lose it', next: 'The other bookshelf opens' },
 } as const;
 type Way = keyof typeof WAYS;
 
@@ -23,7 +19,7 @@ export function askBy(service: typeof dialogs): void {
 }
 
 /**
- * Saves everything before the page goes. Text that is kept nowhere is the writer's to let go of: until they answer, and
+ * Saves everything before the page goes. What is kept nowhere is the writer's to let go of: until they answer, and
  * if they would rather stay, everything goes on as before. Answers whether the page may go.
  */
 export async function mayLeave(way: Way): Promise<boolean> {
@@ -51,8 +47,8 @@ function lossQuestion(lost: readonly Unsaved[], way: Way): ConfirmOptions {
   const { doing, button } = WAYS[way];
   const list = [...new Set(lost.map(({ what }) => `• ${what}`))].join('\n');
   return {
-    title: 'Some of your text is not saved anywhere',
-    message: `Marrowleaf could neither save this nor keep a copy of it:\n${list}\n\nIf you ${doing} now, it is lost. If you stay, you can make room on the disk or copy the text somewhere safe, and Marrowleaf goes on trying to save it.`,
+    title: 'Not everything is saved',
+    message: `Only this window has:\n${list}\n\nIf you ${doing} now, it is lost. If you stay, you can still save it or copy it somewhere safe.`,
     confirmLabel: button,
     cancelLabel: 'Stay',
     danger: true,

@@ -35,38 +35,42 @@ export function ToastProvider({ children }: { children: ReactNode }) {
     <ToastContext value={toast}>
       {children}
       <section className="notices" aria-live="polite" aria-label="Notices">
-        {notices.map(({ id, message, kind, title, action, onDismiss }) => (
-          <div key={id} className={`notice ${kind}`}>
-            <Icon name={ICON[kind]} />
-            <div>
-              {title && <b>{title}</b>}
-              {message}
-              {action && (
+        {notices.length > 0 && (
+          <div>
+            {notices.map(({ id, message, kind, title, action, onDismiss }) => (
+              <div key={id} className={`notice ${kind}`}>
+                <Icon name={ICON[kind]} />
+                <div>
+                  {title && <b>{title}</b>}
+                  {message}
+                  {action && (
+                    <button
+                      type="button"
+                      className="link"
+                      onClick={() => {
+                        action.onClick();
+                        dismiss(id);
+                        onDismiss?.();
+                      }}
+                    >
+                      {action.label}
+                    </button>
+                  )}
+                </div>
                 <button
                   type="button"
-                  className="link"
+                  aria-label="Dismiss"
                   onClick={() => {
-                    action.onClick();
                     dismiss(id);
                     onDismiss?.();
                   }}
                 >
-                  {action.label}
+                  <Icon name="x" size={14} />
                 </button>
-              )}
-            </div>
-            <button
-              type="button"
-              aria-label="Dismiss"
-              onClick={() => {
-                dismiss(id);
-                onDismiss?.();
-              }}
-            >
-              <Icon name="x" size={14} />
-            </button>
+              </div>
+            ))}
           </div>
-        ))}
+        )}
       </section>
     </ToastContext>
   );
