@@ -161,9 +161,12 @@ async function losesText(dir: string, file: string, before: string, now: string)
   return lostWords(own, [wordsIn(recordIn(now)), wordsIn(recordIn(kept))]) > FEW_WORDS;
 }
 
-/** All that is said in a record, a paragraph each. Ids and times have no blanks. */
+/** Ids and times have neither a blank nor a letter beyond ASCII. Japanese has no blanks. */
+const PROSE = /[^!-~]/;
+
+/** All that is said in a record, a paragraph each. */
 function wordsIn(value: unknown): string {
-  if (typeof value === 'string') return value.includes(' ') ? value : '';
+  if (typeof value === 'string') return PROSE.test(value) ? value : '';
   const members = Object.entries(value ?? {}).filter(([key]) => !PLACE.has(key));
   return members
     .map(([, member]) => wordsIn(member))

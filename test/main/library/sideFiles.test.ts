@@ -41,18 +41,22 @@ test('comments of an earlier day can be found after the writer has deleted them'
 });
 
 test('a long comment can be found after it was deleted on the day on which it was written', async (t) => {
-  const { library, read, copies } = await book(t);
-  const long = 'The river has to come in earlier, since the flood of chapter nine is prepared by what Anna sees here.';
-  const save = async (...notes: StickyNote[]) => {
-    await library.saveNotes('b1', 'c1', notes);
-    await library.ownTexts.keepAll();
-  };
-  await save(note('1', long), note('2', 'Short'), note('3', 'Also short'));
-  await save(note('2', 'Short', { prefix: 'what stands before it now, since the chapter has changed there' }));
-  await save();
-  const [copy, ...more] = await copies();
-  assert.match(await read(`Tide/.versions/${copy}`), new RegExp(long));
-  assert.deepEqual(more, []);
+  for (const long of [
+    'The river has to come in earlier, since the flood of chapter nine is prepared by what Anna sees here.',
+    '彼女はまだ海を見たことがないので、最後の場面を書き直すこと。',
+  ]) {
+    const { library, read, copies } = await book(t);
+    const save = async (...notes: StickyNote[]) => {
+      await library.saveNotes('b1', 'c1', notes);
+      await library.ownTexts.keepAll();
+    };
+    await save(note('1', long), note('2', 'Short'), note('3', 'Also short'));
+    await save(note('2', 'Short', { prefix: 'what stands before it now, since the chapter has changed there' }));
+    await save();
+    const [copy, ...more] = await copies();
+    assert.match(await read(`Tide/.versions/${copy}`), new RegExp(long));
+    assert.deepEqual(more, []);
+  }
 });
 
 test('a file without anything in it goes, and the watcher is told so', async (t) => {
