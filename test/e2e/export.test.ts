@@ -121,6 +121,9 @@ test('what the writer says of a picture on the way stands in the e-book, and its
   const descriptions = page.getByRole('dialog', { name: 'Picture descriptions' });
   await descriptions.getByRole('textbox').first().fill('The way "out"');
   await checkBothSchemes(page, '.modal');
+  await page.close({ runBeforeUnload: true }); // by a slip
+  await page.getByText('the picture descriptions that you are writing').waitFor();
+  await page.getByRole('button', { name: 'Stay' }).click();
   await descriptions.getByRole('button', { name: 'Save and export' }).click();
   await notice('Described.epub').waitFor();
   const files = await unzipped([await readFile(join(program.documents, 'Described.epub'))]);

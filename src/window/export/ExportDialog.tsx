@@ -6,6 +6,7 @@ import { useApp } from '../app/context.ts';
 import type { Unsaved } from '../app/flush.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { useIpcEvent } from '../app/useIpcEvent.ts';
+import { useUnfinished } from '../app/useUnfinished.ts';
 import { useCopyrightDetails } from '../details/useCopyrightDetails.ts';
 import { Icon } from '../kit/Icon.tsx';
 import { Modal } from '../kit/Modal.tsx';
@@ -42,6 +43,7 @@ export function ExportDialog({ title = 'Export book', only, backupDate, ...props
   const toast = useToast();
   const details = useCopyrightDetails(bookId);
   const latest = useLatest({ app, details, props });
+  useUnfinished('the copyright page that you are writing', () => details?.isChanged ?? false);
 
   const [exporting] = useState(
     () =>

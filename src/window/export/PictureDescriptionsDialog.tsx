@@ -3,6 +3,7 @@ import type { ExportPictures } from '../../shared/export/types.ts';
 import { trackSave } from '../app/flush.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { useShowError } from '../app/useShowError.ts';
+import { useUnfinished } from '../app/useUnfinished.ts';
 import { bookImageUrl } from '../editor/pictures/pictureFiles.ts';
 import { Check } from '../kit/Check.tsx';
 import { Modal } from '../kit/Modal.tsx';
@@ -28,8 +29,9 @@ export function PictureDescriptionsDialog(props: PictureDescriptionsDialogProps)
   const [rows, setRows] = useState(() => describedRows(data));
   const [isSaving, setSaving] = useState(false);
   const showError = useShowError();
+  const changes = descriptionChanges(rows, data);
+  useUnfinished('the picture descriptions that you are writing', () => Object.keys(changes).length > 0);
   const save = async () => {
-    const changes = descriptionChanges(rows, data);
     setSaving(true);
     try {
       if (Object.keys(changes).length > 0)

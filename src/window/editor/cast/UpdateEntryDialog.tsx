@@ -5,7 +5,9 @@ import { setSectionText } from '../../../shared/characters/edit.ts';
 import { parseEntry, sameHeading } from '../../../shared/characters/entry.ts';
 import type { CharacterEntry } from '../../../shared/characters/types.ts';
 import { FormattedText } from '../../ai/FormattedText.tsx';
+import { trackSave } from '../../app/flush.ts';
 import { IpcError, ipcInvoke, messageOf } from '../../app/request.ts';
+import { useUnfinished } from '../../app/useUnfinished.ts';
 import { ErrorBanner } from '../../kit/ErrorBanner.tsx';
 import { Field, Select } from '../../kit/Field.tsx';
 import { Icon } from '../../kit/Icon.tsx';
@@ -39,6 +41,7 @@ export function UpdateEntryDialog({ cast, issue, onClose, onDone }: UpdateEntryD
   const [error, setError] = useState('');
   const [isSaving, setSaving] = useState(false);
   const name = cast.byId.get(character)?.name;
+  useUnfinished('what you are writing for an entry of the cast', () => text !== entryText);
 
   useEffect(() => {
     const take = (read: ReadEntry) => {
@@ -55,7 +58,7 @@ export function UpdateEntryDialog({ cast, issue, onClose, onDone }: UpdateEntryD
     setSaving(true);
     try {
       const changed = setSectionText(open!.text, heading, text, cast.books);
-      await ipcInvoke('characters:write', cast.scope, character, changed, { base: open!.text });
+      await trackSave(ipcInvoke('characters:write', cast.scope, character, changed, { base: open!.text }));
       onDone();
     } catch (failure) {
       const isChanged = failure instanceof IpcError && failure.code === 'CHANGED_ON_DISK';

@@ -4,6 +4,7 @@ import { LOCATORS } from '../../../shared/book/citations.ts';
 import { bookLanguage } from '../../../shared/book/languages.ts';
 import type { ReferenceFormat } from '../../../shared/book/references/formats.ts';
 import { messageOf } from '../../app/request.ts';
+import { useUnfinished } from '../../app/useUnfinished.ts';
 import { Check } from '../../kit/Check.tsx';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Field, Select, TextField } from '../../kit/Field.tsx';
@@ -20,7 +21,6 @@ import type { EditedReference, OpenReferences } from './referencesTool.ts';
 import { SourceForm } from './SourceForm.tsx';
 import { SourcePicker } from './SourcePicker.tsx';
 import { TypedOn } from './typedOn.ts';
-import { useUnfinished } from './useUnfinished.ts';
 
 interface CiteDialogProps {
   references: OpenReferences;

@@ -5,6 +5,7 @@ import { StarterKit } from '@tiptap/starter-kit';
 import { useEffect, useEffectEvent, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import { htmlText } from '../../../shared/references/html.ts';
 import { useApp } from '../../app/context.ts';
+import { useUnfinished } from '../../app/useUnfinished.ts';
 import { Modal } from '../../kit/Modal.tsx';
 import type { ToolChapter } from '../chapterTools.ts';
 import { parseChapter } from '../text/fromMarkdown.ts';
@@ -24,7 +25,6 @@ import {
   refNumbers,
 } from './referenceNumbers.ts';
 import type { EditedReference, OpenReferences } from './referencesTool.ts';
-import { useUnfinished } from './useUnfinished.ts';
 
 /** What a note can hold: paragraphs with letters in bold, italic and struck through, and its citations. */
 const noteExtensions = (smartQuotes: boolean) => [
