@@ -1,10 +1,12 @@
 import assert from 'node:assert/strict';
+import { rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { person } from '../main/characters/cast.ts';
 import { startProgram } from './program.ts';
 
 const program = await startProgram({
-  env: { NODE_OPTIONS: '--import=./test/e2e/slowDisk.ts', SLOW_FILES: 'characters|notes|settings', SLOW_MS: '1500' },
+  env: { NODE_OPTIONS: '--import=./test/e2e/heldDisk.ts' },
   books: {
     'Weir/One.md': 'The first one.\n',
     'Weir/Two.md': 'The second one.\n',
@@ -12,7 +14,11 @@ const program = await startProgram({
     'Weir/characters/cleo.md': person('cleo', 'Cleo'),
   },
 });
-after(() => program[Symbol.asyncDispose]());
+const held = join(program.documents, 'held');
+after(async () => {
+  await rm(held, { force: true });
+  await program[Symbol.asyncDispose]();
+});
 const { page } = program;
 const button = (name: string | RegExp) => page.getByRole('button', { name }).first();
 const text = (name: string) => page.getByRole('textbox', { name, exact: true });
@@ -29,6 +35,7 @@ test('who turns away from a page of the cast while it is saved comes back to all
   ] as const) {
     await button(name).click();
     await text(field).press('Control+End');
+    await writeFile(held, '');
     await page.keyboard.type(typed);
     await button(/^Cleo/).click();
     await page.getByRole('heading', { name: 'Cleo', level: 1 }).waitFor();
@@ -36,6 +43,7 @@ test('who turns away from a page of the cast while it is saved comes back to all
     await text(field).press('Control+End');
     await page.keyboard.type(' And on.');
     assert.match(await text(field).inputValue(), new RegExp(`${typed} And on.$`));
+    await rm(held);
     await page.getByRole('status').getByText('Saved', { exact: true }).waitFor();
     assert.match(await text(field).inputValue(), new RegExp(`${typed} And on.$`));
   }
@@ -47,10 +55,12 @@ test('a save closes its own dialog, and none that was opened since', async () =>
   const autosave = page.getByLabel('Autosave after (seconds)');
   await page.keyboard.press('Control+,');
   await autosave.fill('7');
+  await writeFile(held, '');
   await button('Save settings').click();
   await button('Cancel').click();
   await page.keyboard.press('Control+,');
   await autosave.fill('8');
+  await rm(held);
   await page.getByText('Settings saved.').waitFor();
   assert.equal(await autosave.inputValue(), '8');
 });
