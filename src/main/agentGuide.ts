@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { readIfThere } from './disk.ts';
+import { inTime } from './inTime.ts';
 import type { Bookshelf } from './library/bookshelf.ts';
 import { keepOriginalBytes } from './library/chapters/versions.ts';
 import { requireShelf } from './library/shelfFolder.ts';
@@ -27,7 +28,7 @@ const OLD_CLAUDE_HASHES: readonly string[] = [];
 
 /** Makes the folder of a bookshelf that the writer begins. One that was opened before is never made again by itself. */
 export async function beginShelf(root: string): Promise<void> {
-  await mkdir(root, { recursive: true });
+  await inTime(root, () => mkdir(root, { recursive: true }));
   await refreshGuides(root);
 }
 

@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict';
-import { execFileSync } from 'node:child_process';
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { test } from 'node:test';
+import { canMount, DEAD, onDrive } from '../drives.ts';
+import { putFiles } from '../main/library/shelf.ts';
 import { Program, startProgram } from './program.ts';
 
 const books = {
@@ -94,18 +95,33 @@ test('a window that is closed while words are replaced in the whole book says so
   for (const name of names) assert.equal(await readFile(join(program.bookshelf, name), 'utf8'), 'The port.\n');
 });
 
-test('a window closes though the drive of the bookshelf does not answer', {
-  skip: process.platform !== 'linux',
-}, async (t) => {
-  const program = new Program(await mkdtemp(join(tmpdir(), 'marrowleaf-')), {});
-  t.after(() => program.remove());
-  await mkdir(program.bookshelf);
-  execFileSync('mkfifo', [join(program.bookshelf, 'README.md')]); // whoever reads it waits for ever
-  program.process = program.launch();
-  await program.attach();
-  await program.page.locator('.boot').waitFor(); // the browser forgets a close that is asked for as a page gives way to the next
-  await program.close();
-});
+/** Its documents folder has a drive at "away" that does not answer. */
+class BesideDeadDrive extends Program {
+  readonly drive = join(this.documents, 'away');
+
+  protected override command(): [string, ...string[]] {
+    return [...onDrive(DEAD, this.drive), ...super.command()];
+  }
+}
+
+const begun = { '.userdata/computer.json': { bookshelf: '' }, 'Tallowmark/Tide/One.md': 'The sea.\n' };
+const guides = ['README.md', 'AGENTS.md', 'CLAUDE.md'].map((name) => `Tallowmark/${name}`);
+for (const [name, files, onIt, shown] of [
+  ['a first start says that its bookshelf does not answer', {}, ['Tallowmark'], 'text=cannot be reached'],
+  ['a window closes while the program waits for the drive of the bookshelf', begun, guides, '.boot'],
+] as const)
+  test(name, { skip: process.platform !== 'linux' }, async (t) => {
+    const program = new BesideDeadDrive(await mkdtemp(join(tmpdir(), 'marrowleaf-')), {});
+    t.after(() => program.remove());
+    await mkdir(program.drive);
+    if (!canMount(DEAD, program.drive)) return t.skip('no drive can be mounted here');
+    await putFiles(program.documents, files);
+    for (const path of onIt) await symlink(join(program.drive, basename(path)), join(program.documents, path));
+    program.process = program.launch();
+    await program.attach();
+    await program.page.locator(shown).waitFor();
+    await program.close();
+  });
 
 test('the program ends though one of its threads never does, and opens again', {
   skip: process.platform !== 'linux',
