@@ -180,6 +180,22 @@ test('what is typed beside the text is in the text, and presses nothing', async 
   assert.match((await lastLine())!, /So it was\.$/);
 });
 
+test('the page stays where it is when the writer comes back to it from a field', async () => {
+  await row('Ebb').click();
+  await text.getByText('It was late.').waitFor();
+  await row('Flood').click(); // it opens at its top with the cursor at its end
+  await text.getByText('Line 0 of the log.').waitFor();
+  await page.getByRole('button', { name: 'Details' }).click();
+  await page.getByLabel('Publisher').click();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.locator('.prose:focus').waitFor();
+  const top = await page.locator('.desk').evaluate(async (desk) => {
+    await new Promise((looked) => setTimeout(looked, 100)); // the browser tells of the cursor a moment later
+    return desk.scrollTop;
+  });
+  assert.equal(top, 0);
+});
+
 test('who has scrolled away goes on from where the cursor is', async () => {
   await row('Flood').click();
   await text.getByText('Line 0 of the log.').click();

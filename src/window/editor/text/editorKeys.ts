@@ -70,6 +70,9 @@ export const editorKeys = Extension.create<EditorKeysOptions>({
       return true;
     };
     const handleDOMEvents = {
+      // Coming from a field, the browser puts the cursor at the beginning. Found there, it would be put back where it was
+      // with the page after it, however far away the writer was reading.
+      focus: (view: EditorView) => view.focus(),
       keydown(view: EditorView, event: KeyboardEvent) {
         typedAt = Number.NEGATIVE_INFINITY;
         // Right after a click, a cursor at the very beginning would count as the browser's slip and be put back.
