@@ -79,9 +79,10 @@ test('other programs’ changes of a chapter are told once each, whatever way th
   await rename(at('Tide/chapters/new'), at(ONE));
   assert.deepEqual(await told(), changed('The tide.\n'));
 
-  await rename(at(ONE), at(`${ONE}~`));
-  await writeFile(at(ONE), 'The cape.\n');
-  await rm(at(`${ONE}~`));
+  // Without a pause, in which the chapter would be missing.
+  fs.renameSync(at(ONE), at(`${ONE}~`));
+  fs.writeFileSync(at(ONE), 'The cape.\n');
+  fs.rmSync(at(`${ONE}~`));
   assert.deepEqual(await told(), changed('The cape.\n'));
 });
 

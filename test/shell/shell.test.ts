@@ -239,9 +239,10 @@ test('a page that no longer answers is closed all the same', async () => {
 
 test('a window that is closed while it opens stays closed', async (t) => {
   const profile = join(folder, 'hasty');
+  const closing = Promise.withResolvers<void>();
   const hasty = await Shell.create({
     profile,
-    serve,
+    serve: (request) => closing.promise.then(() => serve(request)), // until then it opens
     flags: ['--remote-debugging-port=0'],
     allowed: /^https:\/\/program\.invalid\//,
     onLink: () => {},
@@ -252,8 +253,10 @@ test('a window that is closed while it opens stays closed', async (t) => {
     starts++;
     let port = '';
     while (!port) port = (await readFile(join(profile, 'DevToolsActivePort'), 'utf8').catch(() => '')).split('\n')[0]!;
-    const [page] = await fetch(`http://127.0.0.1:${port}/json/list`).then((answer) => answer.json());
+    let page: { id: string } | undefined;
+    while (!page) [page] = await fetch(`http://127.0.0.1:${port}/json/list`).then((answer) => answer.json());
     await fetch(`http://127.0.0.1:${port}/json/close/${page.id}`);
+    closing.resolve();
   });
   const shown = await hasty.open({ url: PAGE, width: 400, height: 300 });
   assert.deepEqual([shown.isClosed, starts], [true, 1]);

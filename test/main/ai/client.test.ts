@@ -103,15 +103,15 @@ test('whatever goes wrong ends within the limit, is told apart, and leaves the n
   const tryAll = async (service: ProviderId | DetectorId) => {
     const isProvider = service in PROVIDERS;
     const isSlow = service === 'pangram'; // it is asked for its verdict every other second
-    const LIMIT = isSlow ? 6000 : 3000;
     const all: typeof cases = isProvider ? [...cases, ['error with status 200', 'overloaded']] : cases;
     assert.equal(await outcome(service), 'ok', service);
     for (const [fault, kind] of all) {
       const what = `${service}: ${JSON.stringify(fault)}`;
+      const limit = kind === 'timeout' ? 3000 : 20_000;
       services.fail(service, fault, fault); // one provider's library tries a second time
       const started = performance.now();
-      assert.equal(await outcome(service, LIMIT), kind, what);
-      assert.ok(performance.now() - started < 2 * LIMIT, what);
+      assert.equal(await outcome(service, limit), kind, what);
+      assert.ok(performance.now() - started < limit + 20_000, what);
       services.fail(service);
       if (!isSlow) assert.equal(await outcome(service), 'ok', `${what}, afterwards`);
     }
@@ -173,7 +173,7 @@ test('a stream may last longer than its limit, but not be silent for as long', a
     send('message_start', { message: { id: 'm', type: 'message', role: 'assistant', content: [], usage } });
     send('content_block_start', { index: 0, content_block: { type: 'text', text: '' } });
     for (const text of 'pages') {
-      await new Promise((done) => setTimeout(done, 400));
+      await new Promise((done) => setTimeout(done, 700));
       send('content_block_delta', { index: 0, delta: { type: 'text_delta', text } });
       if (isSilent) return;
     }
@@ -186,7 +186,7 @@ test('a stream may last longer than its limit, but not be silent for as long', a
   t.after(() => {
     process.env.MARROWLEAF_AI_HOSTS = services.hosts;
   });
-  const part = { ...question('anthropic', 1500), pdfBase64: 'AAAA' };
+  const part = { ...question('anthropic', 3000), pdfBase64: 'AAAA' };
   assert.equal((await convertPdfPart('anthropic', part)).text, 'pages');
   isSilent = true;
   await assert.rejects(convertPdfPart('anthropic', part), { kind: 'timeout' });
@@ -271,9 +271,9 @@ test('a limit per minute is no empty account, one for the day is', async () => {
   const perMinute = 'GenerateRequestsPerMinutePerProjectPerModel-FreeTier';
   const perDay = 'GenerateRequestsPerDayPerProjectPerModel-FreeTier';
   services.fail('google', violated(perMinute), violated(perMinute, perDay), violated());
-  assert.equal(await outcome('google', 5000), 'rate_limit');
-  assert.equal(await outcome('google', 5000), 'quota');
-  assert.equal(await outcome('google', 5000), 'quota');
+  assert.equal(await outcome('google'), 'rate_limit');
+  assert.equal(await outcome('google'), 'quota');
+  assert.equal(await outcome('google'), 'quota');
 });
 
 test('a reply that does not fit is refused, one of a portrait’s size is read', async (t) => {

@@ -135,7 +135,7 @@ export const using = ({ url }: Pick<Google, 'url'>): Partial<CloudSyncDeps> => (
     drive: { api: `${url}/drive/v3`, upload: `${url}/upload/drive/v3` },
   },
   async openBrowser(address) {
-    const answer = await fetch(address, { signal: AbortSignal.timeout(1000) });
+    const answer = await fetch(address, { signal: AbortSignal.timeout(10_000) });
     await answer.arrayBuffer();
     // The writer sees that Google's page did not come, and gives up.
     if (answer.url.startsWith(url)) throw new Error('There was no page to sign in on.');

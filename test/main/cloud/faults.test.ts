@@ -53,7 +53,7 @@ const TEXTS = [
 
 async function run(t: TestContext, fault?: Fault): Promise<number> {
   await using google = await startGoogle();
-  const deps = { ...using(google), timeoutMs: 500 };
+  const deps = { ...using(google), timeoutMs: 2000 };
   const desk = await computer(t, 'desk', deps, SHELF);
   const lap = await computer(t, 'lap', deps);
   if (fault) await google.fail(fault);

@@ -71,15 +71,16 @@ test('the window hears of each text that has come, though the disk got full or t
   const desk = await computer(t, 'desk', using(google), TIDE);
   const lap = await computer(t, 'lap', using(google));
   await together(desk, lap);
-  /** The texts that the window has heard of. */
+  /** The texts that the window hears of, which are read for it behind the sync. */
   const told = async () => {
-    await sleep(50); // they are read for it
-    return lap.events.splice(0).flatMap(([, payload]) => (payload as { md?: string } | undefined)?.md ?? []);
+    const texts = () => lap.events.flatMap(([, payload]) => (payload as { md?: string } | undefined)?.md ?? []);
+    while (!texts().length) await sleep(10);
+    await sleep(50); // for one too many
+    return texts();
   };
 
   await desk.put({ [ONE]: 'The wide sea.\n', 'Tide/chapters/two.md': 'The wide shore.\n' });
   await desk.cloud.sync();
-  await told();
   assert.equal((await whileFull(t, lap, () => lap.cloud.sync(), /chapters/)).error, 'The disk is full.');
   assert.match((await told()).join(), /^The wide (sea|shore)\.\n$/);
   await settle(lap, desk);
@@ -88,7 +89,7 @@ test('the window hears of each text that has come, though the disk got full or t
   await desk.cloud.sync();
   await lap.put({ 'Tide/images/map.png': 'A map' });
   await google.fail({ how: 'forbidden', on: 'create', times: Infinity });
-  await told();
+  lap.events.length = 0;
   await lap.cloud.sync();
   await google.mend();
   assert.deepEqual(await told(), ['The sea again.\n']);

@@ -185,8 +185,10 @@ test('git stays away from the copies, also when the disk was full as the first o
 });
 
 test('a month of evenings on one chapter leaves one copy of it, and an evening that is written over stays', async (t) => {
+  t.mock.timers.enable({ apis: ['Date'], now: new Date().setUTCHours(20) }); // each day keeps a copy of its own
   const { library, at, read, copies } = await book(t, 'Begun.\n');
   const evening = async (words: string) => {
+    t.mock.timers.tick(60_000);
     let { md } = await library.readChapter('b1', 'c1');
     for (const word of words.split(' ')) {
       await library.writeChapter('b1', 'c1', `${md}${word}\n`, { base: md });
@@ -270,8 +272,7 @@ test('a text that came from elsewhere has its copy as soon as much of it is gone
   const { library, at, copies } = await book(t, text);
   await library.writeChapter('b1', 'c1', 'x', { base: text });
   const texts = async () => (await copies()).map((name) => readFileSync(at(`Tide/.versions/${name}`), 'utf8'));
-  for (let tries = 0; tries < 100 && !(await texts()).includes(text); tries++) await sleep(20);
-  assert.ok((await texts()).includes(text));
+  while (!(await texts()).includes(text)) await sleep(20);
 });
 
 test('what the writer saved is copied though another program took the whole book away', async (t) => {

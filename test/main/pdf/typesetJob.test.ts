@@ -37,7 +37,10 @@ test('a book is laid out in another thread, which reports and can be stopped', a
   };
   const body = Array.from({ length: 40 }, (_, at) => ({ type: 'chapter', id: `c${at}`, title: 'One' }));
   await assert.rejects(typeset('pages', { ...job, manifest: manifest({ body }) }, { onProgress }), stop);
-  await assert.rejects(typeset('pages', job, { signal: AbortSignal.timeout(1) }), { name: 'TimeoutError' });
+  const stopper = new AbortController();
+  const stopped = typeset('pages', job, { signal: stopper.signal });
+  stopper.abort(stop);
+  await assert.rejects(stopped, stop);
   assert.equal(told, 1, 'a stopped job is silent');
   const unread = Promise.reject(new Error('The book is gone.'));
   await assert.rejects(typeset('pages', unread, { signal: AbortSignal.abort(stop) }), stop);

@@ -37,8 +37,6 @@ async function open(t: TestContext, options: Partial<UpdaterOptions> = {}, versi
     onProgress: () => {},
     checkSignature: async () => {},
     install: async (file) => void installed.push(file),
-    timeout: 2000,
-    silence: 2000,
     ...options,
   });
   const start = async () => {
@@ -84,7 +82,6 @@ test('what arrives damaged, half or not at all is never installed, and the next 
     [/\(the file that arrived is damaged\)/, (_, response) => void response.end(Buffer.concat([INSTALLER, changed]))],
     [/could not be downloaded from the European server/, (request) => void request.socket.destroy()],
     [/\(HTTP 503\)/, (_, response) => void response.writeHead(503).end()],
-    [/\(the server stopped sending\)/, (_, response) => void response.write(INSTALLER.subarray(0, 1000))],
     [/could not be downloaded/, (_, response) => void response.writeHead(302, { location: '/win/latest.yml' }).end()],
   ];
   await updater.check();
@@ -138,11 +135,21 @@ test('what a server says is foreign', async (t) => {
     eu.answer = (_, response) => void response.end(yaml);
     assert.equal((await updater.check()).status, status, yaml.slice(0, 300));
   }
-  eu.answer = () => {};
-  assert.partialDeepStrictEqual(await updater.check(), {
+});
+
+test('a server that falls silent is given up, before its answer and in the middle of a file', async (t) => {
+  const { updater: checking, eu: silent } = await open(t, { timeout: 200 });
+  silent.answer = () => {};
+  assert.partialDeepStrictEqual(await checking.check(), {
     status: 'error',
     message: 'The European update server did not answer in time.',
   });
+
+  const { updater, eu, downloads } = await open(t, { silence: 1000 });
+  await updater.check();
+  eu.answer = (_, response) => void response.write(INSTALLER.subarray(0, 1000));
+  assert.match((await updater.download()).message!, /\(the server stopped sending\)/);
+  assert.deepEqual(await readdir(downloads), []);
 });
 
 test('the American server hears only what the writer allows', async (t) => {

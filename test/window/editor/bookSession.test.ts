@@ -401,14 +401,15 @@ test('what changed in many chapters names only as many of them as can be read at
 test('the book’s pictures are looked for once, however many chapters another program changes', async (t) => {
   const names = Array.from({ length: 50 }, (_, at) => `c${at}`);
   const { session } = await openBook(t, `| ${names.join(' ')} |`);
+  t.mock.timers.enable({ apis: ['setTimeout'] });
   const before = session.getView().picturesKey;
   const looks = new Set<number>();
   session.subscribe(() => looks.add(session.getView().picturesKey));
   for (const chapterId of names) {
+    t.mock.timers.tick(100);
     await session.takeChange({ bookId: 'tide', type: 'chapter', chapterId, md: `![](images/${chapterId}.png)\n` });
-    await new Promise(setImmediate);
   }
-  while (session.getView().picturesKey === before) await new Promise(setImmediate);
+  t.mock.timers.tick(1000);
   assert.deepEqual([...looks], [before, before + 1]);
 });
 

@@ -6,6 +6,7 @@ import { openSubject } from './page.ts';
 declare const subject: typeof import('./subject.ts');
 type Options = Parameters<typeof subject.openChapter>[0];
 declare function open(md: string, options?: Partial<Options>): ReturnType<typeof subject.openChapter>;
+declare function until(isSo: () => unknown): Promise<void>;
 
 const page = await openSubject();
 after(() => page[Symbol.asyncDispose]());
@@ -39,7 +40,10 @@ before(() =>
         }) as never,
         ...options,
       });
-    Object.assign(window, { open });
+    const until = async (isSo: () => unknown) => {
+      while (!isSo()) await new Promise((done) => setTimeout(done, 5));
+    };
+    Object.assign(window, { open, until });
   }),
 );
 
@@ -381,12 +385,13 @@ test('a picture copied in a file manager comes in, not its path; text that bring
   const pasted = await page.evaluate(async () => {
     const results: string[] = [];
     for (const text of ['/home/ann/low.png', 'Low water.']) {
-      const { editor } = open('One.\n');
+      const { editor, saving } = open('One.\n');
       const clipboardData = new DataTransfer();
       clipboardData.setData('text/plain', text);
       clipboardData.items.add(new File([subject.PNG], 'low.png', { type: 'image/png' }));
       editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
-      await new Promise((done) => setTimeout(done, 100));
+      await until(() => saving.isDirty());
+      await new Promise((done) => setTimeout(done, 100)); // for more than that
       results.push(subject.docToMarkdown(editor.state.doc));
     }
     return results;
@@ -827,7 +832,7 @@ test('a finding in selected text stays with its words there, though the same sta
       scope: 'selection',
       showChapter,
     });
-    await new Promise((done) => setTimeout(done, 500)); // the text is painted first
+    await until(() => review.getView().live.size); // the text is painted first
     subject
       .liveText(editor)
       .replaceWith('She went home.\n\nGo. She went home.\n\nLater, much later, she went home.\n\nShe went home.\n');
@@ -877,8 +882,9 @@ test('a chapter that is left at once takes along what was written in it and besi
     for (const letter of ' not?') cards.change('n', { text: cards.getView().list[0]!.text + letter });
 
     const again = open('By the very old harbour.\n', options);
-    await new Promise((done) => setTimeout(done, 1000));
-    const { list, inText } = again.toolOf(subject.commentsTool).getView();
+    const cardsAgain = again.toolOf(subject.commentsTool);
+    await until(() => cardsAgain.getView().isLaid);
+    const { list, inText } = cardsAgain.getView();
     again.close();
     return [list.map(({ quote, text }) => [quote, text]), inText];
   });

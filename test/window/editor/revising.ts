@@ -146,7 +146,7 @@ const COMMENTS = 300;
 const PASSAGES = ['and', 'He', 'the sea', 'and then he', 'saw', 'nobody there'];
 const SENTENCES = ['He said so', 'The rain went on', 'Nobody came; not she', 'And the sea was calm', 'Then he saw it'];
 const END = 'That was nearly all there is to say of those days.\n';
-const NUMBERED = /; ([^;()]*?) ?\((\d+)\)/g;
+const NUMBERED = /; ([^;()]*?) *\((\d+)\)/g;
 
 /**
  * Revises two chapters with three hundred comments at random, and answers the first fault with what led to it: a comment that
