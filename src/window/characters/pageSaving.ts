@@ -86,7 +86,12 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
     this.show({ text, status: conflict ? 'conflict' : 'dirty' });
     clearTimeout(this.#timer);
     if (!conflict) this.#timer = setTimeout(() => void this.save(), ENTRY_AUTOSAVE_MS);
+    this.#unsaved.copyLater(() => (this.#isUnsaved() ? this.getView().text : undefined));
   };
+
+  #isUnsaved(): boolean {
+    return !this.#isGone && this.getView().text !== this.#base;
+  }
 
   /**
    * Saves what is not saved. A conflict waits for the writer, unless this is their choice, or the last save: that one is
@@ -189,8 +194,8 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
 
   /** Keeps elsewhere what could not be saved, and answers it. */
   async keepUnsaved(): Promise<Unsaved[]> {
+    if (!this.#isUnsaved()) return [];
     const { text, conflict } = this.getView();
-    if (this.#isGone || text === this.#base) return [];
     await this.#unsaved.keepUnsavedText(text, conflict ? 'conflict' : 'failed');
     return [this.#unsaved.report(text)];
   }

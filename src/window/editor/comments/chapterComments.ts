@@ -121,7 +121,10 @@ export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }>
     return this.#storing.inTurn(async () => {
       const error = await this.#saveComments();
       const title = this.#openIn?.chapterLabel(); // the writer may have left it
-      if (error) this.#unsaved?.tell(`Notes could not be saved: ${messageOf(error)}`, { kind: 'error', title });
+      if (error) {
+        this.#unsaved?.tell(`Notes could not be saved: ${messageOf(error)}`, { kind: 'error', title });
+        this.#unsaved?.copyLater(() => (this.isUnsaved() ? this.#unsavedWords() : undefined));
+      }
       return !error;
     });
   }

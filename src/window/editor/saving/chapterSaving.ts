@@ -13,8 +13,6 @@ export type { ChapterEditorHandle } from './savingTypes.ts';
 
 const AUTOSAVE_SECONDS = 5;
 const RETRY_MS = 10_000;
-/** What cannot be saved is copied so long afterwards: a question may stand, and a disk fail, for a whole evening. */
-const COPY_MS = 60_000;
 
 /** How long something typed may wait until it is saved by itself. */
 export const autosaveMs = (seconds: number): number => Math.max(1, Number(seconds) || AUTOSAVE_SECONDS) * 1000;
@@ -43,7 +41,6 @@ export class ChapterSaving extends Viewed<SavingView> {
   /** The text of a save that was not answered. It may have reached the disk all the same. */
   #unanswered: string | undefined;
   #autosaveTimer: ReturnType<typeof setTimeout> | undefined;
-  #copyTimer: ReturnType<typeof setTimeout> | undefined;
   #pendingSave: Promise<void> | undefined;
   /** The text of the save on its way. */
   #saving: string | undefined;
@@ -92,12 +89,8 @@ export class ChapterSaving extends Viewed<SavingView> {
     this.#autosaveTimer = setTimeout(() => whenIdle(() => void this.saveChapter()), wait);
   }
 
-  /** A crash must not take all that was typed since the last save. */
   #copyLater(): void {
-    this.#copyTimer ??= setTimeout(() => {
-      this.#copyTimer = undefined;
-      if (this.#isUnsaved()) void this.#unsaved.keepMeanwhile(this.#options.text.toMarkdown());
-    }, COPY_MS);
+    this.#unsaved.copyLater(() => (this.#isUnsaved() ? this.#options.text.toMarkdown() : undefined));
   }
 
   #cancelAutosave(): void {
@@ -373,7 +366,6 @@ export class ChapterSaving extends Viewed<SavingView> {
   /** The end: hands the last edits over while the live editor is still there to read. `chapterLeft` waits for them. */
   leave(): void {
     this.#cancelAutosave();
-    clearTimeout(this.#copyTimer);
     this.#hasLeft = true;
     const { bookId, chapterId, text } = this.#options;
     void noteLastSave(bookId, chapterId, this.#handOver(text.snapshot()));

@@ -17,6 +17,8 @@ export interface KeepingTools {
 }
 
 export const LONG_NOTICE = 15_000;
+/** What cannot be saved is copied so long afterwards: a question may stand, and a disk fail, for a whole evening. */
+const COPY_MS = 60_000;
 const isAbsolute = (path: string) => /^(?:[a-z]:)?[\\/]/i.test(path);
 
 /** The texts of one chapter that could not be saved. A text counts as kept only when there is a copy of it. */
@@ -27,6 +29,9 @@ export class UnsavedText {
   #noted: string | undefined;
   /** The copy in case of a crash, of which the writer is told after one. */
   #meanwhile: { text: string; path: string } | undefined;
+  /** Answers what is to be in that copy. */
+  #unsaved: () => string | undefined = () => undefined;
+  #copyTimer: ReturnType<typeof setTimeout> | undefined;
   /** Where the writer was told that a chapter without a place in the book is kept. */
   #removedTo: string | undefined;
   /** Ends when what the writer was told holds no more. */
@@ -74,6 +79,7 @@ export class UnsavedText {
   /** The text is saved after all. */
   saved(): void {
     this.#saves++;
+    this.#endCopying();
     this.#told.abort();
     this.#told = new AbortController();
     this.#removedTo = undefined;
@@ -82,6 +88,21 @@ export class UnsavedText {
     this.#noted = undefined;
     this.#forget(this.#meanwhile?.path);
     this.#meanwhile = undefined;
+  }
+
+  /** A crash must not take all that was typed since the last save: in a while, what `unsaved` answers is copied. */
+  copyLater(unsaved: () => string | undefined): void {
+    this.#unsaved = unsaved;
+    this.#copyTimer ??= setTimeout(() => {
+      this.#copyTimer = undefined;
+      const text = this.#unsaved();
+      if (text !== undefined) void this.keepMeanwhile(text);
+    }, COPY_MS);
+  }
+
+  #endCopying(): void {
+    clearTimeout(this.#copyTimer);
+    this.#copyTimer = undefined;
   }
 
   /** Copies a text that could not be saved for a while, in place of the copy before, without a word. */
@@ -144,6 +165,7 @@ export class UnsavedText {
   }
 
   async #keep(text: string, why: 'conflict' | 'failed'): Promise<boolean> {
+    this.#endCopying();
     const { request, toast, chapterLabel } = this.#tools;
     const label = chapterLabel() || 'this chapter';
     const notSaved = `Your last edits in ${label} could not be saved`;
