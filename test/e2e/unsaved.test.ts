@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -79,4 +79,21 @@ test('a text that could only be kept as the window closed is told of when its bo
   await openChapter('Flood');
   await text().getByText('It rose.').waitFor();
   assert.equal(await notice(/could not be saved/).count(), 0);
+});
+
+test('a text that is typed over right before the window closes is found where the book takes no copies', async () => {
+  const flood = join(program.bookshelf, 'Tide/02 Flood.md');
+  await writeFile(flood, `${'It fell. '.repeat(30)}\n`);
+  await text().getByText('It fell.').click();
+  await rm(join(program.bookshelf, 'Tide/.versions'), { recursive: true });
+  await writeFile(join(program.bookshelf, 'Tide/.versions'), 'in the way');
+  await program.page.keyboard.press('Control+a');
+  await program.page.keyboard.type('x');
+  await program.restart();
+  assert.equal(await readFile(flood, 'utf8'), 'x\n');
+  const told = notice('copies of what you wrote before');
+  const [, folder] = /own folder: (.+)/.exec(await told.innerText())!;
+  const copies = (await readdir(folder!)).map((name) => readFile(join(folder!, name), 'utf8'));
+  assert.match((await Promise.all(copies)).join(), /It fell\. It fell\./);
+  await told.getByRole('button', { name: 'Dismiss' }).click();
 });

@@ -72,7 +72,8 @@ export function noteData(
     standsAlone: isRepair,
     keep: async (library, text, from) => {
       try {
-        return await keepData(await dirIn(library), file, text, from, isRepair);
+        const dir = await dirIn(library);
+        return await library.ownTexts.copy(dir, (at) => keepData(at, file, text, from, isRepair));
       } catch (error) {
         if (codeOf(error) === 'NOT_FOUND') return null; // it is deleted
         throw error;

@@ -1,8 +1,12 @@
+import { isAbsolute } from 'node:path';
 import { normalizeMd } from '../../shared/book/markdown/index.ts';
 import { takingTurns } from '../../shared/inTurn.ts';
 import { reasonOf } from '../disk.ts';
 import { takesWords } from './chapters/lostWords.ts';
+import { keepVersion } from './chapters/versions.ts';
+import { type CopyMaker, keepSomewhere } from './earlierTexts.ts';
 import type { Library } from './index.ts';
+import { SAVED } from './versionsFolder.ts';
 
 /** What the writer saved in a file. */
 interface OwnText {
@@ -91,8 +95,28 @@ export class OwnTexts {
       console.error('[library] could not keep what the writer saved', reasonOf(error));
       return '';
     });
-    if (path === '' && (own.text.trim() || own.base.trim())) this.#tryLater(place, own);
+    const isInPlace = path !== '' && !isAbsolute(path ?? '');
+    if (!isInPlace && (own.text.trim() || own.base.trim())) this.#tryLater(place, own);
     return path ?? '';
+  }
+
+  /** Makes a copy of what the writer saved, in the program's own folder where the one it belongs to takes none. */
+  copy(dir: string, copyIn: CopyMaker): Promise<string | null> {
+    return keepSomewhere(this.#library, dir, copyIn);
+  }
+
+  /** The same for a text that the writer saved in a file, and the one that they had gone on from. */
+  async copyText(dir: string, file: string, text: string, from?: string): Promise<string> {
+    if (!text.trim() && !from?.trim()) return '';
+    return (await this.copy(dir, (at) => keepVersion(at, file, text, SAVED, from))) ?? '';
+  }
+
+  /**
+   * Answers whether a save may take the place of a text: one that takes many words away needs a copy of them first. A full
+   * disk has room for the few that are left, and afterwards for no copy.
+   */
+  async mayReplace(dir: string, file: string, before: string, now: string): Promise<boolean> {
+    return !takesWords(CUT, before, now) || (await this.copyText(dir, file, before)) !== '';
   }
 
   /** A full disk may have room again before another program writes over the file, and this may be all that is left. */

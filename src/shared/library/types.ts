@@ -115,7 +115,10 @@ export interface OverwrittenData {
   path: string;
 }
 
-/** Edits of a chapter that could not be saved, and the copy made of them. */
+/**
+ * Edits of a chapter that could not be saved, and the copy made of them. Without a `bookId`, `path` is the folder that keeps
+ * earlier texts in place of the folder `book`, which takes none.
+ */
 export interface KeptEdits {
   bookId: string;
   chapterId: string;

@@ -29,18 +29,23 @@ function keptNotice(
   { bookId, book, chapter, path, file }: KeptEdits,
   isBookGone: boolean,
 ): [message: string, options: ToastOptions] {
+  const untilDismissed = {
+    timeout: 0,
+    onDismiss: () => void ipcInvoke('keptEdits:forget', bookId, path).catch(() => {}),
+    ...(file && {
+      action: { label: 'Show in folder', onClick: () => void ipcInvoke('shell:showItem', file).catch(() => {}) },
+    }),
+  };
+  if (!bookId)
+    return [
+      `Marrowleaf keeps copies of what you wrote before. They could not be put into ${book}, so they are in its own folder: ${path}`,
+      { kind: 'info', ...untilDismissed },
+    ];
   const where = `${chapter || 'a chapter'}${isBookGone && book ? ` of “${book}”` : ''}`;
   const gone = isBookGone ? ', which cannot be opened now' : '';
   const place = file === path ? 'in Marrowleaf’s own folder' : `in the book folder${gone}`;
   return [
     `When you last had Marrowleaf open, your last edits in ${where} could not be saved. They are kept ${place}: ${path}`,
-    {
-      kind: 'error',
-      timeout: 0,
-      onDismiss: () => void ipcInvoke('keptEdits:forget', bookId, path).catch(() => {}),
-      ...(file && {
-        action: { label: 'Show in folder', onClick: () => void ipcInvoke('shell:showItem', file).catch(() => {}) },
-      }),
-    },
+    { kind: 'error', ...untilDismissed },
   ];
 }

@@ -164,7 +164,7 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
     const { toast, label } = this.#options;
     const changed = `${capitalised(label())} was changed by another program or computer.`;
     if (isKept)
-      toast(`${changed} What you had written there is kept in the book folder: ${this.#unsaved.report(mine).keptAt}`, {
+      toast(`${changed} What you had written there is kept: ${this.#unsaved.report(mine).keptAt}`, {
         timeout: LONG_NOTICE,
       });
     else toast(`${changed} No copy of what you had written there could be made.`, { kind: 'error', timeout: 0 });

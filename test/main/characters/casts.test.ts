@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import { copiesIn } from '../library/shelf.ts';
 import { bookSet, person, SERIES, shelfWithSeries } from './cast.ts';
@@ -55,6 +56,25 @@ test('what the writer saved in an entry or a notes page outlives an older text t
     const [kept, ...more] = await copiesIn(at(`Two/${folder}`));
     assert.deepEqual([await read(`Two/${folder}/.versions/${kept}`), more], [base, []]);
   }
+});
+
+test('an entry or a notes page that is typed over has a copy, also where its folder takes none', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const ann = person('ann', 'Ann', { Background: `Born in ${'a small town by the sea, '.repeat(9)}long ago.` });
+  const blocked = { 'Two/characters/.versions': 'in the way', 'Two/notes/.versions': 'in the way' };
+  const { library, at } = await shelfWithSeries(t, {
+    ...blocked,
+    'Two/characters/ann.md': ann,
+    'Two/notes/rulings.md': ann,
+  });
+  library.host.userData = () => at('../data');
+  await library.characters.writeCharacter(bookSet('two'), 'ann', person('ann', 'Ann'), { base: ann });
+  await library.characters.writeNotes(bookSet('two'), 'rulings', 'x', { base: ann });
+  for (const { path } of await library.keptEdits()) {
+    const copies = (await readdir(path)).map((name) => readFile(join(path, name), 'utf8'));
+    assert.ok((await Promise.all(copies)).includes(ann), path);
+  }
+  assert.equal((await library.keptEdits()).length, 2);
 });
 
 test('a text that would lose track of its file is refused, any other fault is saved and named', async (t) => {

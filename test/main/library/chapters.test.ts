@@ -34,6 +34,12 @@ async function book(
   return { ...shelf, copies };
 }
 
+/** The same where the book takes no copies. */
+async function bookWithoutCopies(t: TestContext, text: string) {
+  const shelf = await book(t, text, { 'Tide/.versions': 'in the way' }, { userData: () => shelf.at('../data') });
+  return shelf;
+}
+
 test('a chapter changed by another program is not written over, and the unsaved text is kept once', async (t) => {
   const { library, at, read, copies } = await book(t, 'The sea.\n');
   const { md } = await library.readChapter('b1', 'c1');
@@ -311,7 +317,7 @@ test('what the writer saved is copied later when there is no room for a copy as 
 test('a text that was cut while there was no room for a copy has one later, though the writer has gone on', async (t) => {
   t.mock.method(console, 'error', () => {});
   const text = `${Array.from({ length: 30 }, (_, n) => `word${n}`).join(' ')}\n`;
-  const { library, at, read, copies } = await book(t, text, { 'Tide/.versions': 'a file in the way' });
+  const { library, at, read, copies } = await bookWithoutCopies(t, text);
   await library.writeChapter('b1', 'c1', 'A slip.\n', { base: text });
   const kept = library.ownTexts.keepAll();
   await library.writeChapter('b1', 'c1', 'A slip, and on.\n', { base: 'A slip.\n' });
@@ -322,17 +328,47 @@ test('a text that was cut while there was no room for a copy has one later, thou
   assert.ok(texts.includes(text), texts.join());
 });
 
+test('where the book takes no copies, they are in the program’s own folder, and the writer is told so until they know', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const text = `${Array.from({ length: 30 }, (_, n) => `word${n}`).join(' ')}\n`;
+  const { library, put } = await bookWithoutCopies(t, text);
+  await library.writeChapter('b1', 'c1', 'x', { base: text });
+  const [told, ...more] = await library.keptEdits('b1');
+  const kept = async () => (await readdir(told!.path)).map((name) => readFileSync(join(told!.path, name), 'utf8'));
+  assert.ok((await kept()).includes(text));
+  assert.deepEqual(more, []);
+
+  await library.writeChapter('b1', 'c1', 'Mine.', { base: 'x' });
+  await library.ownTexts.keepAll();
+  await put({ [FILE]: 'Theirs.\n' });
+  await library.forgetKeptEdits('', told!.path);
+  await library.writeChapter('b1', 'c1', 'Mine again.', { base: 'Theirs.' });
+  await library.ownTexts.keepAll();
+  assert.deepEqual(await library.keptEdits('b1'), []);
+  for (const saved of [text, 'Mine.\n', 'Mine again.\n']) assert.ok((await kept()).includes(saved), saved);
+});
+
+test('a text of which no copy can be made anywhere is not typed over; a word in it is corrected', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const text = `${Array.from({ length: 30 }, (_, n) => `word${n}`).join(' ')}\n`;
+  const { library, at, read } = await bookWithoutCopies(t, text);
+  await writeFile(at('../data'), 'full');
+  await assert.rejects(library.writeChapter('b1', 'c1', 'x', { base: text }), { code: 'IO' });
+  assert.equal(await read(FILE), text);
+  await library.writeChapter('b1', 'c1', text.replace('word7', 'seven'), { base: text });
+  assert.match(await read(FILE), /seven/);
+});
+
 test('unsaved edits find a place even when the book takes none', async (t) => {
   t.mock.method(console, 'error', () => {});
-  const shelf = await book(t, 'Text.\n', { 'Tide/.versions': 'in the way' }, { userData: () => shelf.at('../data') });
-  const { library } = shelf;
+  const { library, at } = await bookWithoutCopies(t, 'Text.\n');
   const kept = await library.keepEditorText('b1', 'c1', 'My edits', 'unsaved');
   assert.match(kept, /Unsaved edits.Tide--c1--\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z\.md$/);
   assert.equal(await readFile(kept, 'utf8'), 'My edits');
   assert.equal(await library.keepEditorText('b1', 'c1', 'My edits', 'replaced'), '');
   assert.match(await library.keepEditorText('gone', 'c1', 'My edits', 'unsaved'), /gone--c1--/);
 
-  await rm(shelf.at('Tide/.versions'));
+  await rm(at('Tide/.versions'));
   assert.match(
     await library.keepEditorText('b1', 'left-the-book', 'Text', 'Odd reason'),
     /\/left-the-book--.*--copy\.md$/,

@@ -4,7 +4,6 @@ import type { SetScope } from '../../../shared/characters/types.ts';
 import { isMissing, reasonOf } from '../../disk.ts';
 import { keepOriginalBytes, keepVersion, originalLabel } from '../../library/chapters/versions.ts';
 import { undisturbed, writeFileTracked } from '../../library/trackedWrites.ts';
-import { SAVED } from '../../library/versionsFolder.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { type DecodeOptions, isPlainUtf8, readTextFile } from '../../textFile/index.ts';
 import { outside, type Turn } from './reach.ts';
@@ -35,7 +34,7 @@ export function noteOwnText({ shelf }: Turn, scope: SetScope, file: string, text
     async keep(library, text, from) {
       // The set's folder may have another name by now, or only its record be gone.
       const now = resolve(outside(library), scope).then(({ dir }) => join(dir, folder));
-      return keepVersion(await now.catch(() => dirname(file)), name, text, SAVED, from);
+      return library.ownTexts.copyText(await now.catch(() => dirname(file)), name, text, from);
     },
   });
 }
@@ -54,7 +53,7 @@ async function write(
       `${what} could not be read, so it was not saved (${reasonOf(error)}). If another program has the file open, close it and try again.`,
     );
   });
-  const requireCopy = (copy: string, subject = what.toLowerCase(), outcome = 'saved') => {
+  const requireCopy = (copy: string | boolean, subject = what.toLowerCase(), outcome = 'saved') => {
     if (copy) return;
     throw new LibraryError(
       'IO',
@@ -74,7 +73,7 @@ async function write(
     const copy = await keepVersion(dir, name, disk.text, 'replaced');
     if (isChanged) requireCopy(copy);
     else requireCopy(copy, 'the entry', 'changed');
-  }
+  } else if (disk && base !== undefined) requireCopy(await shelf.ownTexts.mayReplace(dir, name, disk.text, content));
   if (disk?.bytes.length && !isPlainUtf8(disk))
     requireCopy(await keepOriginalBytes(dir, name, disk.bytes, originalLabel(disk)));
   await writeFileTracked(shelf, file, content, { read: disk?.bytes ?? null });

@@ -12,7 +12,10 @@ import { keepVersion } from './versions.ts';
 /** Where a chapter's text belongs, whatever its file is called. */
 export const ownPlace = (id: string, chapterId: string): string => `${id}/${chapterId}`;
 
-/** Keeps a text among a chapter's versions; gives the empty text when the book takes no copy. */
+/**
+ * Keeps a text among a chapter's versions; gives the empty text when the book takes no copy. What the writer had saved is
+ * kept in any case.
+ */
 export const keepChapterVersion = (
   library: Library,
   id: string,
@@ -29,6 +32,7 @@ export const keepChapterVersion = (
     // A chapter that has left the book keeps its texts under its id.
     const file = (entry?.type === 'chapter' && entry.file) || `chapters/${idForFileName(chapterId, sha1)}.md`;
     const isOwnReason = /^(?!original)[a-z-]{1,24}$/.test(reason);
+    if (reason === SAVED) return library.ownTexts.copyText(dir, file, text, from);
     return keepVersion(dir, file, text, isOwnReason ? reason : 'copy', from);
   });
 
@@ -46,7 +50,7 @@ export function noteOwnChapter(
     text,
     keep: (library, text, from) =>
       keepChapterVersion(library, id, chapterId, text, SAVED, from).catch(
-        () => keepVersion(dir, file, text, SAVED, from), // the record is gone, and the folder may still be there
+        () => library.ownTexts.copyText(dir, file, text, from), // the record is gone, and the folder may still be there
       ),
   });
 }

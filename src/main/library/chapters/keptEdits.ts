@@ -3,7 +3,7 @@ import { normalizeMd } from '../../../shared/book/markdown/index.ts';
 import { isRecord, textOf } from '../../../shared/book/values.ts';
 import { takingTurns } from '../../../shared/inTurn.ts';
 import type { KeptEdits } from '../../../shared/library/types.ts';
-import { readIfThere } from '../../disk.ts';
+import { namesIn, readIfThere } from '../../disk.ts';
 import { writeFileAtomic } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { findBooks } from '../findBooks.ts';
@@ -41,14 +41,14 @@ async function writeNoted(shelf: Bookshelf, noted: KeptEdits[]): Promise<void> {
 const isSame = (a: KeptEdits, b: Pick<KeptEdits, 'bookId' | 'path'>) => a.bookId === b.bookId && a.path === b.path;
 
 /** Has the writer told of a copy when the window opens again, in place of those at the paths `insteadOf`. */
-export const noteKeptEdits = (library: Library, edits: KeptEdits, insteadOf: readonly string[] = []): Promise<void> =>
+export const noteKeptEdits = (shelf: Bookshelf, edits: KeptEdits, insteadOf: readonly string[] = []): Promise<void> =>
   inTurn(async () => {
     // What cannot be read tells nobody anything any more.
     const paths = [edits.path, ...insteadOf];
-    const others = (await readNoted(library).catch(() => [])).filter(
+    const others = (await readNoted(shelf).catch(() => [])).filter(
       ({ bookId, path }) => bookId !== edits.bookId || !paths.includes(path),
     );
-    await writeNoted(library, [...others, edits]);
+    await writeNoted(shelf, [...others, edits]);
   });
 
 /** The text was saved after all, or the writer knows where it is. */
@@ -62,7 +62,9 @@ export const forgetKeptEdits = (library: Library, bookId: string, path: string):
 /** What the writer is to be told of as a book opens; without a book, of those books that cannot be opened. */
 export async function keptEdits(library: Library, bookId?: string): Promise<KeptEdits[]> {
   const noted = await inTurn(() => readNoted(library));
-  const wanted = bookId ? noted.filter((edits) => edits.bookId === bookId) : await withoutBook(library, noted);
+  const wanted = bookId
+    ? noted.filter((edits) => [bookId, ''].includes(edits.bookId))
+    : await withoutBook(library, noted);
   const found = await Promise.all(wanted.map((edits) => findCopy(library, edits)));
   return found.filter((edits) => edits !== null);
 }
@@ -76,6 +78,10 @@ async function withoutBook(library: Library, noted: KeptEdits[]): Promise<KeptEd
 /** Null when there is nothing to tell: the copy is gone, or a slow disk has saved the text after the window closed. */
 async function findCopy(library: Library, edits: KeptEdits): Promise<KeptEdits | null> {
   const { bookId, chapterId, path } = edits;
+  if (!bookId) {
+    const copy = (await namesIn(path)).sort().at(-1);
+    return copy ? { ...edits, file: join(path, copy) } : null;
+  }
   const dir = await locate(library, bookId).then(
     (book) => book.dir,
     () => undefined,
