@@ -11,14 +11,14 @@ import { keyHolders } from './keys.ts';
 export function laidOver(inFile: Settings, before: Settings, here: Settings): Settings {
   const { cloud, customFonts, lockedKeys, ...others } = here;
   const own = new Map(keyHolders(here).map(({ name, holder }) => [name, holder.apiKey]));
-  const merged = {
+  const merged = structuredClone({
     ...changed(others, before, inFile),
     // An account's values belong together.
     cloud: same(cloud, before.cloud) ? inFile.cloud : cloud,
     customFonts: fontsOf(inFile.customFonts, before.customFonts, customFonts),
     lockedKeys: inFile.lockedKeys,
     libraryPath: here.libraryPath,
-  };
+  });
   // A key that only another account can open lies beside the one that works here, and not in its place.
   for (const { name, holder } of keyHolders(merged))
     if (merged.lockedKeys[name]?.length) holder.apiKey ||= own.get(name)!;

@@ -74,9 +74,10 @@ export class ShelfFiles {
 
   /**
    * Puts into a bookshelf's file, as it stands by now, what was changed here since the last save: another computer may have
-   * saved there, or the writer has copied the settings of an old one over it.
+   * saved there, or the writer has copied the settings of an old one over it. A file that says all of it already is only
+   * written to see whether it can be (`isTrial`): each write has backups and sync services send it anew.
    */
-  async save(shelf: string, record: Settings): Promise<void> {
+  async save(shelf: string, record: Settings, isTrial = false): Promise<void> {
     const settings = shelfPart(record);
     const known = this.#of(shelf);
     this.#known.set(pathKey(shelf), { ...known, unsavedKeys: keysOnlyInMemory(settings, known.guard) });
@@ -88,11 +89,14 @@ export class ShelfFiles {
     }
     const guard = found?.guard ?? known.guard;
     const wanted = found ? laidOver(found.settings, before, settings) : settings;
-    await writeShelfSettings(shelf, wanted, guard);
-    if (settings.cloud.enabled || !same(settings.cloud, before.cloud)) await keepCloudSettings(shelf, settings.cloud);
     const unsavedKeys = keysOnlyInMemory(wanted, guard);
+    const plain = plainKeys(wanted, guard);
+    const next = { ...shelfPart(withoutKeys(wanted, unsavedKeys)), libraryPath: found?.settings.libraryPath };
+    const isInFile = same(found?.settings, next) && plain.size === guard.plainInFile.size;
+    await writeShelfSettings(shelf, wanted, guard, isInFile && !isTrial);
+    if (settings.cloud.enabled || !same(settings.cloud, before.cloud)) await keepCloudSettings(shelf, settings.cloud);
     this.#known.set(pathKey(shelf), {
-      guard: { ...guard, plainInFile: plainKeys(wanted, guard) },
+      guard: { ...guard, plainInFile: plain },
       before: withoutKeys(settings, unsavedKeys),
       unsavedKeys,
     });

@@ -102,7 +102,7 @@ export class SettingsStores {
     return this.#inTurn(() => this.#save(settings));
   }
 
-  async #save(settings: Settings): Promise<SaveResult> {
+  async #save(settings: Settings, isTrial = false): Promise<SaveResult> {
     if (this.#replaced.has(settings)) return { shelf: false, error: 'the bookshelf has just come back' };
     if (this.#computer.isHeld)
       return { shelf: false, held: true, error: `the settings could not be read when ${APP_NAME} started` };
@@ -113,7 +113,7 @@ export class SettingsStores {
       return { shelf: false, error: 'the bookshelf cannot be reached right now' };
     if (!(await isBegun(shelf))) return { shelf: false, error: 'nothing could be written into its folder' };
     try {
-      await this.#files.save(shelf, settings);
+      await this.#files.save(shelf, settings, isTrial);
       return { shelf: true };
     } catch (error) {
       console.error('[settings] not saved with the bookshelf:', messageOf(error));
@@ -225,7 +225,7 @@ export class SettingsStores {
       fail(`The settings of that bookshelf could not be read right now (${read.error}). Try again in a moment.`);
     if (move.carry) carryKeys(read.settings, move.carry);
     this.#unreadable.delete(pathKey(shelf));
-    const saved = await this.#save(read.settings);
+    const saved = await this.#save(read.settings, true);
     if (!saved.shelf)
       fail(
         `${APP_NAME} cannot save settings next to that bookshelf (${saved.error}). Choose a folder you can write to.`,

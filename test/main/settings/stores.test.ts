@@ -189,6 +189,39 @@ test('two computers that have a bookshelf open keep each other’s keys', async 
   assert.deepEqual(keys, ['her key', 'his key']);
 });
 
+test('a file that says all of the settings already is not written: a sync service would carry each write on', async (t) => {
+  newComputer(t);
+  const open = async (account?: string) => {
+    const stores = new SettingsStores(account ? protectionOf(account) : undefined);
+    const { settings } = await stores.loadSettings();
+    return { settings, save: () => stores.saveSettings(settings) };
+  };
+  const [hers, his, unprotected] = [await open('her'), await open('him'), await open()];
+  const file = settingsPath(hers.settings.libraryPath);
+  const isWritten = async ({ save }: typeof hers) => {
+    const before = await stat(file);
+    assert.deepEqual(await save(), { shelf: true });
+    const now = await stat(file);
+    return now.mtimeMs !== before.mtimeMs || now.ino !== before.ino;
+  };
+  for (const [computer, key] of [
+    [hers, 'her key'],
+    [his, 'his key'],
+  ] as const) {
+    computer.settings.providers.openai.apiKey = key;
+    assert.equal(await isWritten(computer), true);
+  }
+  unprotected.settings.providers.openai.apiKey = 'for this run';
+  for (const computer of [hers, his, unprotected, hers]) {
+    computer.settings.offlineMode = 'noai'; // the computer's own
+    assert.equal(await isWritten(computer), false);
+  }
+  hers.settings.encryptApiKeys = false;
+  assert.deepEqual([await isWritten(hers), await isWritten(hers)], [true, false]);
+  hers.settings.encryptApiKeys = true;
+  assert.equal(await isWritten(hers), true);
+});
+
 test('only their own account can read keys in plain text, unless others keep theirs in the file', {
   skip: process.platform === 'win32',
 }, async (t) => {
