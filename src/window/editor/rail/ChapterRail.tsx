@@ -11,6 +11,7 @@ import { ChapterRow } from './ChapterRow.tsx';
 import { PartRow } from './PartRow.tsx';
 import { RailImages } from './RailImages.tsx';
 import { RailActions } from './railActions.ts';
+import { showInRail } from './railKeys.ts';
 import { addMenu } from './railMenus.ts';
 import { usePopOver } from './usePopOver.ts';
 import { useRailFocus } from './useRailFocus.ts';
@@ -35,9 +36,7 @@ export function ChapterRail({ session, view }: ChapterRailProps) {
 
   useEffect(() => {
     // In the frame that shows the chapter, so that the page is laid out once.
-    const frame = requestAnimationFrame(() =>
-      body.current?.querySelector('.current')?.scrollIntoView({ block: 'nearest' }),
-    );
+    const frame = requestAnimationFrame(() => showInRail(body.current?.querySelector('.current')));
     return () => cancelAnimationFrame(frame);
   }, [chapterId]);
 

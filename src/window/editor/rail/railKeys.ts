@@ -8,6 +8,12 @@ const rowsOf = (body: Element): Element[] => [...body.querySelectorAll(ROWS)].fi
 const buttonsOf = (row: Element): HTMLElement[] =>
   row.matches('button') ? [row as HTMLElement] : [...row.querySelectorAll('button')].filter(isOnScreen);
 
+/** Brings a line of the rail into sight. The page beside it, which keeps room below its last line, stays where it is. */
+export function showInRail(line: Element | null | undefined): void {
+  const onlyRail: ScrollIntoViewOptions & { container: 'nearest' } = { block: 'nearest', container: 'nearest' };
+  line?.scrollIntoView(onlyRail);
+}
+
 /** Makes one button of the rail the one that Tab reaches. */
 export function setTabStop(body: Element, stop: Element | null | undefined): void {
   for (const button of body.querySelectorAll('button')) {

@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useEffect, useState } from 'react';
 import { useEscape } from '../../kit/escape.ts';
-import { currentButton } from './railKeys.ts';
+import { currentButton, showInRail } from './railKeys.ts';
 
 interface Parts {
   rail: RefObject<HTMLElement | null>;
@@ -23,7 +23,7 @@ export function usePopOver({ rail, toggle, body }: Parts, chapterId: string | un
     const frame = requestAnimationFrame(() => {
       const current = currentButton(body.current!);
       current?.focus({ preventScroll: true });
-      current?.scrollIntoView({ block: 'nearest' }); // while the chapters were folded away, they could not scroll
+      showInRail(current); // while the chapters were folded away, they could not scroll
     });
     const pressed = ({ target }: MouseEvent) => {
       const isInside = target instanceof Element && (rail.current?.contains(target) || target.closest('[role="menu"]'));
