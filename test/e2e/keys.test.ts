@@ -100,6 +100,19 @@ test('what is composed over a whole chapter takes its place, pictures and breaks
   assert.equal(textOf(linesOf(await settled((now) => now.textContent === 'é'))), 'é');
 });
 
+test('what is composed right after another key stands where that has led, and takes nothing away', async () => {
+  const cases: [PmNode, boolean, string[], string][] = [
+    [doc(p('One.'), p('Two.')), false, ['Control+a', 'ArrowRight'], 'One.\nTwo.é'],
+    [doc(p('One', note, ' two.')), true, ['End'], 'One¹ two.é'],
+  ];
+  // Whether a key comes before the browser has told of the last one is up to chance.
+  for (const [doc, isOnThing, keys, wanted] of Array(5).fill(cases).flat() as typeof cases) {
+    await show(doc, 4, 4, isOnThing);
+    for (const key of [...keys, 'é']) await press(key);
+    assert.equal(textOf(linesOf(await settled((now) => textOf(linesOf(now)) === wanted))), wanted);
+  }
+});
+
 test('the arrow keys lead past a note and out of its paragraph, and in Hebrew, too, they go where they point', async () => {
   const [english, hebrew] = [doc(p('One', note), p('Two.')), doc(p('אבג', note), p('דה'))];
   const cases: [PmNode, number, string[], string][] = [
@@ -110,11 +123,7 @@ test('the arrow keys lead past a note and out of its paragraph, and in Hebrew, t
   ];
   for (const [doc, at, keys, wanted] of cases) {
     await show(doc, at, at, false);
-    for (const key of keys) {
-      await page.keyboard.press(key);
-      await sleep(50); // the browser tells the editor a moment later
-    }
-    await page.keyboard.press('x');
+    for (const key of [...keys, 'x']) await page.keyboard.press(key);
     assert.equal(textOf(linesOf(await settled((now) => textOf(linesOf(now)) === wanted))), wanted);
   }
 });

@@ -10,6 +10,7 @@ import {
   type Transaction,
 } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
+import { noticeCursor } from './noticeCursor.ts';
 import { takeWords } from './paragraphKeys.ts';
 import { atomsInRange } from './textMap.ts';
 
@@ -42,10 +43,12 @@ export const writeBehind = Extension.create({
         handleDOMEvents: {
           // Before an input method begins: the browser looks up only once where that is.
           keydown(view, { key, code, keyCode }) {
-            if (key === 'Dead' || (keyCode === TAKEN && WRITES.test(code)))
-              makeRoom(view, goBehindSelected(view.state));
+            if (key !== 'Dead' && !(keyCode === TAKEN && WRITES.test(code))) return;
+            noticeCursor();
+            makeRoom(view, goBehindSelected(view.state));
           },
           compositionstart(view) {
+            noticeCursor(); // or what was selected right before would be taken
             const { tr, selection } = view.state;
             // The browser itself takes words of one line, but would leave a note among them, or a picture at the chapter's end.
             const hasMore =
