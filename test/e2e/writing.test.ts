@@ -383,7 +383,7 @@ test('a book that moves on the shelf keeps the focus', async () => {
   await page.getByRole('dialog').waitFor();
   await keyboard.type('Zulu\n');
   await page.getByRole('article', { name: 'Zulu' }).waitFor();
-  await keyboard.press('Enter');
+  await keyboard.press('Space'); // another Enter right after the one that closed the dialog would count as its double
   await keyboard.press('End');
   await keyboard.press('Enter');
   assert.match(await page.getByRole('dialog').innerText(), /Delete "Zulu"/);
