@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { globSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Source } from '../../src/shared/book/types.ts';
 import { checkAccess, showScheme } from './axe.ts';
 import { pageWaits } from './keyboard.ts';
@@ -274,6 +275,23 @@ test('a note goes where its sentence is by then; when that is gone it is refused
   assert.equal(await page.getByLabel('Note text').textContent(), 'Do not lose me.');
   await dialog().getByRole('button', { name: 'Cancel' }).click();
   assert.equal(chapter(), changed);
+});
+
+test('a note that takes its time is copied while it is written', async () => {
+  const { page } = program;
+  await goToEnd();
+  await page.evaluate(() => {
+    const { setTimeout } = window;
+    window.setTimeout = ((call: () => void, wait: number) => setTimeout(call, wait / 600)) as typeof setTimeout;
+  });
+  await press('Control+Alt+n');
+  await page.getByLabel('Note text').pressSequentially('It took an hour.');
+  const copies = () =>
+    globSync('.versions/*--unsaved.md', { cwd: file('') }).map((name) => readFileSync(file(name), 'utf8'));
+  while (!copies().includes('It took an hour.\n')) await sleep(50);
+  await program.backToShelf();
+  await page.getByText('Weir').first().click();
+  await page.getByText(/your last edits in a note in .* could not be saved/).waitFor();
 });
 
 test('the next chapter goes on with the notes of the one before', async () => {

@@ -8,6 +8,7 @@ import { useApp } from '../../app/context.ts';
 import { useUnfinished } from '../../app/useUnfinished.ts';
 import { Modal } from '../../kit/Modal.tsx';
 import type { ToolChapter } from '../chapterTools.ts';
+import { UnsavedText } from '../saving/unsavedText.ts';
 import { parseChapter } from '../text/fromMarkdown.ts';
 import { citeRef } from '../text/referenceNodes.ts';
 import { withTightSigns } from '../text/tightMarks.ts';
@@ -94,6 +95,18 @@ function noteEditor({ chapter, element, text, smartQuotes, getConfig, onDone }: 
   return editor;
 }
 
+/** A long note takes its time, and is in no file until then: it is copied now and then, lest a crash takes it. */
+function useCopies(chapter: ToolChapter, text: string | undefined): void {
+  const [unsaved] = useState(() => {
+    const chapterLabel = () => `a note in ${chapter.chapterLabel() || 'a chapter'}`;
+    return new UnsavedText({ ...chapter, chapterLabel });
+  });
+  useEffect(() => {
+    if (text !== undefined) unsaved.copyLater(() => text);
+  }, [unsaved, text]);
+  useEffect(() => () => unsaved.saved(), [unsaved]);
+}
+
 interface NoteDialogProps {
   references: OpenReferences;
   edited: EditedReference;
@@ -111,6 +124,7 @@ export function NoteDialog({ references, edited }: NoteDialogProps) {
   const text = editor ? noteMarkdown(editor.state.doc) : start;
   const isDirty = text !== start;
   useUnfinished('the note that you are writing', () => isDirty);
+  useCopies(references.chapter, isDirty ? text : undefined);
 
   const save = () => {
     if (!text) return;
