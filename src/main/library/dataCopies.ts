@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { MANIFEST } from '../../shared/book/record.ts';
+import { SERIES_FILE } from '../../shared/characters/set.ts';
 import { dayStamp } from '../../shared/dayStamp.ts';
 import { namesIn, readIfThere, reasonOf } from '../disk.ts';
 import { codeOf } from '../libraryError.ts';
@@ -35,7 +36,13 @@ export const DATA_FILES: readonly string[] = [MANIFEST, ...Object.values(SIDE_FI
 /** The reason for a copy of what the writer changed themselves. */
 const REPLACED = 'replaced';
 /** The files in which there are words of the writer's that are nowhere else. The sources have copies of their own. */
-const DAILY: ReadonlySet<string> = new Set([MANIFEST, SIDE_FILES.notes, SIDE_FILES.spelling, SIDE_FILES.index]);
+const DAILY: ReadonlySet<string> = new Set([
+  MANIFEST,
+  SERIES_FILE,
+  SIDE_FILES.notes,
+  SIDE_FILES.spelling,
+  SIDE_FILES.index,
+]);
 /** The reason for a copy of the record from before the writer deleted chapters: it has their titles and places. */
 const BEFORE_DELETION = 'before-deletion';
 /** What a comment says of its place, which changes with the chapter. */

@@ -59,6 +59,19 @@ test('a long comment can be found after it was deleted on the day on which it wa
   }
 });
 
+test('so can the text about a series when another one took its place', async (t) => {
+  const { library, root } = await book(t);
+  const blurb = 'These books tell of a town at the sea, and of those who never came home from beyond the weir.';
+  const { id } = await library.characters.createSeries('Tides');
+  for (const text of [blurb, 'x']) {
+    await library.characters.setSeriesPage(id, { blurb: text });
+    await library.ownTexts.keepAll();
+  }
+  const folder = `${root}/_Series/Tides`;
+  const [copy] = await copiesIn(folder);
+  assert.equal(JSON.parse(await readFile(`${folder}/.versions/${copy}`, 'utf8')).seriesPage.blurb, blurb);
+});
+
 test('a file without anything in it goes, and the watcher is told so', async (t) => {
   const { library, at, put } = await book(t);
   await library.saveNotes('b1', 'c1', [note('1', 'Mine')]);
