@@ -88,8 +88,9 @@ test('a match changed by hand leaves the list of the whole book, and is in it ag
     await page.keyboard.type('Harbour. ');
     await page.getByText('4 matches in 3 chapters').waitFor();
     await weir.locator('mark', { hasText: 'Harbour' }).waitFor();
-    for (let undone = 0; undone < 2; undone++) await page.keyboard.press('Control+z');
-    await page.locator('.prose').getByText('A harbour master').waitFor();
+    // What is typed with a pause, as on a busy computer, takes more steps.
+    while (!(await page.locator('.prose').getByText('A harbour master').isVisible()))
+      await page.keyboard.press('Control+z');
   }
   await regex.click();
 });

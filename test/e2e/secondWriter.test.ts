@@ -185,7 +185,7 @@ test('a notes page outlives its file, and says where the words are that another 
   rmSync(path);
   await page.waitForTimeout(4000); // what seems to be empty is shown after 3 seconds
   await page.keyboard.type(' Herons return.');
-  await eventually('it is not saved', () => existsSync(path));
+  await eventually('it is not saved', () => existsSync(path) && readFileSync(path, 'utf8').includes(' Herons return.'));
   assert.equal(readFileSync(path, 'utf8'), `${before} Herons return.\n`);
   await page.locator('.entry [role=status]', { hasText: /^Saved$/ }).waitFor();
   writeFileSync(path, before);

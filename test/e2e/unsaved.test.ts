@@ -35,8 +35,8 @@ const isOnDisk = async (words: string) => {
 
 test('a text that is kept nowhere holds the window open until the writer answers, its chapter open or left', async () => {
   await openBook();
-  await type(' Then more.');
   await writeFile(full, '');
+  await type(' Then more.');
   await openChapter('Flood');
   await text().getByText('It rose.').waitFor();
   await program.page.close({ runBeforeUnload: true });
@@ -70,8 +70,9 @@ test('a text that could only be kept as the window closed is told of when its bo
   const [, path] = /kept in the book folder: (.+\.md)/.exec(await told.innerText())!;
   assert.match(await readFile(join(program.bookshelf, 'Tide', path!), 'utf8'), /Then more\. MINE\./);
 
+  await program.close(); // or a text would be kept that the window shows and no file has
   await rename(join(program.bookshelf, 'Tide'), join(program.documents, 'Tide'));
-  await program.restart();
+  await program.start();
   await notice('Chapter 1: Low water of “Tide” could not be saved').getByRole('button', { name: 'Dismiss' }).click();
   await rename(join(program.documents, 'Tide'), join(program.bookshelf, 'Tide'));
   await program.restart();

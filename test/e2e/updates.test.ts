@@ -58,8 +58,8 @@ test('nothing is installed over a chapter that cannot be written; once it can, t
   await button('Continue writing').last().click();
   const text = page.getByRole('textbox', { name: 'Chapter text' });
   await text.locator('p').first().click();
-  await page.keyboard.type('Now ');
   await writeFile(full, '');
+  await page.keyboard.type('Now ');
   await installed().waitFor({ state: 'detached' });
 
   const update = async () => {
