@@ -169,6 +169,18 @@ async function losesText(dir: string, file: string, before: string, now: string)
   return lostWords(own, [wordsIn(recordIn(now)), wordsIn(recordIn(kept))]) > FEW_WORDS;
 }
 
+/** Of copies that are to give way, those of which the next one has all words, but for a few. */
+export async function sayNothingNew(
+  dir: string,
+  copies: readonly string[],
+  going: readonly string[],
+): Promise<string[]> {
+  const read = async (name: string) => wordsIn(recordIn((await readCopy(dir, name)).text));
+  const lost = going.map(async (name) => lostWords(await read(name), [await read(copies[copies.indexOf(name) + 1]!)]));
+  const counts = await Promise.all(lost);
+  return going.filter((_, at) => counts[at]! <= FEW_WORDS);
+}
+
 /** Ids and times have neither a blank nor a letter beyond ASCII. Japanese has no blanks. */
 const PROSE = /[^!-~]/;
 

@@ -143,6 +143,16 @@ test('a source is copied before it changes or goes, and not when one is added', 
   assert.equal((await copies())[0], copy, 'what was there before a day of many changes');
 });
 
+test('what the writer noted on a source can be found after a slip, however many changes follow on that day', async (t) => {
+  const { library, read, copies } = await book(t);
+  const long = 'He had the ledgers before the fire, so whatever he says of the weir and of its three winters counts.';
+  for (const note of ['', 'See there.', long, 'x', ...Array.from({ length: 25 }, (_, n) => `x${n}`)])
+    await library.saveSources('b1', { sources: [{ id: 'a', type: 'book', note }] });
+  const kept = await Promise.all((await copies()).map((name) => read(`Tide/.versions/${name}`)));
+  assert.ok(kept.some((text) => text.includes(long)));
+  assert.ok(kept.length < 25);
+});
+
 test('what a change cannot hold is kept aside first', async (t) => {
   const stored = JSON.stringify({ c1: [{ text: 'An agent’s comment without an id' }], c2: [note('1', 'Kept')] });
   const { library, read, copies } = await book(t, { 'Tide/.notes.json': stored });

@@ -7,12 +7,13 @@ import type { Source, SourcesData } from '../../../shared/book/types.ts';
 import { readIfThere } from '../../disk.ts';
 import { STAMP } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
+import { sayNothingNew } from '../dataCopies.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
 import { SIDE_FILES } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { undisturbed } from '../trackedWrites.ts';
-import { addCopy, surplusOf, thinOut, VERSIONS, versionStamp } from '../versionsFolder.ts';
+import { addCopy, olderThan, surplusOf, thinOut, VERSIONS, versionStamp, WRITER_COPY_DAYS } from '../versionsFolder.ts';
 import { noCopyOf, readSideFile, sideFileForWrite, writeSideFile } from './file.ts';
 
 const FILE = SIDE_FILES.sources;
@@ -32,7 +33,9 @@ async function keepSourcesCopy(dir: string): Promise<string> {
     const name = await addCopy(dir, bytes, (n) => `sources--${versionStamp()}--${['replaced', ...n].join('-')}.json`);
     await thinOut(dir, async () => {
       const copies = (await readdir(join(dir, VERSIONS))).filter((name) => COPY_RE.test(name)).sort();
-      return surplusOf(dir, copies, COPIES);
+      const surplus = await surplusOf(dir, copies, COPIES);
+      const old = await olderThan(dir, surplus, WRITER_COPY_DAYS);
+      return [...old, ...(await sayNothingNew(dir, copies, surplus))];
     });
     return `${VERSIONS}/${name}`;
   } catch (error) {
