@@ -43,7 +43,6 @@ export function ExportDialog({ title = 'Export book', only, backupDate, ...props
   const toast = useToast();
   const details = useCopyrightDetails(bookId);
   const latest = useLatest({ app, details, props });
-  useUnfinished('the copyright page that you are writing', () => details?.isChanged ?? false);
 
   const [exporting] = useState(
     () =>
@@ -67,7 +66,12 @@ export function ExportDialog({ title = 'Export book', only, backupDate, ...props
   }, [exporting]);
   useIpcEvent('export:progress', exporting.takeProgress);
   const view = useSyncExternalStore(exporting.subscribe, exporting.getView);
-  const { preview, format, busy } = view;
+  const { preview, format, busy, seriesPage } = view;
+  useUnfinished('the copyright page that you are writing', () => details?.isChanged ?? false);
+  useUnfinished(
+    'the text about the series that you are writing',
+    () => seriesPage?.blurb !== preview?.seriesPage?.page.blurb,
+  );
 
   const options = preview && <FormatOptions {...{ bookId, exporting, view, preview, details }} />;
   const summary = preview && <ExportSummary preview={preview} format={format} backupDate={backupDate} />;
