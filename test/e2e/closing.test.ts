@@ -5,6 +5,7 @@ import { basename, join } from 'node:path';
 import { test } from 'node:test';
 import { canMount, DEAD, onDrive } from '../drives.ts';
 import { putFiles } from '../main/library/shelf.ts';
+import { pageWaits } from './keyboard.ts';
 import { Program, startProgram } from './program.ts';
 
 const books = {
@@ -65,10 +66,9 @@ for (const [name, { env, skip, end }] of Object.entries(cases))
 test('a window that is closed while words are replaced in the whole book says so, and closes when that is done, not when it fails', async () => {
   const names = ['One', 'Two', 'Three', 'Four'].map((name) => `Harbour/${name}.md`);
   const books = Object.fromEntries(names.map((name) => [name, 'The harbour.\n']));
-  // The one loaded last is asked first: a disk that is full says so only after a while, with the window closed meanwhile.
-  const disk = ['fullDisk', 'slowDisk'].map((name) => `--import=./test/e2e/${name}.ts`).join(' ');
-  const env = { NODE_OPTIONS: disk, SLOW_FILES: 'Harbour', SLOW_MS: '4000' };
-  await using program = await startProgram({ books, env });
+  // The one loaded last is asked first: a disk that is held says only afterwards that it is full.
+  const disk = ['fullDisk', 'heldDisk'].map((name) => `--import=./test/e2e/${name}.ts`).join(' ');
+  await using program = await startProgram({ books, env: { NODE_OPTIONS: disk } });
   const { page } = program;
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   await button('Continue writing').click();
@@ -78,20 +78,24 @@ test('a window that is closed while words are replaced in the whole book says so
   await page.keyboard.press('Enter');
   await page.getByText('4 matches in 4 chapters').waitFor();
   await page.getByLabel('Replace with').fill('port');
-  const replace = async () => {
+  const [full, held] = ['full', 'held'].map((state) => join(program.documents, state)) as [string, string];
+  /** Answers with the window asked to close, and the replacement still going on. */
+  const closeMeanwhile = async () => {
+    await writeFile(held, '');
     await button('Replace all in book').click();
     await button('Replace all').click();
+    await page.close({ runBeforeUnload: true });
+    await page.getByText('Replacing in the whole book…').waitFor();
   };
-  const full = join(program.documents, 'full');
   await writeFile(full, '');
-  await replace();
-  await page.close({ runBeforeUnload: true });
+  await closeMeanwhile();
+  await rm(held);
   await page.getByText(/^Replace stopped: .* The disk is full\.$/).waitFor();
   await rm(full);
-  await replace();
-  const closed = program.close();
-  await page.getByText('Replacing in the whole book…').waitFor();
-  await closed; // after longer than one save may take
+  await closeMeanwhile();
+  await pageWaits(page, 11_000); // longer than one save may take
+  await rm(held);
+  await program.ended();
   for (const name of names) assert.equal(await readFile(join(program.bookshelf, name), 'utf8'), 'The port.\n');
 });
 
