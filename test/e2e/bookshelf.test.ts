@@ -230,40 +230,46 @@ test('the second half of a double click does nothing to what the first has broug
   await page.getByRole('tab').first().click();
 });
 
+/** Presses the mouse at a time that is the hand's own: between two presses, a busy machine may take longer than a person. */
+async function press({ x, y }: { x: number; y: number }, time = Date.now()): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  const button = { x, y, button: 'left', clickCount: 1, timestamp: time / 1000 } as const;
+  for (const type of ['mousePressed', 'mouseReleased'] as const)
+    await session.send('Input.dispatchMouseEvent', { type, ...button });
+  await session.detach();
+}
+
 test('pressed twice at the pace of a person, no button does what another one that has come in its place would do', async () => {
   await card('Tide').getByTitle('Book actions').click();
   const item = (await page.getByRole('menuitem', { name: 'Delete…' }).boundingBox())!;
-  await page.getByRole('menuitem', { name: 'Delete…' }).click();
+  const hand = { x: item.x + item.width / 2, y: item.y + item.height / 2 };
+  const start = Date.now();
+  await press(hand, start);
   const question = dialog('Delete book?');
   await question.waitFor();
   // One of its buttons comes to where the mouse is, whatever the size of this window.
   const place = (await question.getByRole('button', { name: 'Cancel' }).boundingBox())!;
-  const [left, top] = [item.x + item.width / 2 - place.x - 20, item.y + item.height / 2 - place.y - 20];
-  await question.evaluate((modal, shift) => modal.style.setProperty('translate', shift), `${left}px ${top}px`);
-  await page.mouse.down();
-  await page.mouse.up();
+  const shift = `${hand.x - place.x - 20}px ${hand.y - place.y - 20}px`;
+  await question.evaluate((modal, shift) => modal.style.setProperty('translate', shift), shift);
+  await press(hand, start + 1000);
   await page.waitForTimeout(1200); // by now it has been seen
   await question.waitFor();
-  await page.mouse.down();
-  await page.mouse.up();
+  await press(hand);
   await question.waitFor({ state: 'detached' });
 });
 
 test('after a click beside a dialog, only a double click is kept from what could be seen behind it', async () => {
   const behind = (await button('Change…').boundingBox())!;
+  const hand = { x: behind.x + 10, y: behind.y + 10 };
   await page.keyboard.press('Control+n');
   await dialog('Create a new book').waitFor();
-  await page.mouse.move(behind.x + 10, behind.y + 10);
-  const press = async () => {
-    await page.mouse.down();
-    await page.mouse.up();
-  };
-  await press();
-  await press();
+  const start = Date.now();
+  await press(hand, start);
   await dialog('Create a new book').waitFor({ state: 'detached' });
+  await press(hand, start + 300);
   assert.equal(await page.getByRole('menu').count(), 0);
   await page.waitForTimeout(500);
-  await press();
+  await press(hand);
   await page.getByRole('menu').waitFor();
   await page.keyboard.press('Escape');
 });
