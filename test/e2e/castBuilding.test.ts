@@ -8,7 +8,7 @@ import { person } from '../main/characters/cast.ts';
 import { castAnswer, NAMES, nineChapters, subjectOf } from '../main/characters/castWriter.ts';
 import { snapshot } from '../main/library/shelf.ts';
 import { checkBothSchemes } from './axe.ts';
-import { press, tabTo } from './keyboard.ts';
+import { press, pressEnterTwice, tabTo } from './keyboard.ts';
 import { startProgram } from './program.ts';
 
 const services = await AiServices.start();
@@ -50,11 +50,10 @@ async function openCast() {
   await button('Build with AI').first().click();
   await dialog('Build the cast with AI').waitFor();
 }
-/** The program is killed as soon as it waits for an answer that does not come. */
+/** The program is killed as soon as it waits for an answer that does not come. It asks when it has saved the last one. */
 async function killWhileAsking(questions: number) {
   for (const late = performance.now() + 60_000; asked.length < questions; await program.page.waitForTimeout(20))
     assert.ok(performance.now() < late, asked.join());
-  await program.page.waitForTimeout(300); // the last answers are saved by then
   program.process.kill('SIGKILL');
   await program.ended();
   silence.resolve();
@@ -218,8 +217,9 @@ test('somebody is added, written about and deleted from the keyboard alone', asy
     await dialog(question).waitFor();
     await checkBothSchemes(page, '.modal');
     if (words) await keyboard.type(words);
-    await keyboard.press('Enter');
-    if (question !== 'Add a section') await keyboard.press('Enter'); // once too often: the question does not come again
+    // Once too often: the question does not come again.
+    if (question === 'Add a section') await keyboard.press('Enter');
+    else await pressEnterTwice(page);
     await dialog(question).waitFor({ state: 'detached' });
   };
   const saved = () => page.getByRole('status').getByText('Saved', { exact: true }).waitFor();

@@ -29,3 +29,15 @@ export async function press(page: Page, name: string): Promise<void> {
   await tabTo(page, name);
   await page.keyboard.press('Enter');
 }
+
+/** Presses Enter twice in quick succession: between the two, a busy machine may take longer than a finger. */
+export async function pressEnterTwice(page: Page): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  const start = Date.now();
+  for (const time of [start, start + 200]) {
+    const key = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13, timestamp: time / 1000 };
+    await session.send('Input.dispatchKeyEvent', { type: 'keyDown', text: '\r', ...key });
+    await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+  }
+  await session.detach();
+}

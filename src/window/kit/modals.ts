@@ -79,7 +79,7 @@ function holdSecondEnter(event: KeyboardEvent): void {
     entered &&
     returned?.to === event.target &&
     returned.to instanceof HTMLButtonElement &&
-    (event.repeat || performance.now() - returned.at < DOUBLE_MS);
+    (event.repeat || event.timeStamp - returned.at < DOUBLE_MS);
   if (isSecond) event.preventDefault();
   else returned = undefined;
 }
