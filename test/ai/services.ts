@@ -65,7 +65,7 @@ export class AiServices implements AsyncDisposable {
   /** What was asked, the oldest first. */
   readonly requests: Request[] = [];
   /** What a detector is to find. */
-  passages: string[] = [];
+  passages: string[] | Promise<string[]> = [];
   /** What a portrait comes out as. */
   picture: Uint8Array = Buffer.alloc(0);
   /** Where redirects lead. */
@@ -138,7 +138,7 @@ export class AiServices implements AsyncDisposable {
       return refusal(request, 401, `Incorrect API key provided: ${credentialOf(request)}`);
     return (
       listFor(request) ??
-      detectorAnswer(request, this.passages, keyOf('copyleaks')) ??
+      detectorAnswer(request, await this.passages, keyOf('copyleaks')) ??
       pictureAnswer(request, this.picture) ??
       refusedQuestion(request) ??
       (await this.#ask(request))

@@ -72,7 +72,7 @@ export class Google implements AsyncDisposable {
     return this.#order('revoke');
   }
 
-  /** Each answer takes this much longer. */
+  /** Each answer takes this much longer, until told otherwise. */
   delay(milliseconds: number): Promise<void> {
     return this.#order('delay', milliseconds);
   }

@@ -247,8 +247,11 @@ test('all detectors light up the same words, also when the writer types on befor
   await text().locator('.pg-hl').waitFor();
   assert.deepEqual(await text().locator('.pg-hl').allInnerTexts(), [flagged]);
   const check = page.getByTitle('Check the whole chapter with Pangram');
+  const found = Promise.withResolvers<string[]>();
+  services.passages = found.promise;
   await check.press('Enter');
   await check.getByText('Checking…').waitFor();
+  found.resolve([flagged]);
   await check.and(page.locator(':focus')).waitFor();
   await check.getByText('AI check').waitFor();
   await checkBothSchemes(program.page, '.ai-bar');

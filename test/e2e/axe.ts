@@ -26,6 +26,7 @@ export async function showScheme(page: Page, id: string, custom?: Partial<Custom
 
 /** Fails on whatever axe calls serious, or worse, in the elements that `selector` finds. */
 export async function checkAccess(page: Page, selector: string, rules?: string[]): Promise<void> {
+  await page.locator(selector).first().waitFor(); // some dialogs load when they are first opened
   const options = { resultTypes: ['violations'], ...(rules && { runOnly: rules }) };
   if (await page.evaluate('typeof axe === "undefined"')) await page.evaluate(axe.source);
   // Halfway from one colour scheme to the next, colours belong to neither.

@@ -82,7 +82,7 @@ test('a book is renamed, copied, archived, brought back and deleted', async () =
   await choose('Brine (Copy)', 'Rename…');
   await page.keyboard.type('Brine');
   await page.keyboard.press('Enter');
-  await notice('Renamed to "Brine".').waitFor();
+  await card('Brine (Copy)').waitFor({ state: 'detached' }); // the first notice of that name may still be there
 
   await page.getByRole('tab', { name: 'Archive' }).click();
   await button('Restore').click();

@@ -83,11 +83,12 @@ test('two computers, one bookshelf', async (t) => {
 
     await press(page, 'New recovery key…');
     await page.keyboard.type(PASSWORD);
-    await google.delay(500);
+    await google.delay(30_000);
     await page.keyboard.press('Enter');
     await page.close({ runBeforeUnload: true }); // while the old key is being replaced
-    await page.getByText('• your new recovery key').waitFor();
+    await page.waitForTimeout(500);
     await google.delay(0);
+    await page.getByText('• your new recovery key').waitFor();
     await press(page, 'Stay');
     await page.getByText('Your new recovery key.').waitFor();
     await page.mouse.click(5, 5);

@@ -242,7 +242,7 @@ test('of many comments the last ones are reached, and others that come do not di
 
 test('comments on two chapters that could not be saved are saved when the window closes', async () => {
   const { page } = program;
-  await page.waitForTimeout(1000); // for the last save
+  while (!stored().some(({ text }) => text === 'Wait, what, why?')) await page.waitForTimeout(20);
   rmSync(notesFile());
   mkdirSync(notesFile());
   await comment(2, 'On one');

@@ -49,6 +49,7 @@ test('the menu bar is worked from the keyboard alone, and its keys from anywhere
   assert.equal(await filter.inputValue(), 'ebb');
 
   await page.keyboard.press('F1');
+  while (!(await program.desktopRecord()).length) await sleep(20);
   await keyboard.press('Control+n');
   await page.getByRole('dialog').waitFor();
   await keyboard.press('Control+,');

@@ -112,7 +112,7 @@ async function handle(incoming: IncomingMessage, response: ServerResponse): Prom
   const fault = faults.next(operation);
   if (fault === 'cut before') return cut(response);
   request.body = await buffer(incoming);
-  if (delay) await sleep(delay);
+  for (const start = performance.now(); performance.now() - start < delay; ) await sleep(10);
   if (fault === 'silent') return;
   const answer =
     answerInstead(fault, operation) ??
