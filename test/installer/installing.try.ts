@@ -38,7 +38,8 @@ after(() => {
 const isSame = (a: string, b: string): boolean => spawnSync('diff', ['-rq', a, b]).status === 0;
 
 /** The books, the settings with their keys, and what the pages have kept, since the writer may not have saved it. */
-const THE_WRITERS = /^(Documents|AppData.Roaming.Marrowleaf.(computer\.json|browser.Default.Local Storage))/;
+const THE_WRITERS =
+  /^(Documents|AppData.Roaming.Marrowleaf.(computer\.json|Unsaved edits|browser.Default.Local Storage))/;
 /** Windows deletes it with the next start. */
 const UNINSTALLER_AT_WORK = /^Temp.~nsu/;
 
@@ -55,7 +56,14 @@ test('after installation, use and removal there is what the writer owns, and not
   await until('the program has a bookshelf and a page', () => existsSync(guide) && existsSync(kept));
   await sleep(10_000);
   cutPower();
-  cpSync(one.installer, join(data, 'tallowmark-updater/Marrowleaf-2.0.0.exe')); // as if an update had been downloaded
+  const edits = 'Unsaved edits/Ebb.md';
+  await putFiles(data, {
+    [edits]: 'What could not be saved.\n',
+    'tallowmark-updater/Marrowleaf-2.0.0.exe': '',
+    'previews/book-1/Tide.pdf': '',
+    'word-counts.json': '{}',
+    'browser-spare/Default/Cache/data_0': '',
+  });
 
   await run(join(program, 'Uninstall.exe'), '/S');
   await until('the program has gone', () => !existsSync(program));
@@ -65,7 +73,32 @@ test('after installation, use and removal there is what the writer owns, and not
     left.filter((file) => !THE_WRITERS.test(file)),
     [],
   );
-  for (const file of [guide, kept, join(data, 'computer.json')]) assert.ok(existsSync(file), `${file} has gone`);
+  for (const file of [guide, kept, join(data, edits), join(data, 'computer.json')])
+    assert.ok(existsSync(file), `${file} has gone`);
+});
+
+test('removal waits for the end of the program, and can be tried again when a file was in use', async () => {
+  clearComputer();
+  await run(one.installer, '/S');
+  const { program } = PLACES;
+  const uninstaller = join(program, 'Uninstall.exe');
+  const studio = new InstalledProgram(documents);
+  await studio.start();
+  await run(uninstaller, '/S'); // it goes on by itself
+  await sleep(5000);
+  assert.equal(await studio.version(), one.version);
+
+  const used = join(folderInForce(), 'used.exe');
+  cpSync(join(program, 'Marrowleaf.exe'), used);
+  start([used, '--eval', 'setInterval(() => {}, 1000)']);
+  await studio.close();
+  await until('the rest of the version has gone', () => filesIn(join(program, 'one')).length === 1);
+  await sleep(2000);
+  assert.deepEqual(filesIn(program).sort(), ['Uninstall.exe', 'one/used.exe', 'start.mjs']);
+
+  cutPower();
+  await run(uninstaller, '/S');
+  await until('all of it has gone', () => !existsSync(program));
 });
 
 test('an update that is ended at any moment leaves one whole version, which starts', async () => {
