@@ -57,7 +57,8 @@ export async function beginDay(shelf: Bookshelf, dir: string, m: Manifest): Prom
 
 export async function setLastChapter(library: Library, id: string, chapterId: string): Promise<true> {
   const { dir } = await locate(library, id);
-  await writeStats(dir, { ...(await readStats(dir)), lastChapter: chapterId });
+  const stats = await readStats(dir);
+  if (stats.lastChapter !== chapterId) await writeStats(dir, { ...stats, lastChapter: chapterId });
   return true;
 }
 
