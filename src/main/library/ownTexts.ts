@@ -1,4 +1,3 @@
-import { isAbsolute } from 'node:path';
 import { normalizeMd } from '../../shared/book/markdown/index.ts';
 import { takingTurns } from '../../shared/inTurn.ts';
 import { reasonOf } from '../disk.ts';
@@ -95,8 +94,7 @@ export class OwnTexts {
       console.error('[library] could not keep what the writer saved', reasonOf(error));
       return '';
     });
-    const isInPlace = path !== '' && !isAbsolute(path ?? '');
-    if (!isInPlace && (own.text.trim() || own.base.trim())) this.#tryLater(place, own);
+    if (path === '' && (own.text.trim() || own.base.trim())) this.#tryLater(place, own);
     return path ?? '';
   }
 

@@ -316,8 +316,8 @@ test('what the writer saved is copied later when there is no room for a copy as 
 
 test('a text that was cut while there was no room for a copy has one later, though the writer has gone on', async (t) => {
   t.mock.method(console, 'error', () => {});
-  const text = `${Array.from({ length: 30 }, (_, n) => `word${n}`).join(' ')}\n`;
-  const { library, at, read, copies } = await bookWithoutCopies(t, text);
+  const text = `${Array.from({ length: 15 }, (_, n) => `word${n}`).join(' ')}\n`;
+  const { library, at, read, copies } = await book(t, text, { 'Tide/.versions': 'a file in the way' });
   await library.writeChapter('b1', 'c1', 'A slip.\n', { base: text });
   const kept = library.ownTexts.keepAll();
   await library.writeChapter('b1', 'c1', 'A slip, and on.\n', { base: 'A slip.\n' });
@@ -338,14 +338,18 @@ test('where the book takes no copies, they are in the program’s own folder, an
   assert.ok((await kept()).includes(text));
   assert.deepEqual(more, []);
 
-  await library.writeChapter('b1', 'c1', 'Mine.', { base: 'x' });
-  await library.ownTexts.keepAll();
+  const mine = 'Mine, and ever more of it.'.split(' ').map((_, at, all) => all.slice(0, at + 1).join(' '));
+  for (const [at, next] of mine.entries()) {
+    await library.writeChapter('b1', 'c1', next, { base: mine[at - 1] ?? 'x' });
+    await library.ownTexts.keepAll();
+  }
   await put({ [FILE]: 'Theirs.\n' });
   await library.forgetKeptEdits('', told!.path);
   await library.writeChapter('b1', 'c1', 'Mine again.', { base: 'Theirs.' });
   await library.ownTexts.keepAll();
   assert.deepEqual(await library.keptEdits('b1'), []);
-  for (const saved of [text, 'Mine.\n', 'Mine again.\n']) assert.ok((await kept()).includes(saved), saved);
+  const copies = (await kept()).filter((content) => /^(word0|Mine)/.test(content));
+  assert.deepEqual(copies.sort(), ['Mine again.\n', `${mine.at(-1)}\n`, text]);
 });
 
 test('a text of which no copy can be made anywhere is not typed over; a word in it is corrected', async (t) => {

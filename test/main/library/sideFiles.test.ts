@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
-import { mkdir, readFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { dayStats } from '../../../src/main/library/stats.ts';
 import type { AiCheck, StickyNote } from '../../../src/shared/book/types.ts';
@@ -38,6 +39,21 @@ test('comments of an earlier day can be found after the writer has deleted them'
   assert.match(copy!, /^notes--.*--replaced\.json$/);
   assert.match(await read(`Tide/.versions/${copy}`), /Of yesterday/);
   assert.deepEqual(more, []);
+});
+
+test('comments that are deleted where the book takes no copies are in the program’s own folder', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const long = 'The river has to come in earlier, since the flood is prepared by what Anna sees here.';
+  const { library, put, root } = await book(t);
+  library.host.userData = () => join(root, '../data');
+  await put({ 'Tide/.versions': 'in the way' });
+  for (const notes of [[note('1', long)], [note('2', 'Short')], []]) {
+    await library.saveNotes('b1', 'c1', notes);
+    await library.ownTexts.keepAll();
+  }
+  const [told] = await library.keptEdits('b1');
+  const copies = (await readdir(told!.path)).map((name) => readFile(join(told!.path, name), 'utf8'));
+  assert.match((await Promise.all(copies)).join(), new RegExp(long));
 });
 
 test('a long comment can be found after it was deleted on the day on which it was written', async (t) => {
