@@ -49,11 +49,11 @@ export function UpdatesTab() {
         )}
       </section>
       <div className="group form">
-        <Field label="Update server" wide={server !== 'eu'}>
+        <Field label="Update server" wide>
           <Select value={updateServer} options={servers} onChange={(id) => copy.set({ updateServer: id })} />
         </Field>
         {server === 'eu' && (
-          <Field label="If the European server can’t be reached">
+          <Field label="If the European server can’t be reached" wide>
             <Select value={updateFallback} options={FALLBACKS} onChange={(id) => copy.set({ updateFallback: id })} />
           </Field>
         )}

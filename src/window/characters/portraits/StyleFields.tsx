@@ -32,7 +32,7 @@ export function StyleFields({ style, common, isSeries, name, disabled, onStyle }
   };
   return (
     <>
-      <Field label="Style">
+      <Field label="Style" wide>
         <Select
           aria-label="Style for this person"
           value={isOwn ? OWN : style.own ? style.preset : ''}
