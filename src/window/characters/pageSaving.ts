@@ -3,7 +3,7 @@ import { textOf } from '../../shared/book/values.ts';
 import type { GuardedSave } from '../../shared/characters/answers.ts';
 import { settlesInTime, trackSave, type Unsaved } from '../app/flush.ts';
 import { IpcError, messageOf } from '../app/request.ts';
-import { type KeepingTools, LONG_NOTICE, UnsavedText } from '../editor/saving/unsavedText.ts';
+import { isAbsolute, type KeepingTools, LONG_NOTICE, UnsavedText } from '../editor/saving/unsavedText.ts';
 import { Viewed } from '../kit/viewed.ts';
 import { capitalised } from './counts.ts';
 
@@ -163,10 +163,9 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
     const isKept = await this.#unsaved.keepQuietly(mine, 'saved');
     const { toast, label } = this.#options;
     const changed = `${capitalised(label())} was changed by another program or computer.`;
-    if (isKept)
-      toast(`${changed} What you had written there is kept: ${this.#unsaved.report(mine).keptAt}`, {
-        timeout: LONG_NOTICE,
-      });
+    const { keptAt = '' } = this.#unsaved.report(mine);
+    const place = isAbsolute(keptAt) ? 'Marrowleaf’s own folder' : 'the book folder';
+    if (isKept) toast(`${changed} What you had written there is kept in ${place}: ${keptAt}`, { timeout: LONG_NOTICE });
     else toast(`${changed} No copy of what you had written there could be made.`, { kind: 'error', timeout: 0 });
   }
 

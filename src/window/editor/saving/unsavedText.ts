@@ -19,7 +19,8 @@ export interface KeepingTools {
 export const LONG_NOTICE = 15_000;
 /** What cannot be saved is copied so long afterwards: a question may stand, and a disk fail, for a whole evening. */
 const COPY_MS = 60_000;
-const isAbsolute = (path: string) => /^(?:[a-z]:)?[\\/]/i.test(path);
+/** Only a copy outside the book's folder has its full path. */
+export const isAbsolute = (path: string) => /^(?:[a-z]:)?[\\/]/i.test(path);
 
 /** The texts of one chapter that could not be saved. A text counts as kept only when there is a copy of it. */
 export class UnsavedText {
