@@ -102,10 +102,14 @@ export async function signIn(engine: Engine): Promise<{ email: string; existing:
   };
   if (!engine.running) await engine.load({ again: true });
   const { refreshToken, ...access } = await engine.auth.signIn();
-  requireWanted();
-  const before = engine.trial?.before ?? { refreshToken: engine.refreshToken, access: engine.access };
-  engine.trial = settings.enabled ? { before, email: '' } : undefined;
-  Object.assign(engine, { refreshToken, access });
+  // A pass under way would go on in the account that is signed in to now, which may be another one.
+  const before = await engine.withoutPass(async () => {
+    requireWanted();
+    const before = engine.trial?.before ?? { refreshToken: engine.refreshToken, access: engine.access };
+    engine.trial = settings.enabled ? { before, email: '' } : undefined;
+    Object.assign(engine, { refreshToken, access });
+    return before;
+  });
   try {
     const email = await drive.about().then(
       (account) => account.email,

@@ -12,7 +12,7 @@ import { mapToEnd } from './mapToEnd.ts';
 import { noteRestoredFonts } from './pass/fonts.ts';
 import { lookAtShelf, targetsOn } from './pass/shelfNow.ts';
 import { sync } from './pass/sync.ts';
-import { markDirty, scheduleFullSyncs, stopTimers, syncUnasked } from './timers.ts';
+import { markDirty, scheduleFullSyncs, stopTimers, syncLater } from './timers.ts';
 
 /** Milliseconds from the start to the first pass, and from the end of a pause to the next. */
 const FIRST_PASS = 4000;
@@ -30,7 +30,6 @@ async function noteRestored(engine: Engine): Promise<void> {
 /** Makes the cloud sync of the open bookshelf. */
 export function createCloudSync(deps: CloudSyncDeps): CloudSync {
   const engine = new Engine(deps);
-  const later = (wait: number) => void setTimeout(() => syncUnasked(engine), wait).unref();
 
   const stop = () => {
     stopTimers(engine);
@@ -55,7 +54,7 @@ export function createCloudSync(deps: CloudSyncDeps): CloudSync {
     if (!engine.keys) return engine.setPhase('locked');
     engine.setPhase('ok');
     scheduleFullSyncs(engine);
-    later(FIRST_PASS);
+    syncLater(engine, FIRST_PASS);
   };
 
   return {
@@ -77,7 +76,7 @@ export function createCloudSync(deps: CloudSyncDeps): CloudSync {
       engine.tellState();
       if (!engine.isReady) return;
       scheduleFullSyncs(engine);
-      later(RESUME);
+      syncLater(engine, RESUME);
     },
 
     signIn: () => account.signIn(engine),

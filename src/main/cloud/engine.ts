@@ -93,6 +93,8 @@ export class Engine {
   isDisposed = false;
   /** Begins a full pass again and again. */
   timer: NodeJS.Timeout | undefined;
+  /** Begins a full pass after a start or a pause. */
+  firstTimer: NodeJS.Timeout | undefined;
   /** Begins a pass over what changed. */
   idleTimer: NodeJS.Timeout | undefined;
   /** While above 0, no pass begins. */

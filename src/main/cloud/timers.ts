@@ -13,8 +13,15 @@ export function scheduleFullSyncs(engine: Engine): void {
   engine.timer = setInterval(() => syncUnasked(engine), SYNC_EVERY_MS).unref();
 }
 
-export function stopTimers({ timer, idleTimer }: Engine): void {
+/** Syncs everything once, after so many milliseconds. */
+export function syncLater(engine: Engine, wait: number): void {
+  clearTimeout(engine.firstTimer);
+  engine.firstTimer = setTimeout(() => syncUnasked(engine), wait).unref();
+}
+
+export function stopTimers({ timer, firstTimer, idleTimer }: Engine): void {
   clearInterval(timer);
+  clearTimeout(firstTimer);
   clearTimeout(idleTimer);
 }
 

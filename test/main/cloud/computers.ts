@@ -122,6 +122,7 @@ export async function computer(
       for (const record of [...knownRecords.keys()]) if (record.startsWith(root)) knownRecords.delete(record);
       Object.assign(made, start());
       await made.cloud.start();
+      made.cloud.stop(); // it syncs when a test says so, and not by itself in the middle of one
     },
   };
   t.after(() => made.cloud.dispose());

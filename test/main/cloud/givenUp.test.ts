@@ -91,6 +91,24 @@ test('with sync on, a sign-in that is given up counts only where the library of 
   assert.equal((await desk.cloud.sync()).state, 'ok', 'the new library is in use');
 });
 
+test('a sync under way does not go on in another account that is signed in to meanwhile', async (t) => {
+  const desk = await computer(t, 'desk', using(google), TIDE);
+  await together(desk);
+  await desk.put({ 'Tide/images/map.png': 'A map' });
+  await google.fail({ how: 'silent', on: 'create', times: Infinity });
+  await google.seen();
+  const steps: string[] = [];
+  const pass = desk.cloud.sync().then(() => steps.push('the sync ends'));
+  while (!(await google.seen()).includes('create'));
+  await desk.cloud.signIn();
+  steps.push('signed in');
+  await google.mend();
+  await pass;
+  assert.deepEqual(steps, ['the sync ends', 'signed in']);
+  assert.equal((await desk.cloud.sync()).pending, 0);
+  await desk.cloud.deleteCloudCopy();
+});
+
 test('turned off while its library is being made, cloud sync stays off, and no library is in the way', async (t) => {
   const setUp = async (cloud: CloudSync) => {
     if (cloud.status().email === '') await cloud.signIn();
