@@ -44,8 +44,8 @@ const NO_HOST: Omit<LibraryHost, 'getRoot' | 'userData'> = {
   chooseFile: async () => undefined,
 };
 
-/** What takes down the writer's saves, to keep a copy once they have left the file, and of what is gone from it before. */
-export type OwnTextHooks = Pick<OwnTexts, 'saved' | 'mayReplace'>;
+/** What takes down the writer's saves, to keep a copy once they have left the file. */
+export type OwnTextHooks = Pick<OwnTexts, 'saved'>;
 
 export type BookshelfOptions = Pick<LibraryHost, 'getRoot'> & Partial<LibraryHost>;
 

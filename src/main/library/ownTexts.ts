@@ -109,14 +109,6 @@ export class OwnTexts {
     return (await this.copy(dir, (at) => keepVersion(at, file, text, SAVED, from))) ?? '';
   }
 
-  /**
-   * Answers whether a save may take the place of a text: one that takes many words away needs a copy of them first. A full
-   * disk has room for the few that are left, and afterwards for no copy.
-   */
-  async mayReplace(dir: string, file: string, before: string, now: string): Promise<boolean> {
-    return !takesWords(CUT, before, now) || (await this.copyText(dir, file, before)) !== '';
-  }
-
   /** A full disk may have room again before another program writes over the file, and this may be all that is left. */
   #tryLater(place: string, own: Waiting): void {
     const next = this.#texts.get(place);

@@ -70,6 +70,7 @@ test('an entry or a notes page that is typed over has a copy, also where its fol
   library.host.userData = () => at('../data');
   await library.characters.writeCharacter(bookSet('two'), 'ann', person('ann', 'Ann'), { base: ann });
   await library.characters.writeNotes(bookSet('two'), 'rulings', 'x', { base: ann });
+  await library.ownTexts.keepAll();
   for (const { path } of await library.keptEdits()) {
     const copies = (await readdir(path)).map((name) => readFile(join(path, name), 'utf8'));
     assert.ok((await Promise.all(copies)).includes(ann), path);

@@ -333,6 +333,7 @@ test('where the book takes no copies, they are in the program’s own folder, an
   const text = `${Array.from({ length: 30 }, (_, n) => `word${n}`).join(' ')}\n`;
   const { library, put } = await bookWithoutCopies(t, text);
   await library.writeChapter('b1', 'c1', 'x', { base: text });
+  await library.ownTexts.keepAll();
   const [told, ...more] = await library.keptEdits('b1');
   const kept = async () => (await readdir(told!.path)).map((name) => readFileSync(join(told!.path, name), 'utf8'));
   assert.ok((await kept()).includes(text));
@@ -350,17 +351,6 @@ test('where the book takes no copies, they are in the program’s own folder, an
   assert.deepEqual(await library.keptEdits('b1'), []);
   const copies = (await kept()).filter((content) => /^(word0|Mine)/.test(content));
   assert.deepEqual(copies.sort(), ['Mine again.\n', `${mine.at(-1)}\n`, text]);
-});
-
-test('a text of which no copy can be made anywhere is not typed over; a word in it is corrected', async (t) => {
-  t.mock.method(console, 'error', () => {});
-  const text = `${Array.from({ length: 30 }, (_, n) => `word${n}`).join(' ')}\n`;
-  const { library, at, read } = await bookWithoutCopies(t, text);
-  await writeFile(at('../data'), 'full');
-  await assert.rejects(library.writeChapter('b1', 'c1', 'x', { base: text }), { code: 'IO' });
-  assert.equal(await read(FILE), text);
-  await library.writeChapter('b1', 'c1', text.replace('word7', 'seven'), { base: text });
-  assert.match(await read(FILE), /seven/);
 });
 
 test('unsaved edits find a place even when the book takes none', async (t) => {

@@ -53,7 +53,7 @@ async function write(
       `${what} could not be read, so it was not saved (${reasonOf(error)}). If another program has the file open, close it and try again.`,
     );
   });
-  const requireCopy = (copy: string | boolean, subject = what.toLowerCase(), outcome = 'saved') => {
+  const requireCopy = (copy: string, subject = what.toLowerCase(), outcome = 'saved') => {
     if (copy) return;
     throw new LibraryError(
       'IO',
@@ -73,7 +73,7 @@ async function write(
     const copy = await keepVersion(dir, name, disk.text, 'replaced');
     if (isChanged) requireCopy(copy);
     else requireCopy(copy, 'the entry', 'changed');
-  } else if (disk && base !== undefined) requireCopy(await shelf.ownTexts.mayReplace(dir, name, disk.text, content));
+  }
   if (disk?.bytes.length && !isPlainUtf8(disk))
     requireCopy(await keepOriginalBytes(dir, name, disk.bytes, originalLabel(disk)));
   await writeFileTracked(shelf, file, content, { read: disk?.bytes ?? null });

@@ -78,8 +78,6 @@ export async function _writeChapter(
       if (!overwrite) throw await changedOnDisk(dir, file, disk.text, content);
       await keepReplaced(dir, file, disk.text);
     }
-    const isKept = !disk || base === undefined || (await shelf.ownTexts.mayReplace(dir, file, disk.text, content));
-    if (!isKept) throw noCopy();
     await beginDay(shelf, dir, m);
     return { dir, file, original: await replaceChapterFile(shelf, token, dir, file, content, disk) };
   });
