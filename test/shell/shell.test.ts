@@ -179,7 +179,16 @@ test('a killed browser comes back with all its windows', async () => {
   assert.equal(await second.evaluate('location.search'), '?second');
   const { left, top, width, height } = window.place;
   assert.deepEqual({ left, top, width, height }, { left: 120, top: 90, width: 700, height: 500 });
-  await second.close();
+
+  // The one that was being closed does not: a browser may end before anybody hears that its last window is gone.
+  const back: string[] = [];
+  window.once('loaded', () => back.push('first'));
+  second.once('loaded', () => back.push('second'));
+  const browser = pids('remote-debugging-pipe');
+  const closed = second.close();
+  for (const pid of browser) process.kill(pid, 'SIGKILL');
+  await Promise.all([closed, once(window, 'loaded')]);
+  assert.deepEqual(back, ['first']);
 });
 
 test('a browser profile that is damaged is set aside, and a killed start begins again', async () => {
