@@ -12,8 +12,6 @@ interface Notice extends Pick<ToastOptions, 'title' | 'action' | 'onDismiss'> {
 }
 
 const TIMEOUT: Record<ToastKind, number> = { error: 12_000, success: 3500, info: 6000 };
-/** With a button, which the keyboard reaches last of all. */
-const TIMEOUT_OF_OFFER = 12_000;
 const ICON: Record<ToastKind, IconName> = { error: 'alert', success: 'check', info: 'info' };
 
 /** Draws the notices in the lower left corner, above everything but the busy layer. */
@@ -22,10 +20,7 @@ export function ToastProvider({ children }: { children: ReactNode }) {
   const dismiss = useCallback((id: string) => setNotices((shown) => shown.filter((notice) => notice.id !== id)), []);
 
   const toast = useCallback<Toast>(
-    (
-      message,
-      { kind = 'info', title, action, timeout = action ? TIMEOUT_OF_OFFER : TIMEOUT[kind], until, onDismiss } = {},
-    ) => {
+    (message, { kind = 'info', title, action, timeout = TIMEOUT[kind], until, onDismiss } = {}) => {
       const id = crypto.randomUUID();
       const notice = { id, message, kind, title, action, onDismiss, isKept: !timeout };
       setNotices((shown) => withNotice(shown, notice));
