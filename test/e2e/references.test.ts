@@ -282,7 +282,8 @@ test('a note that takes its time is copied while it is written', async () => {
   await goToEnd();
   await page.evaluate(() => {
     const { setTimeout } = window;
-    window.setTimeout = ((call: () => void, wait: number) => setTimeout(call, wait / 600)) as typeof setTimeout;
+    const soon = (wait: number) => (wait === 60_000 ? 100 : wait); // and a disk still has its time for each copy
+    window.setTimeout = ((call: () => void, wait: number) => setTimeout(call, soon(wait))) as typeof setTimeout;
   });
   await press('Control+Alt+n');
   await page.getByLabel('Note text').pressSequentially('It took an hour.');
