@@ -303,11 +303,25 @@ test('highlights are drawn wherever the writer looks in a long chapter, and nowh
   await isAllDrawn();
 });
 
+/** Has the editor see no pause between keys, however busy the computer is: after one, another step to undo begins. */
+async function typeOn(type: () => Promise<void>): Promise<void> {
+  const clock = await page.evaluateHandle(() => {
+    const { now } = Date;
+    const at = now();
+    Date.now = () => at;
+    return now;
+  });
+  await type();
+  await page.evaluate((now) => {
+    Date.now = now;
+  }, clock);
+}
+
 test('one undo takes back a sentence at most', async () => {
   await rail.locator('.rail-add').click();
   await text.locator('.blank:only-child').waitFor();
   const sentences = ['First it rained. ', 'Then it snowed! ', 'Is it over? ', 'she asked'];
-  await keyboard.type(sentences.join(''));
+  await typeOn(() => keyboard.type(sentences.join('')));
   for (let left = sentences.length - 1; left > 0; left--) {
     await keyboard.press('Control+z');
     assert.equal(await lastLine(), sentences.slice(0, left).join(''));
@@ -325,12 +339,16 @@ test('undo after a slip leaves what was typed right before it', async () => {
   for (const slip of slips) {
     await keyboard.type('It rained on us');
     const before = await lines();
-    for (const key of slip) await keyboard.press(key);
+    await typeOn(async () => {
+      for (const key of slip) await keyboard.press(key);
+    });
     await keyboard.press('Control+z');
     assert.deepEqual(await lines(), before, slip.join());
     await keyboard.press('End');
   }
-  for (let letter = 0; letter < 12; letter++) await keyboard.press('Backspace');
+  await typeOn(async () => {
+    for (let letter = 0; letter < 12; letter++) await keyboard.press('Backspace');
+  });
   await keyboard.press('Control+z');
   assert.match((await lastLine())!, /It rained o$/);
 });
