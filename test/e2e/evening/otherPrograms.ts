@@ -206,6 +206,9 @@ export class OtherPrograms {
       const before = await inBook();
       try {
         for (const command of commands) await this.#git(...command.split(' '));
+      } catch (error) {
+        await words.leftHalfDone();
+        throw error;
       } finally {
         words.takenOut('theirs', before, await inBook());
       }
