@@ -10,6 +10,7 @@ import type { Bookshelf } from './bookshelf.ts';
 import { dayOf } from './chapters/copyNames.ts';
 import { lostWords } from './chapters/lostWords.ts';
 import { FEW_WORDS } from './chapters/versions.ts';
+import { keepSomewhere } from './earlierTexts.ts';
 import type { Library } from './index.ts';
 import { lossIn, recordIn } from './losses.ts';
 import { SIDE_FILES } from './paths.ts';
@@ -80,7 +81,7 @@ export function noteData(
     keep: async (library, text, from) => {
       try {
         const dir = await dirIn(library);
-        return await library.ownTexts.copy(dir, (at) => keepData(at, file, text, from, isRepair));
+        return await keepSomewhere(library, dir, (at) => keepData(at, file, text, from, isRepair));
       } catch (error) {
         if (codeOf(error) === 'NOT_FOUND') return null; // it is deleted
         throw error;

@@ -4,11 +4,24 @@ import { exists } from '../disk.ts';
 import { messageOf } from '../libraryError.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { noteKeptEdits } from './chapters/keptEdits.ts';
+import { keepVersion } from './chapters/versions.ts';
 import { folderNameFor } from './names.ts';
-import { namesOf, VERSIONS } from './versionsFolder.ts';
+import { namesOf, SAVED, VERSIONS } from './versionsFolder.ts';
 
 /** Makes a copy among the versions in a folder. Gives its path there; the empty text when it could not, null when none is needed. */
-export type CopyMaker = (dir: string) => Promise<string | null>;
+type CopyMaker = (dir: string) => Promise<string | null>;
+
+/** Keeps a text that the writer saved in a file, and the one that they had gone on from. Gives the copy's path. */
+export async function keepSavedText(
+  shelf: Bookshelf,
+  dir: string,
+  file: string,
+  text: string,
+  from?: string,
+): Promise<string> {
+  if (!text.trim() && !from?.trim()) return '';
+  return (await keepSomewhere(shelf, dir, (at) => keepVersion(at, file, text, SAVED, from))) ?? '';
+}
 
 /**
  * Makes a copy of what the writer had saved. Where the folder takes none, the copy goes to the program's own, and the writer

@@ -2,10 +2,7 @@ import { normalizeMd } from '../../shared/book/markdown/index.ts';
 import { takingTurns } from '../../shared/inTurn.ts';
 import { reasonOf } from '../disk.ts';
 import { takesWords } from './chapters/lostWords.ts';
-import { keepVersion } from './chapters/versions.ts';
-import { type CopyMaker, keepSomewhere } from './earlierTexts.ts';
 import type { Library } from './index.ts';
-import { SAVED } from './versionsFolder.ts';
 
 /** What the writer saved in a file. */
 interface OwnText {
@@ -96,17 +93,6 @@ export class OwnTexts {
     });
     if (path === '' && (own.text.trim() || own.base.trim())) this.#tryLater(place, own);
     return path ?? '';
-  }
-
-  /** Makes a copy of what the writer saved, in the program's own folder where the one it belongs to takes none. */
-  copy(dir: string, copyIn: CopyMaker): Promise<string | null> {
-    return keepSomewhere(this.#library, dir, copyIn);
-  }
-
-  /** The same for a text that the writer saved in a file, and the one that they had gone on from. */
-  async copyText(dir: string, file: string, text: string, from?: string): Promise<string> {
-    if (!text.trim() && !from?.trim()) return '';
-    return (await this.copy(dir, (at) => keepVersion(at, file, text, SAVED, from))) ?? '';
   }
 
   /** A full disk may have room again before another program writes over the file, and this may be all that is left. */

@@ -3,6 +3,7 @@ import { normalizeMd } from '../../../shared/book/markdown/index.ts';
 import type { SetScope } from '../../../shared/characters/types.ts';
 import { isMissing, reasonOf } from '../../disk.ts';
 import { keepOriginalBytes, keepVersion, originalLabel } from '../../library/chapters/versions.ts';
+import { keepSavedText } from '../../library/earlierTexts.ts';
 import { undisturbed, writeFileTracked } from '../../library/trackedWrites.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { type DecodeOptions, isPlainUtf8, readTextFile } from '../../textFile/index.ts';
@@ -34,7 +35,7 @@ export function noteOwnText({ shelf }: Turn, scope: SetScope, file: string, text
     async keep(library, text, from) {
       // The set's folder may have another name by now, or only its record be gone.
       const now = resolve(outside(library), scope).then(({ dir }) => join(dir, folder));
-      return library.ownTexts.copyText(await now.catch(() => dirname(file)), name, text, from);
+      return keepSavedText(library, await now.catch(() => dirname(file)), name, text, from);
     },
   });
 }

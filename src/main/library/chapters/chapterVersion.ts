@@ -3,6 +3,7 @@ import { allChapters, findItem } from '../../../shared/book/structure/index.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
 import { sha1 } from '../../sha1.ts';
 import type { Bookshelf } from '../bookshelf.ts';
+import { keepSavedText } from '../earlierTexts.ts';
 import type { Library } from '../index.ts';
 import { addToBook } from '../locate.ts';
 import { readLastManifest } from '../record/manifest.ts';
@@ -32,7 +33,7 @@ export const keepChapterVersion = (
     // A chapter that has left the book keeps its texts under its id.
     const file = (entry?.type === 'chapter' && entry.file) || `chapters/${idForFileName(chapterId, sha1)}.md`;
     const isOwnReason = /^(?!original)[a-z-]{1,24}$/.test(reason);
-    if (reason === SAVED) return library.ownTexts.copyText(dir, file, text, from);
+    if (reason === SAVED) return keepSavedText(library, dir, file, text, from);
     return keepVersion(dir, file, text, isOwnReason ? reason : 'copy', from);
   });
 
@@ -50,7 +51,7 @@ export function noteOwnChapter(
     text,
     keep: (library, text, from) =>
       keepChapterVersion(library, id, chapterId, text, SAVED, from).catch(
-        () => library.ownTexts.copyText(dir, file, text, from), // the record is gone, and the folder may still be there
+        () => keepSavedText(library, dir, file, text, from), // the record is gone, and the folder may still be there
       ),
   });
 }
