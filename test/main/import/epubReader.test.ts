@@ -53,9 +53,10 @@ test('the pages of an e-book keep headings, emphasis, quotations, lists, breaks 
     ],
     ['an initial as a picture', '<p><img src="../a.png" alt="T"/>he sea</p>', 'The sea'],
     ['badly closed elements', '<p>a<p><i>b</p><p>c', 'a\n\n*b*\n\nc'],
+    ['elements that nest without end', `<p>a</p>${'<span>'.repeat(1000)}b<p>c</p>`, 'a\n\nb\n\nc'],
   ];
   const css =
-    '@import "x"; /* .i {} */ .i, p.x2 { font-style: italic } p.x { font-weight: 700 } .off { display: none }';
+    '@import "x"; @media old { .i { x: y } p { display: none } } /* .i {} */ .i, p.x2 { font-style: italic } p.x { font-weight: 700 } .off { display: none }';
   for (const [what, page, md] of cases) assert.equal(await textOf(page, css), md, what);
 });
 

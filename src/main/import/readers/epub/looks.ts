@@ -31,11 +31,15 @@ export function lookOf(declarations: string): Look {
 /** The looks of a style sheet by element, ".class" or "element.class". */
 export type StyleSheet = ReadonlyMap<string, Look>;
 
-/** Reads the rules whose selector is an element, a class or both. What depends on the elements around is left out. */
+/**
+ * Reads the rules whose selector is an element, a class or both. What depends on the elements around or on the device is left
+ * out: text that an old reader does not show is no less a part of the book.
+ */
 export function readStyleSheet(css: string): StyleSheet {
   const looks = new Map<string, Look>();
   const rules = css
-    .replace(/\/\*.*?(?:\*\/|$)|@[^;{}]*(;?)/gs, (found, end) => (end === '' ? found : ''))
+    .replace(/\/\*.*?(?:\*\/|$)/gs, '')
+    .replace(/@[^@;{}]*(?:;|\{(?:[^{}]*\{[^{}]*\})*[^{}]*\})/g, '')
     .matchAll(/(?<![^{}])([^{}]+)\{([^{}]*)\}/g);
   for (const [, selectors = '', declarations = ''] of rules) {
     const look = lookOf(declarations);

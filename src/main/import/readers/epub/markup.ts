@@ -21,8 +21,7 @@ export function markupTree(bytes: Uint8Array, isXml = false): XmlNode {
         const node: XmlNode = { name: localName(name), attributes, children: [] };
         const parent = open.at(-1)!;
         parent.children.push(node);
-        if (open.length > MAX_DEPTH) node.children = parent.children;
-        open.push(node);
+        open.push(open.length > MAX_DEPTH ? parent : node);
       },
       onclosetag() {
         open.pop();
