@@ -188,6 +188,11 @@ test('a package unpacks to so much and no more, whatever sizes it names', async 
   assert.equal(await archive.read('d'), null);
 });
 
+test('a document in UTF-8 that says UTF-16 of itself is read as what it is', async () => {
+  const xml = `<?xml version="1.0" encoding="utf-16"?><w:document><w:body>${p(run('Größe'))}</w:body></w:document>`;
+  assert.deepEqual(texts((await readDocx(await packed({ 'word/document.xml': xml }))).paras), ['Größe']);
+});
+
 test('what is no Word document is refused in words', async () => {
   const compound = Buffer.concat([Buffer.from('d0cf11e0a1b11ae1', 'hex'), Buffer.from('EncryptedPackage', 'utf16le')]);
   const cases: [file: Buffer | Promise<Buffer>, message: RegExp][] = [

@@ -9,11 +9,14 @@ export interface XmlNode {
   children: (XmlNode | string)[];
 }
 
-/** The text of an XML file: by its byte order mark, else by the encoding that it names, else in UTF-8. */
+/**
+ * The text of an XML file: by its byte order mark, else by the encoding that it names, else in UTF-8. A name that can be read
+ * byte by byte is not in UTF-16, though some programs call it so.
+ */
 export function xmlText(bytes: Uint8Array): string {
   const [first, second] = bytes;
   const start = new TextDecoder('latin1').decode(bytes.subarray(0, 200));
-  const named = /^<\?xml[^>]*\sencoding\s*=\s*["']([\w.:-]+)["']/.exec(start)?.[1];
+  const named = /^<\?xml[^>]*\sencoding\s*=\s*["'](?!utf-16)([\w.:-]+)["']/i.exec(start)?.[1];
   const encoding =
     first === 0xff && second === 0xfe ? 'utf-16le' : first === 0xfe && second === 0xff ? 'utf-16be' : named;
   return decoderOf(encoding).decode(bytes);
