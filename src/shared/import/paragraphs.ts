@@ -27,6 +27,8 @@ export interface ImportParagraph {
   tocEntry?: true;
   /** The paragraph is this picture and nothing else. */
   figure?: ImportFigure;
+  /** The picture stands above the first text of its page. */
+  isAboveText?: true;
   /** A scene break, with the text "* * *". */
   scene?: true;
   /** What stands before its text in Markdown: "> ", "- " or "3. ". */

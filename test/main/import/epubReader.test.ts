@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { detectChapters } from '../../../src/main/import/detection/index.ts';
 import { parasToMd } from '../../../src/main/import/detection/sections.ts';
 
 import { readEpub } from '../../../src/main/import/readers/epub/index.ts';
@@ -58,6 +59,31 @@ test('the pages of an e-book keep headings, emphasis, quotations, lists, breaks 
   const css =
     '@import "x"; @media old { .i { x: y } p { display: none } } /* .i {} */ .i, p.x2 { font-style: italic } p.x { font-weight: 700 } .off { display: none }';
   for (const [what, page, md] of cases) assert.equal(await textOf(page, css), md, what);
+});
+
+test('a picture above the heading of a chapter stays in the chapter, and one on a page of its own before it', async () => {
+  const picture = '<img src="../a.png"/>';
+  const { paras } = await readEpub(
+    await epub(
+      {
+        one: `${picture}<h1>One</h1>${LONG}`,
+        plate: picture,
+        two: `${picture}<h1>Two</h1>${LONG}`,
+      },
+      { files: { 'OPS/a.png': 'a' } },
+    ),
+  );
+  const { sections } = detectChapters(paras, { isWithoutTitlePage: true });
+  assert.deepEqual(
+    sections.map(({ headingText, md }) => [
+      headingText,
+      md.replace(/!\[\]\S* "[^"]*"\)/g, 'picture').replace(/(?:word ?)+/, 'text'),
+    ]),
+    [
+      ['One', 'picture\n\ntext\n\npicture'],
+      ['Two', 'picture\n\ntext'],
+    ],
+  );
 });
 
 test('cover, title page, copyright page and contents are left out, whether they say what they are or not', async () => {

@@ -42,8 +42,9 @@ export function detectChapters(paragraphs: readonly ImportParagraph[], hints: De
   const found = findBoundaries(manuscript);
   markSubheadings(manuscript, found);
   const starts = [...found.starts].sort((a, b) => a - b);
+  const pages = starts.map((start) => pageStart(paras, start));
   // A text without headings can have a title page of this program's all the same.
-  const start = starts[0] ?? printedLength(paras);
+  const start = pages[0] ?? printedLength(paras);
   const preamble = paras.slice(0, start);
   const known: TitlePage = { suggestedTitle: hints.title ?? '', subtitle: '', author: hints.author ?? '' };
   const meta: ImportMeta = {};
@@ -55,7 +56,7 @@ export function detectChapters(paragraphs: readonly ImportParagraph[], hints: De
   ];
   const listed = contents.length ? [{ ...makeSection('skip', 'Contents', contents), note: CONTENTS_NOTE }] : [];
   const sections = starts
-    .flatMap((start, i) => sectionsAt(manuscript, found, start, starts[i + 1]))
+    .flatMap((start, i) => sectionsAt(manuscript, found, start, pages[i + 1]))
     .filter(({ kind, title, md }) => !(listed.length && kind === 'skip' && !md && /contents$/i.test(title)));
   const { confidence, warnings, ...reviewed } = reviewSections([...opening, ...listed, ...sections], found.confidence);
   return {
@@ -108,6 +109,13 @@ function sectionsAt(manuscript: Manuscript, found: Boundaries, start: number, en
   ];
 }
 
+/** Where a heading's page begins: the pictures that stand above it there belong to its chapter. */
+function pageStart(paras: readonly ImportParagraph[], heading: number): number {
+  let start = heading;
+  while (paras[start - 1]?.isAboveText) start--;
+  return start;
+}
+
 /** The section that a paragraph opens, up to the next such paragraph. */
 function sectionAt(manuscript: Manuscript, found: Boundaries, start: number, end?: number): ImportSection {
   const { paras } = manuscript;
@@ -116,7 +124,7 @@ function sectionAt(manuscript: Manuscript, found: Boundaries, start: number, end
   const [first, ...rest] = paras.slice(start + 1, end);
   const isTitled = title || !['chapter', 'part'].includes(kind);
   const isTitle = first && !isTitled && (found.titles.has(start + 1) || (rest.length > 0 && isTitleOnNextLine(first)));
-  const text = first && !isTitle ? [first, ...rest] : rest;
+  const text = [...paras.slice(pageStart(paras, start), start), ...paras.slice(start + (isTitle ? 2 : 1), end)];
   const fullTitle = smartCase(withoutLeadingSign(isTitle ? first.text : title));
   const isCounted = found.counted?.has(start);
   const isUnnumbered =

@@ -69,6 +69,8 @@ class ContentReader {
   finish(): PageContent {
     this.#endParagraph();
     const paras = this.#paras.slice(0, this.#paras.findLastIndex(({ scene }) => !scene) + 1);
+    const text = paras.findIndex(({ figure }) => !figure);
+    for (const picture of paras.slice(0, Math.max(0, text))) picture.isAboveText = true;
     return {
       paras,
       entries: this.#entries,
