@@ -4,7 +4,7 @@ import type { LoadedPicture } from './loadPictures.ts';
 /** Good enough that a photo that is only turned looks the same. The shortest coding would take several times the memory. */
 const JPEG = { quality: 95, optimizeCoding: false };
 
-/** A picture's bytes as it is looked at: word processors pass over a photo's note that it lies on its side. */
+/** A picture's bytes as it is looked at: word processors and many e-readers pass over a photo's note that it lies on its side. */
 export async function readUpright({ isTurned, read }: LoadedPicture): Promise<Uint8Array> {
   const bytes = await read();
   if (!isTurned) return bytes;

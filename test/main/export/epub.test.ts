@@ -40,6 +40,9 @@ for (const [at, chosen] of OPTIONS.entries())
     await checkEpub(data);
     const files = await unzipped(data);
     assert.equal(files.has('EPUB/cover.png'), chosen.cover !== false);
+    // Many readers pass over a photo's note that it lies on its side.
+    for (const [name, bytes] of files)
+      if (name.endsWith('.jpg')) assert.equal((await sharp(bytes).metadata()).orientation, undefined, name);
     const pages = Array.from(files, ([name, bytes]) => (name.endsWith('.xhtml') ? `${bytes}` : '')).join();
     assert.match(pages, /transform: scaleX\(-1\) rotate\(20deg\)/); // turned first, as in the editor
     // Notes and their markers lead to each other, wherever the notes stand.

@@ -8,6 +8,7 @@ import { bookSections } from '../bookSections.ts';
 import { copyrightLines, type ExportOptions, type PictureData } from '../exportOptions.ts';
 import { type LoadedPicture, loadPictures, type Pictures } from '../loadPictures.ts';
 import type { Pieces } from '../packed.ts';
+import { readUpright } from '../readUpright.ts';
 import { buildEpub } from './buildEpub.ts';
 
 /** As many as sharp works on. Each takes some ten megabytes meanwhile. */
@@ -41,7 +42,7 @@ export async function buildEpubBook(
   const small = async (picture: LoadedPicture): Promise<LoadedPicture> => {
     if (!shrinkPicture || pictureSize === 'original') {
       count(picture.bytes, picture.bytes);
-      return picture;
+      return { ...picture, read: () => readUpright(picture) };
     }
     const whole: PictureData = { ...picture, buf: await picture.read() };
     const copy = await shrunk(whole);
