@@ -1,6 +1,7 @@
 import { type CopyrightBlock, type CopyrightOptions, copyrightBlocks, isbnLine } from '../../shared/book/copyright.ts';
 import type { DocPage } from '../../shared/book/docPages.ts';
 import { cleanPictureDescriptions, ebookIsbns, epubShowsIsbns } from '../../shared/book/epubOptions.ts';
+import { bookLanguage } from '../../shared/book/languages.ts';
 import { ESCAPED_SCENE_BREAK, STANDARD_SCENE_BREAK } from '../../shared/book/markdown/index.ts';
 import type { BookNotes, EpubOptions, Manifest, PdfOptions } from '../../shared/book/types.ts';
 import type { IndexTerm } from '../../shared/pdf/types.ts';
@@ -74,6 +75,15 @@ export interface ExportOptions extends Partial<EpubExportOptions> {
 /** The copyright page, line by line. */
 export const copyrightLines = (m: Manifest, pcn = '', options: Omit<CopyrightOptions, 'pcn'> = {}): CopyrightBlock[] =>
   copyrightBlocks(m, { ...options, pcn });
+
+/**
+ * The language of a manuscript by the parts of its name: a word processor checks the spelling by it. Serbian alone has two
+ * scripts in one country.
+ */
+export function documentLanguage(m: Manifest): { language: string; script?: string; country: string } {
+  const { language, script, region = '' } = new Intl.Locale(bookLanguage(m)).maximize();
+  return { language, ...(language === 'sr' && script && { script }), country: region };
+}
 
 /** The line of a scene break in manuscripts and texts. */
 export const sceneBreakText = (style?: SceneBreakStyle): string =>

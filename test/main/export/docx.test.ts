@@ -5,7 +5,10 @@ import { test } from 'node:test';
 import sharp from 'sharp';
 import { buildDocumentXml } from '../../../src/main/export/docx/document.ts';
 import { buildDocx } from '../../../src/main/export/docx/package.ts';
+import { buildOdt } from '../../../src/main/export/odt/package.ts';
+import type { Pieces } from '../../../src/main/export/packed.ts';
 import { parseXml } from '../../../src/main/xml.ts';
+import { manifest } from '../pdf/proof.ts';
 import { proof } from './proof.ts';
 import { unzipped } from './unzipped.ts';
 
@@ -25,6 +28,21 @@ test('every part of the document is well-formed and belongs to it', async (t) =>
   assert.equal(new Set(drawings).size, drawings.length, 'each drawing has an id of its own');
   for (const [name, bytes] of files)
     if (/\.(png|jpeg)$/.test(name)) assert.equal((await sharp(bytes).metadata()).orientation, undefined, name);
+});
+
+test('word processors check the spelling in the language of the book', async () => {
+  for (const [language, word, odt] of [
+    ['de', 'de-DE', 'language="de" fo:country="DE"'],
+    ['zh-Hant', 'zh-TW', 'language="zh" fo:country="TW"'],
+    ['sr-Latn', 'sr-Latn-RS', 'language="sr" fo:script="Latn" fo:country="RS"'],
+    ['', 'en-US', 'language="en" fo:country="US"'],
+  ]) {
+    const book = manifest({ language });
+    const styles = async (data: Pieces, name: string) => (await unzipped(data)).get(name)!.toString();
+    const found = await styles(await buildDocx(book, {}), 'word/styles.xml');
+    assert.ok(found.includes(`<w:lang w:val="${word}" w:eastAsia="${word}"`), word);
+    assert.ok((await styles(await buildOdt(book, {}), 'styles.xml')).includes(`fo:${odt}`), odt);
+  }
 });
 
 test('footnotes counted by chapter make each chapter a section that begins at 1', async (t) => {

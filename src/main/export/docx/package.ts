@@ -4,7 +4,7 @@ import type { Manifest, Run, StickyNote } from '../../../shared/book/types.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import type { ReferenceNote } from '../../../shared/references/bookReferences.ts';
 import { escapeXml } from '../../xml.ts';
-import type { ExportOptions } from '../exportOptions.ts';
+import { documentLanguage, type ExportOptions } from '../exportOptions.ts';
 import { type LoadedPicture, loadPictures } from '../loadPictures.ts';
 import { type PackedFile, type Pieces, packed } from '../packed.ts';
 import { areReadFromRight } from '../readingDirection.ts';
@@ -46,6 +46,7 @@ export async function buildDocx(
     hasComments: parts.comments.length > 0,
   };
   const moment = `${new Date().toISOString().slice(0, 19)}Z`;
+  const language = Object.values(documentLanguage(m)).join('-');
 
   const files: PackedFile[] = [];
   const add = (name: string, content: PackedFile['content']) => files.push({ name, content });
@@ -55,7 +56,7 @@ export async function buildDocx(
   for (const picture of readable) add(`word/${mediaFile(picture)}`, () => readUpright(picture));
   if (banner) add('word/media/marrowleaf-logo.png', banner.png);
   for (const part of TEMPLATE_PARTS) {
-    const template = await readFile(TEMPLATE_DIR + part, 'utf8');
+    const template = (await readFile(TEMPLATE_DIR + part, 'utf8')).replaceAll('"en-US"', `"${language}"`);
     add(part, contents.hasNotes ? withNotes(part, template, parts) : template);
   }
   if (contents.hasNotes) add('word/endnotes.xml', notesPartXml('endnote', parts.endnotes));

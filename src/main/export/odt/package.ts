@@ -25,7 +25,7 @@ export async function buildOdt(
     { name: 'mimetype', content: MIMETYPE, compress: false }, // first, so that the file tells what it is
     { name: 'META-INF/manifest.xml', content: manifestXml(writer.media) },
     { name: 'content.xml', content },
-    { name: 'styles.xml', content: stylesXml(page, refs ? notesConfiguration(foot, end) : '') },
+    { name: 'styles.xml', content: stylesXml(m, page, refs ? notesConfiguration(foot, end) : '') },
     { name: 'meta.xml', content: metaXml(m, texts, pcn) },
     ...writer.media.map(({ name, content }): PackedFile => ({ name, content, compress: false })),
   ]);

@@ -1,6 +1,7 @@
 import type { DocPage } from '../../../shared/book/docPages.ts';
-import type { NoteMarkers, ReferenceNumbering } from '../../../shared/book/types.ts';
+import type { Manifest, NoteMarkers, ReferenceNumbering } from '../../../shared/book/types.ts';
 import type { ReferenceNote } from '../../../shared/references/bookReferences.ts';
+import { documentLanguage } from '../exportOptions.ts';
 import { attributes, letters, part } from './xml.ts';
 
 /** The named styles, the page and the numbering of notes. */
@@ -182,11 +183,19 @@ const noteSigns = (kind: string) =>
 
 const inches = (length: number): string => `${Math.round(length * 1000) / 1000}in`;
 
-export function stylesXml({ w, h, margin }: DocPage, notes: string): string {
+export function stylesXml(m: Manifest, { w, h, margin }: DocPage, notes: string): string {
+  const { language, script, country } = documentLanguage(m);
+  const languageProperties = {
+    'fo:language': language,
+    'fo:script': script,
+    'fo:country': country,
+    'style:language-asian': language,
+    'style:country-asian': country,
+  };
   const defaults =
     '<style:default-style style:family="paragraph">' +
     '<style:paragraph-properties fo:margin-bottom="0.139in" fo:line-height="100%"/>' +
-    `<style:text-properties${attributes({ 'style:font-name': 'Aptos', ...letters('12pt'), 'fo:language': 'en', 'fo:country': 'US' })}/>` +
+    `<style:text-properties${attributes({ 'style:font-name': 'Aptos', ...letters('12pt'), ...languageProperties })}/>` +
     '</style:default-style><style:default-style style:family="graphic">' +
     '<style:graphic-properties draw:fill="none" draw:stroke="none"/></style:default-style>';
   const around = inches(margin);
