@@ -6,7 +6,7 @@ import { after, before, test } from 'node:test';
 import sharp from 'sharp';
 import type { ImageOp } from '../../../src/main/pdf/pages.ts';
 import { normalizeFigure } from '../../../src/shared/book/images/index.ts';
-import type { Figure } from '../../../src/shared/book/types.ts';
+import type { Block, Figure, StickyNote } from '../../../src/shared/book/types.ts';
 import { heading, layout, linesOf, paragraph, references, slotsOf } from './proof.ts';
 
 const imageDir = mkdtempSync(join(tmpdir(), 'figures-'));
@@ -101,6 +101,18 @@ test('text beside a slender picture leaves room for its caption, too', () => {
       }
     }
   }
+});
+
+test('a dedication has its pictures, with the words above and below them, and the comments of a draft', () => {
+  const L = layout({ imageDir });
+  const picture: Block = { type: 'figure', quote: false, runs: [], figure: figure({ wrap: 'left' }) };
+  const note = { id: 'n', text: 'Ask her' } as StickyNote;
+  L.dedication({ blocks: [paragraph('above', { notes: [note] }), picture, paragraph('below')] });
+  const [image] = images(L);
+  assert.ok(image);
+  const [above, below] = ['above', 'below'].map((text) => L.baseline(slotsOf(L, image.page, text)[0]!));
+  assert.ok(above! < image.y && image.y + image.h < below!);
+  assert.ok(L.page.ops.some((op) => op.t === 'note' && op.note === note));
 });
 
 test('a subheading goes on to the next page with the picture or the note that it introduces', () => {

@@ -210,7 +210,12 @@ export class DisplayPages extends TextPages {
     this.line = Math.round(0.22 * this.lpp);
     for (const block of blocks) {
       if (block.type === 'hr' || block.type === 'blank') this.line += 1;
+      if (block.type === 'figure') {
+        this.figure(block.figure);
+        this.finishFigures(); // no text stands beside it
+      }
       if (block.type !== 'p' && block.type !== 'h') continue;
+      this.pendingNotes = block.notes ?? [];
       const words = this.paraWords(block.runs, { invertItalic: true });
       this.placeLines(breakLines(words, { width: 0.8 * bw, align: 'center', size, M }), 0.1 * bw);
       this.line += 1;
