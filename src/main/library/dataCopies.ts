@@ -31,9 +31,6 @@ import {
  * programs write these files, too, and put back older ones.
  */
 
-/** The files of a book in which there is work of the writer's. */
-export const DATA_FILES: readonly string[] = [MANIFEST, ...Object.values(SIDE_FILES)];
-
 /** The reason for a copy of what the writer changed themselves. */
 const REPLACED = 'replaced';
 /** The files in which there are words of the writer's that are nowhere else. The sources have copies of their own. */

@@ -2,9 +2,10 @@ import { isUtf8 } from 'node:buffer';
 import { join } from 'node:path';
 import type { OverwrittenData } from '../../shared/library/types.ts';
 import { readIfThere } from '../disk.ts';
-import { DATA_FILES, type DataCopy, dataPlace, markOverwritten, noteData, savedCopies, textIn } from './dataCopies.ts';
+import { type DataCopy, dataPlace, markOverwritten, noteData, savedCopies, textIn } from './dataCopies.ts';
 import type { Library } from './index.ts';
 import { lossIn, recordIn } from './losses.ts';
+import { DATA_FILES } from './paths.ts';
 
 /**
  * What other programs wrote over of the writer's record, comments, sources and so on. Each loss is told once. With `opens`

@@ -24,6 +24,8 @@ export const SIDE_FILES = {
   sources: SOURCES_FILE,
   index: 'index.json',
 } as const;
+/** The files of a book in which there is work of the writer's, beside its texts and pictures. */
+export const DATA_FILES: readonly string[] = [MANIFEST, ...Object.values(SIDE_FILES)];
 
 const OWN_FILES = new Set([MANIFEST, CONTENTS, SIDE_FILES.sources, SIDE_FILES.index, COVER]);
 

@@ -1,22 +1,9 @@
 import { sep } from 'node:path';
 import { isAgentInstructionFile } from '../../../shared/book/agentFiles.ts';
-import { MANIFEST } from '../../../shared/book/record.ts';
-import { isSetFile, SERIES_FILE } from '../../../shared/characters/set.ts';
-import { CONTENTS, SIDE_FILES as DATA_FILES, pathInside } from '../../library/paths.ts';
+import { isSetFile } from '../../../shared/characters/set.ts';
+import { CONTENTS, DATA_FILES, pathInside } from '../../library/paths.ts';
 
 // Paths are those of records: inside a book's or series' folder, with "/" between names.
-
-/** The data files of a book that sync. */
-const SIDE_FILES: readonly string[] = [MANIFEST, ...Object.values(DATA_FILES)];
-
-/** Files that are merged when two computers changed them. */
-export const MERGED: readonly string[] = [
-  MANIFEST,
-  DATA_FILES.notes,
-  DATA_FILES.spelling,
-  DATA_FILES.sources,
-  SERIES_FILE,
-];
 
 /** The folders in which files are looked for; what lies deeper stays on its computer. */
 export const SYNCED_DIRS: readonly string[] = ['chapters', 'images', 'characters', 'notes'];
@@ -35,7 +22,7 @@ export function isChapterFile(rel: string): boolean {
 
 /** Whether a file of a book's folder belongs to the book on every computer. */
 export const syncedPath = (rel: string): boolean =>
-  SIDE_FILES.includes(rel) ||
+  DATA_FILES.includes(rel) ||
   isChapterFile(rel) ||
   (/^images\/[^/]+$/.test(rel) && !/\.tmp$/i.test(rel)) ||
   isSetFile(rel) ||

@@ -6,14 +6,14 @@ import { readWhole } from '../../disk.ts';
 import { listedName } from '../../library/paths.ts';
 import { sha256 } from '../crypto/index.ts';
 import type { Engine } from '../engine.ts';
-import { isChapterFile, isMarkdown, MERGED } from '../files/paths.ts';
+import { isChapterFile, isMarkdown } from '../files/paths.ts';
 import type { Files, Scan } from '../files/scan.ts';
 import { getBlob } from '../library/blobs.ts';
 import type { ListedRecord } from '../library/records.ts';
 import type { Comparison } from './compare.ts';
 import type { Incoming } from './incoming.ts';
 import { lastCommon } from './lastCommon.ts';
-import { type Json, mergeFile, recordIn } from './mergeFile.ts';
+import { type Json, MERGED, mergeFile, recordIn } from './mergeFile.ts';
 import { entriesOf, type Retitled, withTitlesOf } from './retitled.ts';
 import { nameInLog, pathIn, type SyncTarget } from './target.ts';
 

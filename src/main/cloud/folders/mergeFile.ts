@@ -1,10 +1,10 @@
-import { readJson } from '../../../shared/book/json.ts';
 import { mergeManifest, mergeNotes, mergeSeries, mergeSources } from '../../../shared/book/merge/index.ts';
 import { MANIFEST } from '../../../shared/book/record.ts';
 import { mergeSpelling } from '../../../shared/book/spelling/index.ts';
 import type { BookNotes, SourcesData } from '../../../shared/book/types.ts';
-import { isRecord, textOf } from '../../../shared/book/values.ts';
+import { textOf } from '../../../shared/book/values.ts';
 import { SERIES_FILE } from '../../../shared/characters/set.ts';
+import { recordIn as recordInText } from '../../library/losses.ts';
 import { SIDE_FILES } from '../../library/paths.ts';
 import { decodeText } from '../../textFile/index.ts';
 
@@ -30,16 +30,12 @@ const MERGES = new Map<string, [merge: Merge, indent: 1 | 2]>([
   [SIDE_FILES.spelling, [mergeSpelling, 1]],
 ]);
 
+/** Files that are merged when two computers changed them. */
+export const MERGED: readonly string[] = [...MERGES.keys()];
+
 /** The record in a file's bytes; undefined when they hold none, as while it is being written. */
-export function recordIn(bytes: Uint8Array | undefined): Json | undefined {
-  if (!bytes) return undefined;
-  try {
-    const value = readJson(decodeText(bytes).text);
-    return isRecord(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
-}
+export const recordIn = (bytes: Uint8Array | undefined): Json | undefined =>
+  bytes && recordInText(decodeText(bytes).text);
 
 /** When a record was changed last, as it says itself; 0 for one that does not. */
 export const timeOf = (record: Json | undefined): number => Date.parse(textOf(record?.modified)) || 0;

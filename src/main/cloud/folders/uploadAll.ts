@@ -1,13 +1,14 @@
 import { readIfThere } from '../../disk.ts';
 import { sha256 } from '../crypto/index.ts';
 import type { Engine } from '../engine.ts';
-import { isJsonPath, isText, MERGED } from '../files/paths.ts';
+import { isJsonPath, isText } from '../files/paths.ts';
 import { type Files, hashesOf, type Scan, scanFolder } from '../files/scan.ts';
 import { hasBlob, sendFiles } from '../library/blobs.ts';
 import { type ListedRecord, writeRecord } from '../library/records.ts';
 import { bookMoved, fileMoved, showTitle } from '../pass/gauge.ts';
 import { saveBase } from '../state/mergeBases.ts';
 import { undoOf } from './lineage.ts';
+import { MERGED } from './mergeFile.ts';
 import { notePast } from './past.ts';
 import { folderState, payloadOf } from './payload.ts';
 import type { Outcome } from './syncFiles.ts';
