@@ -58,8 +58,8 @@ async function download(
 ): Promise<void> {
   const stop = new AbortController();
   const giveUp = () => stop.abort(new Error('the server stopped sending'));
-  let timer = setTimeout(giveUp, silence);
   const file = await open(target, 'w');
+  let timer = setTimeout(giveUp, silence);
   try {
     const reply = await fetch(url, { signal: stop.signal, redirect: 'error', cache: 'no-store' });
     if (!reply.ok) throw new Error(`HTTP ${reply.status}`);

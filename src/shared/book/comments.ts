@@ -2,10 +2,10 @@ import { runsText } from './markdown/plainText.ts';
 import type { Block, BookNotes, CommentColor, StickyNote } from './types.ts';
 import { commonPrefixLength, commonSuffixLength, oneLine, shorten, textOf } from './values.ts';
 
+/** The writer's comments as exports print them: which ones, beside which paragraph, and in one line. */
+
 /** The first one is that of a new comment, and of one whose colour is unknown. */
 export const COMMENT_COLORS: readonly CommentColor[] = ['yellow', 'blue', 'green', 'pink'];
-
-/** The writer's comments as exports print them: which ones, beside which paragraph, and in one line. */
 
 /** The open comments of a book that say something; chapters without one are left out. */
 export const openNotes = (all: BookNotes | null | undefined): BookNotes =>
