@@ -156,6 +156,24 @@ test('pictures come with width, side and caption, each file once', async () => {
   assert.deepEqual([coreTitle, coreAuthor], ['Tide', 'Ada & Bo!']);
 });
 
+test('a picture above the first text of a page is told from one at the end of the page before', async () => {
+  const picture = '<w:r><w:pict><v:shape><v:imagedata r:id="r1"/></v:shape></w:pict></w:r>';
+  const pageBreak = '<w:r><w:br w:type="page"/></w:r>';
+  const body = [
+    p(picture) + p(run('One')),
+    p(picture + pageBreak) + p(picture) + p(run('Two')),
+    p(picture) + p(pageBreak + picture) + p(run('Three') + pageBreak),
+    p(picture) + p(run('Letter'), '<w:pStyle w:val="Letter"/>'),
+    p(picture) + p(picture, '<w:sectPr/>') + p(picture + run('Four')),
+  ];
+  const { paras } = await read(body.join(''), {
+    'word/_rels/document.xml.rels':
+      '<Relationships><Relationship Id="r1" Type="x/image" Target="a.png"/></Relationships>',
+  });
+  const shown = paras.map(({ text, isAboveText }) => text || (isAboveText ? 'above' : 'below'));
+  assert.equal(shown.join(' '), 'above One below above Two below above Three below Letter below below above Four');
+});
+
 test('pictures in a group arrive beside its text box, and what has no picture is counted', async () => {
   const picture = (id: string, width: number) =>
     `<pic:pic><pic:blipFill><a:blip r:${id === 'far' ? 'link' : 'embed'}="${id}"/></pic:blipFill><pic:spPr><a:xfrm><a:ext cx="${width}"/></a:xfrm></pic:spPr></pic:pic>`;

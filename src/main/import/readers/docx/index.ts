@@ -73,6 +73,8 @@ class BodyReader {
   readonly #targets: ReadonlyMap<string, string>;
   /** A page has ended, and the next text begins a new one. */
   #isBreakWaiting = false;
+  /** The pictures on the page under way; none once it has text. */
+  #above: ImportParagraph[] | undefined = [];
   /** Empty paragraphs since the last text. */
   #empty = 0;
   /** The large first letter of the next paragraph, which Word keeps in one of its own. */
@@ -101,18 +103,20 @@ class BodyReader {
     const properties = childOf(node, 'w:pPr');
     const style = this.#styleOf(valOf(properties, 'w:pStyle') ?? 'Normal');
     const content = readInline(node, style.italic && style.level === null, this.#styleOf);
+    const opensPage = isOn(properties, 'w:pageBreakBefore') || style.pageBreakBefore || content.breakBefore;
+    const endsPage = content.breakAfter || childOf(properties, 'w:sectPr') !== undefined;
+    if (opensPage) this.#above = [];
     this.notes += content.notes;
     for (const graphic of content.pictures)
       if (isLine(graphic)) addScene(this.paras);
       else if (isDrawnData(graphic)) this.graphics++;
       else for (const picture of picturesIn(graphic)) this.#addPicture(picture);
+    if (content.breakBehindPictures) this.#above = [];
     const runs = [...this.#dropCap, ...content.runs];
     const isDropCap = /^(?:drop|margin)$/.test(childOf(properties, 'w:framePr')?.attributes['w:dropCap'] ?? '');
     this.#dropCap = isDropCap ? runs : [];
     if (isDropCap) return;
 
-    const opensPage = isOn(properties, 'w:pageBreakBefore') || style.pageBreakBefore || content.breakBefore;
-    const endsPage = content.breakAfter || childOf(properties, 'w:sectPr') !== undefined;
     const para = paragraphOf(runs, {
       level: style.level,
       styleName: style.name,
@@ -125,6 +129,8 @@ class BodyReader {
     });
     if (para.text.trim()) {
       this.paras.push(para);
+      for (const picture of this.#above ?? []) picture.isAboveText = true;
+      this.#above = undefined;
       this.#isBreakWaiting = endsPage;
       this.#empty = 0;
     } else {
@@ -132,6 +138,7 @@ class BodyReader {
       const isEmpty = !content.pictures.length && !content.breakBefore && !endsPage;
       if (isEmpty && !isRemoved(properties)) this.#empty++;
     }
+    if (endsPage) this.#above = [];
     for (const box of content.boxes) this.readBlocks(box);
   }
 
@@ -143,6 +150,8 @@ class BodyReader {
       return;
     }
     const imageId = this.pictures.take(path, name);
-    this.paras.push(pictureParagraph({ imageId, caption: '', wrap, width, ...(alt && { alt }) }, { styleName: '' }));
+    const paragraph = pictureParagraph({ imageId, caption: '', wrap, width, ...(alt && { alt }) }, { styleName: '' });
+    this.paras.push(paragraph);
+    this.#above?.push(paragraph);
   }
 }

@@ -14,6 +14,8 @@ export interface InlineContent {
   /** A page or column ends before the paragraph's text. */
   breakBefore: boolean;
   breakAfter: boolean;
+  /** That break before the text stands behind the pictures. */
+  breakBehindPictures: boolean;
 }
 
 /** Of several versions of the same, the first that holds what this reader knows; newer ones have names of their own. */
@@ -30,7 +32,8 @@ export function readInline(
   isItalic: boolean,
   styleOf: (id: string | undefined) => ResolvedStyle,
 ): InlineContent {
-  const content: InlineContent = { runs: [], pictures: [], boxes: [], notes: 0, breakBefore: false, breakAfter: false };
+  const breaks = { breakBefore: false, breakAfter: false, breakBehindPictures: false };
+  const content: InlineContent = { runs: [], pictures: [], boxes: [], notes: 0, ...breaks };
   const readAll = (parent: XmlNode | undefined) => {
     for (const node of elementsOf(parent)) {
       if (node.name === 'w:r') readRun(node);
@@ -64,7 +67,10 @@ export function readInline(
       case 'w:cr':
         if (!/^(?:page|column)$/.test(node.attributes['w:type'] ?? '')) content.runs.push({ br: true });
         else if (content.runs.some(({ text }) => text?.trim())) content.breakAfter = true;
-        else content.breakBefore = true;
+        else {
+          content.breakBefore = true;
+          content.breakBehindPictures = content.pictures.length > 0;
+        }
         break;
       case 'w:footnoteReference':
       case 'w:endnoteReference':
