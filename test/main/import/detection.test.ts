@@ -231,6 +231,26 @@ const CHAPTERS: [what: string, lines: string[], sections: string[], strategy: st
     'medium',
   ],
   [
+    'pages around the chapters, named in another language',
+    ['# Prolog', '50w', '# Die Flut', '50w', '# Die Ebbe', '50w', '# Nachwort', '50w', '# Danksagung', '50w'],
+    [
+      'front Prolog (50)',
+      'chapter Die Flut (50)',
+      'chapter Die Ebbe (50)',
+      'back Nachwort (50)',
+      'back Danksagung (50)',
+    ],
+    'styled-headings',
+    'high',
+  ],
+  [
+    'a story without a heading, and a page behind it',
+    ['300w', 'Afterword', '50w'],
+    ['chapter (300)', 'back Afterword (50)'],
+    'none',
+    'low',
+  ],
+  [
     'headings of several lines',
     ['# The Storm\nat the Weir', '50w', '# 2\nThe Calm', '50w', '## After\nNight', '50w'],
     ['chapter The Storm at the Weir (50)', 'chapter 2 The Calm (102)'],
@@ -400,12 +420,17 @@ test('only pages that the program makes itself are left out, and never the text 
     [
       'an epigraph below the copyright page',
       ['Copyright', '© 2024 Ada Ebb', 'To the sea, which never answers.', ...chapters()],
-      ['skip Copyright (3)', 'front Opening pages (6)', ...found('(50)')],
+      ['skip Copyright (3)', 'front Dedication (6)', ...found('(50)')],
     ],
     [
       'the same without a heading',
       ['Tide', 'Copyright 2024 Ada Ebb', 'To the sea, which never answers.', ...chapters()],
-      ['skip Title page (5)', 'front Opening pages (6)', ...found('(50)')],
+      ['skip Title page (5)', 'front Dedication (6)', ...found('(50)')],
+    ],
+    [
+      'an epigraph with its author',
+      ['Tide', 'Ada Ebb', 'The sea has never answered anybody yet.', '— Old Tom', ...chapters()],
+      ['skip Title page (3)', 'front Epigraph (9)', ...found('(50)')],
     ],
     [
       'a page that this program printed, with a foreword below it',
@@ -492,8 +517,8 @@ test('an e-book without its title page can have the title over the first chapter
   const paras = ['# Tide', 'For Ada.', '## Chapter 1', '50w', '## Chapter 2', '50w'].map(para);
   const sections = (title: string) => detectChapters(paras, { title, isWithoutTitlePage: true }).sections.map(show);
   const chapters = ['chapter 1 (50)', 'chapter 2 (50)'];
-  assert.deepEqual(sections('Tide'), ['skip Title page (1)', 'front Opening pages (2)', ...chapters]);
-  assert.deepEqual(sections('Ebb'), ['front Opening pages (3)', ...chapters]);
+  assert.deepEqual(sections('Tide'), ['skip Title page (1)', 'front Dedication (2)', ...chapters]);
+  assert.deepEqual(sections('Ebb'), ['front Dedication (3)', ...chapters]);
 });
 
 test('numbers on a copyright page end with their line', () => {

@@ -92,7 +92,7 @@ test('a book that was exported comes back with its parts, chapters, scene breaks
     return analyzeFile(file, { pdf: { fonts: pdf.fonts, pieces: [JSON.stringify(pdf.pages)] } });
   };
   const [dedication, ...others] = treeOf([...manifest.front, ...manifest.body, ...manifest.back], texts);
-  const book = [`Opening pages${dedication}`, ...others]; // a page without a heading gets this name
+  const book = [`Dedication${dedication}`, ...others]; // a short page without a heading gets this name
   /** A printed book only has space in their place. */
   const withoutBreaks = (lines: readonly string[]) => lines.map((line) => line.replace(/ [_*](?= |$)/g, ''));
   for (const format of ['docx', 'odt', 'epub', 'md', 'txt', 'pdf'] as const) {

@@ -54,8 +54,8 @@ const graphicsWarning = (count: number): string =>
 
 const notesWarning = (count: number): string =>
   count === 1
-    ? '1 footnote or endnote isn’t imported. Add it in the editor where it belongs.'
-    : `${count.toLocaleString()} footnotes and endnotes aren’t imported. Add them in the editor where they belong.`;
+    ? '1 footnote or endnote isn’t imported. Turn on notes in Book details, then add it where it belongs.'
+    : `${count.toLocaleString()} footnotes and endnotes aren’t imported. Turn on notes in Book details, then add them where they belong.`;
 
 const citationsWarning = (count: number): string =>
   count === 1

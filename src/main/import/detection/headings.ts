@@ -25,6 +25,11 @@ const FRONT_KEYS: readonly string[] = [
   'a note from the author',
   'note to the reader',
   'prelude',
+  // In German, French, Spanish and Italian
+  ...['widmung', 'vorwort', 'prolog'],
+  ...['dédicace', 'préface', 'avant-propos'],
+  ...['dedicatoria', 'prefacio', 'prólogo'],
+  ...['dedica', 'prefazione', 'prologo'],
 ];
 
 /** Pages that stand after them. A note of the author's can be either. */
@@ -49,6 +54,10 @@ const BACK_KEYS: readonly string[] = [
   'a note from the author',
   'books by',
   'other books by',
+  ...['epilog', 'nachwort', 'danksagung', 'anhang', 'glossar'],
+  ...['épilogue', 'postface', 'remerciements', 'glossaire'],
+  ...['epílogo', 'agradecimientos', 'glosario'],
+  ...['epilogo', 'postfazione', 'ringraziamenti', 'glossario'],
 ];
 
 /** Pages that the program makes itself. Only a heading that says nothing else names one: "Contents: two keys" is text. */

@@ -8,7 +8,7 @@ import { headingLines } from './headingLines.ts';
 import { isTitleLike, numberHeading, sectionDepth, smartCase, withoutLeadingSign } from './headings.ts';
 import { classified, type Manuscript } from './manuscript.ts';
 import { extractMeta } from './meta.ts';
-import { OPENING_PAGES, openingSections, readTitlePage, type TitlePage } from './opening.ts';
+import { openingSections, readTitlePage, type TitlePage, untitledPages } from './opening.ts';
 import { isLeftOut, ownPageLength, printedLength } from './ownPages.ts';
 import { reviewSections } from './review.ts';
 import { makeSection } from './sections.ts';
@@ -96,7 +96,7 @@ function sectionsAt(manuscript: Manuscript, found: Boundaries, start: number, en
   const length = ownPageLength(page, below);
   const section = sectionAt(manuscript, found, start, start + 1 + length);
   const after = below.slice(length);
-  const rest = isBeforeChapters ? makeSection('front', OPENING_PAGES, after) : makeSection('chapter', '', after);
+  const rest = isBeforeChapters ? untitledPages(after) : makeSection('chapter', '', after);
   // Short lines below "Contents" and nothing else can be poems.
   const isAllThereIs = chapters.last < 0 && !after.length;
   return [

@@ -14,8 +14,18 @@ export interface TitlePage {
   author: string;
 }
 
-/** Pages before the chapters that have no heading, such as an epigraph. */
-export const OPENING_PAGES = 'Opening pages';
+/** A dedication or an epigraph is no longer. */
+const FEW_WORDS = 40;
+/** Somebody is quoted, or named below their words. */
+const QUOTED = /^\s*["“„«‘—–]/m;
+
+/** The section of pages before the chapters that have no heading. A dedication or an epigraph prints without one. */
+export function untitledPages(paras: readonly ImportParagraph[]): ImportSection {
+  const text = paras.map((para) => para.text).join('\n');
+  const isLonger = countWords(text) >= FEW_WORDS || paras.some((para) => para.figure);
+  const short = QUOTED.test(text) ? 'Epigraph' : 'Dedication';
+  return makeSection('front', isLonger ? 'Opening pages' : short, paras);
+}
 
 const GENRE = /\b(?:novel|book|series|saga|chronicles?|trilogy|story|tale)\b/i;
 const NO_NAME = /novel|book|series|saga|edition|copyright|rights reserved|published/i;
@@ -68,7 +78,7 @@ export function openingSections(preamble: readonly ImportParagraph[], titled?: s
   if (!preamble.length) return [];
   const partedAt = (end: number, note: string) => [
     ...(end > 0 ? [{ ...makeSection('skip', 'Title page', preamble.slice(0, end)), note }] : []),
-    ...(end < preamble.length ? [makeSection('front', OPENING_PAGES, preamble.slice(end))] : []),
+    ...(end < preamble.length ? [untitledPages(preamble.slice(end))] : []),
   ];
   if (titled !== undefined) {
     const [{ level, text }] = preamble as [ImportParagraph];

@@ -70,12 +70,14 @@ function withoutStrayMatter(sections: readonly ImportSection[]): ImportSection[]
   });
 }
 
-/** Where nothing else opens a chapter, the text of the book stands below a heading such as "Dramatis personae". */
+/** Where nothing else opens a chapter, the text of the book stands below a heading such as "Dramatis personae", or none. */
 function withAChapter(sections: readonly ImportSection[]): readonly ImportSection[] {
   if (sections.some(({ kind }) => kind === 'chapter' || kind === 'part')) return sections;
   const most = Math.max(...sections.map(({ kind, words }) => (kind === 'skip' ? 0 : words)));
   return sections.map((section) =>
-    section.kind !== 'skip' && section.words === most ? { ...section, kind: 'chapter' } : section,
+    section.kind !== 'skip' && section.words === most
+      ? { ...section, kind: 'chapter', title: section.headingMd && section.title }
+      : section,
   );
 }
 
