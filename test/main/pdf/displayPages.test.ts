@@ -17,6 +17,12 @@ test('the words of a spaced title stand further apart than its letters', () => {
   assert.ok(salt!.x - the!.end > 2 * 5);
 });
 
+test('no word of a title stands alone below a long line', () => {
+  const lines = Map.groupBy(titleTexts({}, 'The Ledger of Low Water'), ({ y }) => y);
+  const title = [...lines.values()].map((words) => words.map(({ text }) => text).join(' '));
+  assert.deepEqual(title.slice(0, 2), ['The Ledger', 'of Low Water']);
+});
+
 test('long names on the title page stay on the page', () => {
   const authorText = 'Gabriella Example-Marquez, Ursula Quentin Example and Theodor Someone-Else';
   for (const layout of ['classic', 'centered']) {

@@ -61,6 +61,12 @@ test('a word changes style inside, carries its note marker, and small capitals c
       { font: 'R', size: 6.2, text: '12', rise: size * SUP_RISE, ref: 'n1' },
     ],
   );
+  const widthOf = (...markers: string[]) =>
+    words(markers.map((text) => ({ text, sup: true, ref: text }))).reduce(
+      (sum, one) => sum + (one.br ? 0 : one.width),
+      0,
+    );
+  assert.ok(widthOf('1', '2') > widthOf('12') + 1, 'two notes at one place are not the twelfth');
   assert.equal(shown(words('Call me—now Ishmael', { smallCapsWords: 3 })), 'CALL ME—|NOW Ishmael');
   const italic = words([{ text: 'plain ' }, { text: 'slanted', i: true }], { invertItalic: true, face: 'K' });
   assert.deepEqual(

@@ -223,16 +223,23 @@ export class TextPages extends FigurePages {
     if (this.line > 0) this.line = Math.min(this.bottom(), this.line + n);
   }
 
-  /** A text broken into lines that are centred in the text block. */
+  /** A text broken into lines that are centred in the text block. No word stands alone below a long line. */
   wrapCentered(text: string, font: string, size: number, maxWidth: number, cs = 0): LayoutLine[] {
     const { M } = this;
     const words = tokenize([{ text }], { size, M }).map((word) => inFace(word, font, M, cs));
     if (words.length === 0) return [];
-    const left = (this.bw - maxWidth) / 2;
-    return this.#centredLines(words, size, maxWidth, { face: familyOf(font), cs }).map((line) => ({
-      ...line,
-      dx: line.dx + left,
-    }));
+    const linesIn = (width: number) => this.#centredLines(words, size, width, { face: familyOf(font), cs });
+    let lines = linesIn(maxWidth);
+    let width = maxWidth;
+    // The narrowest lines, as many as there are: they are about as long as each other.
+    const widest = Math.max(...words.map((word) => (word.br ? 0 : word.width)));
+    for (let narrower = width - size / 8; lines.length > 1 && narrower > widest; narrower -= size / 8) {
+      const tried = linesIn(narrower);
+      if (tried.length > lines.length) break;
+      [lines, width] = [tried, narrower];
+    }
+    const left = (this.bw - width) / 2;
+    return lines.map((line) => ({ ...line, dx: line.dx + left }));
   }
 
   /** Words of a heading: only one that is wider than a line is hyphenated. */

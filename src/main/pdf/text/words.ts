@@ -12,6 +12,8 @@ export const PT = 72;
 const SUP_SIZE = 0.62;
 export const SUP_RISE = 0.36;
 const SUB_DROP = 0.14;
+/** Between the markers of two notes, as a part of their size. */
+const MARKER_GAP = 0.3;
 /** The size of notes and of the list of sources, as a part of the text's size. */
 export const NOTE_SIZE = 0.8;
 
@@ -105,6 +107,9 @@ class WordBuilder {
   }
 
   #addPiece(run: DirectedRun & TextRun, text: string, font: FontKey, isAddress: boolean): void {
+    const last = this.#pieces.at(-1);
+    // Two notes at one place are 1 and 2, not 12.
+    if (run.ref && last?.ref) this.#pieces.splice(-1, 1, { ...last, w: last.w + MARKER_GAP * last.size });
     if (this.#smallCapsLeft > 0 && !run.sup && !run.sub && !run.level) {
       const { size, M } = this.#options;
       this.#pieces.push(...smallCapitals(text, font, size, M));
