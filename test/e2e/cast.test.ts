@@ -187,13 +187,17 @@ test('what is removed from an entry leaves the cursor in no other text', async (
   assert.equal(await page.evaluate('document.activeElement.matches("textarea, button")'), false);
 });
 
-test('an empty page of notes takes the cursor wherever its sheet is pressed', async () => {
+test('an empty page of notes has the cursor once it is opened, and wherever its sheet is pressed', async () => {
+  const text = page.getByRole('textbox', { name: 'Rulings' });
   await page.getByRole('navigation', { name: 'Names and notes' }).getByRole('button', { name: 'Rulings' }).click();
-  await page.getByRole('heading', { name: 'Rulings' }).waitFor();
+  await text.waitFor();
+  await page.keyboard.type('The weir ');
+  await page.getByRole('searchbox', { name: 'Search names' }).focus();
   const sheet = (await page.locator('.entry').boundingBox())!;
   await page.mouse.click(sheet.x + 10, sheet.y + sheet.height / 2);
-  await page.keyboard.type('The weir has no capital.');
-  assert.equal(await page.getByRole('textbox', { name: 'Rulings' }).inputValue(), 'The weir has no capital.');
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type('has no capital.');
+  assert.equal(await text.inputValue(), 'The weir has no capital.');
 });
 
 test('a copy that a sync service made of a page of notes is named once, with the way to it', async () => {

@@ -54,7 +54,12 @@ function NotesEditor({ bookId, scope, id, revision, text }: NotesPageProps & { t
       </header>
       <h1>{label}</h1>
       <p className="muted">{NOTES_PAGE_HINTS[id]}</p>
-      <TextArea aria-label={label} value={page.getView().text} onChange={({ target }) => page.setText(target.value)} />
+      <TextArea
+        aria-label={label}
+        autoFocus={document.activeElement?.matches('.pick')} // unless the writer went on elsewhere while it was read
+        value={page.getView().text}
+        onChange={({ target }) => page.setText(target.value)}
+      />
       <SaveBanners page={page} />
     </article>
   );
