@@ -428,6 +428,11 @@ test('only pages that the program makes itself are left out, and never the text 
       ['skip Title page (5)', 'front Dedication (6)', ...found('(50)')],
     ],
     [
+      'a half-title, a title page with an address, and a dedication that looks like a title',
+      ['|Tide', '^Ada Ebb', '(555) 010-0123', '|Tide', '^|For Anna', ...chapters()],
+      ['skip Title page (6)', 'front Dedication (2)', ...found('(50)')],
+    ],
+    [
       'an epigraph with its author',
       ['Tide', 'Ada Ebb', 'The sea has never answered anybody yet.', '— Old Tom', ...chapters()],
       ['skip Title page (3)', 'front Epigraph (9)', ...found('(50)')],

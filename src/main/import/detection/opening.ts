@@ -34,8 +34,8 @@ const BYLINE = /^by\s+(?=\S)/i;
 /** Whether a heading below the title is its subtitle or names the author. */
 export const isBelowTitle = ({ text }: ImportParagraph): boolean => GENRE.test(text) || BYLINE.test(text.trim());
 
-// A title may stand in quotation marks.
-const isTitle = (line: string): boolean => isTitleLike(line.replace(/^["'“‘]/, ''));
+// A title may stand in quotation marks, and a telephone number can begin with a parenthesis.
+const isTitle = (line: string): boolean => isTitleLike(line.replace(/^["'“‘(]/, ''));
 
 /** Whether a paragraph has nothing but titles, names, an ornament or a picture. */
 export const isOnTitlePage = (para: ImportParagraph): boolean =>
@@ -68,6 +68,21 @@ export function readTitlePage(preamble: readonly ImportParagraph[], known: Title
   };
 }
 
+/** How many paragraphs the title page has. "For Anna" looks like a title, too, but its page does not name the book again. */
+function titlePageLength(preamble: readonly ImportParagraph[]): number {
+  const { suggestedTitle, author } = readTitlePage(preamble, { suggestedTitle: '', subtitle: '', author: '' });
+  const names = [suggestedTitle, author].filter(Boolean).map(nameKey);
+  const isOtherPage = (start: number) => {
+    const next = preamble.findIndex(({ pageBreakBefore }, at) => at > start && pageBreakBefore);
+    const page = preamble.slice(start, next < 0 ? undefined : next);
+    return !page.some(({ figure, text }) => figure || names.some((name) => nameKey(text).includes(name)));
+  };
+  const end = preamble.findIndex(
+    (para, at) => !isOnTitlePage(para) || (at > 0 && para.pageBreakBefore && isOtherPage(at)),
+  );
+  return end < 0 ? preamble.length : end;
+}
+
 const NO_TITLE_PAGE = 'Title page / preamble (not imported by default)';
 
 /**
@@ -90,6 +105,5 @@ export function openingSections(preamble: readonly ImportParagraph[], titled?: s
     return partedAt(copyrightLength(preamble), 'Title & copyright page (the app generates its own on export)');
   if (words >= 250)
     return [{ ...makeSection('front', 'Opening material', preamble), note: 'Text before the first detected chapter' }];
-  const end = preamble.findIndex((para) => !isOnTitlePage(para));
-  return partedAt(end < 0 ? preamble.length : end, NO_TITLE_PAGE);
+  return partedAt(titlePageLength(preamble), NO_TITLE_PAGE);
 }
