@@ -51,20 +51,34 @@ export function PdfIndexSettings({ o, setIn, bookId, fiction, index, setIndex }:
   const models = useModels(provider?.id, isAllowed);
   const put = (changes: Partial<PdfOptions['index']>) => setIn('index', changes);
 
-  if (!provider)
+  const entries = index && index.preview.length > 0 && (
+    <IndexEntries rows={index.preview} bookId={bookId} onChange={(left) => setIndex(left)} />
+  );
+
+  if (!provider) {
+    const hasIndex = !!index?.entries; // one that was made on another computer prints all the same
     return (
-      <div className="stack">
-        <Check checked={false} disabled onChange={() => {}}>
-          Include an index
-          <small className="caption">
-            An index is generated with an AI provider. Add a provider’s API key in Settings → AI providers to enable it.
-          </small>
-        </Check>
-        <button type="button" className="btn indent" onClick={() => openSettings('ai')}>
-          Open Settings
-        </button>
-      </div>
+      <>
+        <div className="stack">
+          <Check
+            checked={hasIndex && wantsIndex(o, fiction)}
+            disabled={!hasIndex}
+            onChange={(enabled) => put({ enabled })}
+          >
+            Include an index
+            <small className="caption">
+              An index is generated with an AI provider. Add a provider’s API key in Settings → AI providers to{' '}
+              {hasIndex ? 'generate it again' : 'enable it'}.
+            </small>
+          </Check>
+          <button type="button" className="btn indent" onClick={() => openSettings('ai')}>
+            Open Settings
+          </button>
+        </div>
+        {entries}
+      </>
     );
+  }
 
   const model = o.index.model || provider.model;
   const generate = () =>
@@ -148,9 +162,7 @@ export function PdfIndexSettings({ o, setIn, bookId, fiction, index, setIndex }:
           </div>
         )}
       </div>
-      {index && index.preview.length > 0 && (
-        <IndexEntries rows={index.preview} bookId={bookId} onChange={(left) => setIndex(left)} />
-      )}
+      {entries}
     </>
   );
 }
