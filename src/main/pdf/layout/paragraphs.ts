@@ -230,13 +230,14 @@ export class TextPages extends FigurePages {
     if (words.length === 0) return [];
     const linesIn = (width: number) => this.#centredLines(words, size, width, { face: familyOf(font), cs });
     let lines = linesIn(maxWidth);
+    // The narrowest lines, as many as there are, are about as long as each other.
     let width = maxWidth;
-    // The narrowest lines, as many as there are: they are about as long as each other.
-    const widest = Math.max(...words.map((word) => (word.br ? 0 : word.width)));
-    for (let narrower = width - size / 8; lines.length > 1 && narrower > widest; narrower -= size / 8) {
-      const tried = linesIn(narrower);
-      if (tried.length > lines.length) break;
-      [lines, width] = [tried, narrower];
+    let tooNarrow = Math.max(...words.map((word) => (word.br ? 0 : word.width)));
+    while (lines.length > 1 && width - tooNarrow > size / 8) {
+      const between = (tooNarrow + width) / 2;
+      const tried = linesIn(between);
+      if (tried.length > lines.length) tooNarrow = between;
+      else [lines, width] = [tried, between];
     }
     const left = (this.bw - width) / 2;
     return lines.map((line) => ({ ...line, dx: line.dx + left }));
