@@ -428,9 +428,9 @@ test('only pages that the program makes itself are left out, and never the text 
       ['skip Title page (5)', 'front Dedication (6)', ...found('(50)')],
     ],
     [
-      'a half-title, a title page with an address, and a dedication that looks like a title',
-      ['|Tide', '^Ada Ebb', '(555) 010-0123', '|Tide', '^|For Anna', ...chapters()],
-      ['skip Title page (6)', 'front Dedication (2)', ...found('(50)')],
+      'a half-title, a title page with an address, a dedication that looks like a title, and an epigraph',
+      ['|Tide', '^Ada Ebb', '(555) 010-0123', '|Tide', '^|For Anna', '^“Who knows?”', '— Old Tom', ...chapters()],
+      ['skip Title page (6)', 'front Dedication (2)', 'front Epigraph (4)', ...found('(50)')],
     ],
     [
       'an epigraph with its author',
@@ -458,8 +458,8 @@ test('only pages that the program makes itself are left out, and never the text 
     ],
     [
       'a text below the title',
-      ['# Tide', 'Ada Ebb', 'To the sea, which never answers.', '50w', ...chapters()],
-      ['skip Title page (3)', 'front Opening pages (56)', ...found('(50)')],
+      ['# Tide', 'Ada Ebb', 'To the sea, which never answers.', '90w', ...chapters()],
+      ['skip Title page (3)', 'front Opening pages (96)', ...found('(50)')],
     ],
     [
       'a long text about copyright',

@@ -96,16 +96,17 @@ function sectionsAt(manuscript: Manuscript, found: Boundaries, start: number, en
   const length = ownPageLength(page, below);
   const section = sectionAt(manuscript, found, start, start + 1 + length);
   const after = below.slice(length);
-  const rest = isBeforeChapters ? untitledPages(after) : makeSection('chapter', '', after);
+  const rest = isBeforeChapters ? untitledPages(after) : [makeSection('chapter', '', after)];
   // Short lines below "Contents" and nothing else can be poems.
   const isAllThereIs = chapters.last < 0 && !after.length;
   return [
     isLeftOut(below.slice(0, length)) && !isAllThereIs
       ? section
       : { ...section, kind: 'front', warnings: ['More than a page that is left out, so it is imported.'] },
-    ...(after.length
-      ? [{ ...rest, warnings: [`Stood below "${section.title}" without a heading of its own, so it is imported.`] }]
-      : []),
+    ...(after.length ? rest : []).map((part) => ({
+      ...part,
+      warnings: [`Stood below "${section.title}" without a heading of its own, so it is imported.`],
+    })),
   ];
 }
 

@@ -14,17 +14,21 @@ export interface TitlePage {
   author: string;
 }
 
-/** A dedication or an epigraph is no longer. */
-const FEW_WORDS = 40;
+/** A dedication and an epigraph are no longer. */
+const FEW_WORDS = 60;
 /** Somebody is quoted, or named below their words. */
 const QUOTED = /^\s*["“„«‘—–]/m;
 
-/** The section of pages before the chapters that have no heading. A dedication or an epigraph prints without one. */
-export function untitledPages(paras: readonly ImportParagraph[]): ImportSection {
-  const text = paras.map((para) => para.text).join('\n');
-  const isLonger = countWords(text) >= FEW_WORDS || paras.some((para) => para.figure);
-  const short = QUOTED.test(text) ? 'Epigraph' : 'Dedication';
-  return makeSection('front', isLonger ? 'Opening pages' : short, paras);
+/** Pages before the chapters that have no heading. A dedication or an epigraph prints without one, on a page of its own. */
+export function untitledPages(paras: readonly ImportParagraph[]): ImportSection[] {
+  const textOf = (page: readonly ImportParagraph[]) => page.map(({ text }) => text).join('\n');
+  if (countWords(textOf(paras)) >= FEW_WORDS || paras.some(({ figure }) => figure))
+    return [makeSection('front', 'Opening pages', paras)];
+  const starts = paras.flatMap(({ pageBreakBefore }, at) => (at === 0 || pageBreakBefore ? [at] : []));
+  return starts.map((start, i) => {
+    const page = paras.slice(start, starts[i + 1]);
+    return makeSection('front', QUOTED.test(textOf(page)) ? 'Epigraph' : 'Dedication', page);
+  });
 }
 
 const GENRE = /\b(?:novel|book|series|saga|chronicles?|trilogy|story|tale)\b/i;
@@ -93,7 +97,7 @@ export function openingSections(preamble: readonly ImportParagraph[], titled?: s
   if (!preamble.length) return [];
   const partedAt = (end: number, note: string) => [
     ...(end > 0 ? [{ ...makeSection('skip', 'Title page', preamble.slice(0, end)), note }] : []),
-    ...(end < preamble.length ? [untitledPages(preamble.slice(end))] : []),
+    ...untitledPages(preamble.slice(end)),
   ];
   if (titled !== undefined) {
     const [{ level, text }] = preamble as [ImportParagraph];
