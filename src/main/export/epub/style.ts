@@ -24,6 +24,7 @@ p.opening { min-height: 2.5em; }
 .cap { float: left; margin: 0 .08em 0 0; font-size: 2.7em; line-height: .85; }
 .lead { font-variant: small-caps; letter-spacing: .05em; }
 sup, sub { line-height: 0; }
+a > sup { margin-left: .2em; }
 figure, figcaption { display: block; }
 .picture { margin: 1.2em auto; text-align: center; page-break-inside: avoid; break-inside: avoid; }
 .picture img { height: auto; }
