@@ -433,6 +433,11 @@ test('only pages that the program makes itself are left out, and never the text 
       ['skip Title page (6)', 'front Dedication (2)', 'front Epigraph (4)', ...found('(50)')],
     ],
     [
+      'a statement that the program prints itself',
+      ['|Tide', '^This is a work of fiction. Any resemblance is coincidental.', '^|For Anna', ...chapters()],
+      ['skip Title page (11)', 'front Dedication (2)', ...found('(50)')],
+    ],
+    [
       'an epigraph with its author',
       ['Tide', 'Ada Ebb', 'The sea has never answered anybody yet.', '— Old Tom', ...chapters()],
       ['skip Title page (3)', 'front Epigraph (9)', ...found('(50)')],

@@ -105,7 +105,7 @@ export function openingSections(preamble: readonly ImportParagraph[], titled?: s
   }
   const text = preamble.map((para) => para.text).join('\n');
   const words = countWords(text);
-  if (printedLength(preamble) || (/copyright|all rights reserved|isbn/i.test(text) && words < 400))
+  if (printedLength(preamble) || (/copyright|all rights reserved|isbn|work of fiction/i.test(text) && words < 400))
     return partedAt(copyrightLength(preamble), 'Title & copyright page (the app generates its own on export)');
   if (words >= 250)
     return [{ ...makeSection('front', 'Opening material', preamble), note: 'Text before the first detected chapter' }];
