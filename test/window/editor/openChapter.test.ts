@@ -847,6 +847,31 @@ test('a finding in selected text stays with its words there, though the same sta
   );
 });
 
+test('findings are open again when their changes are undone in quick succession', async () => {
+  const found = await page.evaluate(async () => {
+    const issue = { category: 'spelling', problem: '' };
+    const issues = [
+      { ...issue, id: 'a', quote: 'nigth', suggestion: 'night' },
+      { ...issue, id: 'b', quote: 'lmap', suggestion: 'lamp' },
+    ];
+    const { editor, toolOf } = open('All nigth.\n\nHer lmap.\n', {
+      tools: [subject.reviewTool],
+      request: (async () => ({ ok: true, model: 'm', review: '', issues, truncated: false })) as never,
+    });
+    const review = toolOf(subject.reviewTool);
+    const wish = { provider: {} as never, model: '', checks: ['spelling'], showChapter: () => {} };
+    await review.runAiEditor({ ...wish, scope: 'chapter' });
+    await until(() => review.getView().live.size === 2);
+    for (const slip of issues) review.applyFinding(slip as never);
+    for (const _ of issues) editor.commands.undo();
+    const openIds = () => subject.openFindings(review.getView().run).map(({ id }) => id);
+    const late = performance.now() + 10_000;
+    await until(() => openIds().length === 2 || performance.now() > late);
+    return openIds();
+  });
+  assert.deepEqual(found, ['a', 'b']);
+});
+
 test('a comment stays with its passage when another program changes words in it that also stand elsewhere', async () => {
   const quote = await page.evaluate(async () => {
     const note = { id: 'n', quote: 'old harbour', prefix: 'Then the ', suffix: '.', text: 'Why', color: 'blue' };

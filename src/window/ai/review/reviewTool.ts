@@ -126,13 +126,12 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     this.show({ live: liveFindingIds(state) });
   }
 
-  /** A finding is open again once the writer has taken back what it changed. */
+  /** Findings are open again once the writer has taken back what they changed, be it several at once. */
   #noteUndone(): void {
     const { state, isDestroyed } = this.#chapter.editor;
-    const last = this.#applied.at(-1);
-    if (isDestroyed || !last || !state.doc.eq(last.doc)) return;
-    this.#applied.pop();
-    this.#change(last.id, { applied: false });
+    const first = isDestroyed ? -1 : this.#applied.findIndex(({ doc }) => state.doc.eq(doc));
+    if (first < 0) return;
+    for (const { id } of this.#applied.splice(first)) this.#change(id, { applied: false });
     this.#locate();
   }
 
