@@ -106,6 +106,9 @@ export const withPlainApostrophes = (text: string): string => text.normalize('NF
 /** A text with straight quotation marks and apostrophes. Each character stays in its place. */
 export const withPlainQuotes = (text: string): string => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"');
 
+/** A text as a part of a regular expression that finds it as it is. */
+export const escapeRegExp = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+
 /** One form for what is searched by hand. In Turkish, "İ" and "I" are "i" and "ı" as small letters. */
 export const searchKey = (text: string): string =>
   withPlainApostrophes(text)

@@ -1,7 +1,7 @@
 import type { AiModel, AiResult, ModelList, ProviderChoice, ProviderId } from '../../shared/ai/types.ts';
 import { Viewed } from '../kit/viewed.ts';
 
-export interface ModelChoiceView {
+interface ModelChoiceView {
   providerId: ProviderId;
   /** Empty for the provider's own choice. */
   model: string;

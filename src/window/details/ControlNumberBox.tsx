@@ -13,7 +13,7 @@ const FORMATS: { id: PcnMode; label: string }[] = [
   { id: 'fixed', label: 'Fixed — the same number every time' },
 ];
 
-export interface ControlNumberProps {
+interface ControlNumberProps {
   form: BookDetailsForm;
   edits: FormEdits;
   preview: Pick<ExportPreview, 'pcn' | 'pcnReused' | 'pcnMode'> | undefined;

@@ -23,7 +23,7 @@ import { CopyrightPreview } from './CopyrightPreview.tsx';
 import type { FormEdits } from './formEdits.ts';
 import { IsbnListEditor } from './IsbnListEditor.tsx';
 
-export interface CopyrightPageEditorProps extends FormEdits {
+interface CopyrightPageEditorProps extends FormEdits {
   form: BookDetailsForm;
   /** The book's record, for what the form does not hold. */
   m: Manifest;

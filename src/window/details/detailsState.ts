@@ -82,7 +82,7 @@ export const conflictText = (count: number): string =>
   `While you were editing, ${count === 1 ? 'this detail was' : 'these details were'} also changed ${OUTSIDE} Which version do you want to keep?`;
 
 /** Why a save cannot be sent, and the tab that holds the reason. */
-export interface SaveFault {
+interface SaveFault {
   message: string;
   tab?: DetailTab;
 }

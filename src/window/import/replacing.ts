@@ -18,7 +18,7 @@ import { Reviewing } from './reviewing.ts';
 import { countSections, importedCount } from './reviewRows.ts';
 
 /** A manuscript, in so far as it can be laid beside another. */
-export interface ComparedManuscript extends ManuscriptFacts {
+interface ComparedManuscript extends ManuscriptFacts {
   parts: number;
   front: number;
   back: number;

@@ -41,7 +41,7 @@ export function sectionLabels(rows: readonly ReviewRow[]): string[] {
   });
 }
 
-export type SectionCounts = Record<'chapter' | 'front' | 'back' | 'part', number>;
+type SectionCounts = Record<'chapter' | 'front' | 'back' | 'part', number>;
 
 export function countSections(rows: readonly ReviewRow[]): SectionCounts {
   const counts = { chapter: 0, front: 0, back: 0, part: 0 };

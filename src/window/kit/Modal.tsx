@@ -17,7 +17,7 @@ import { forgetEnter, pushModal } from './modals.ts';
 /** So long it takes to see that a window has opened by itself. */
 const SURPRISE_MS = 700;
 
-export interface ModalProps {
+interface ModalProps {
   title?: ReactNode;
   /** Its name where it has no title. */
   'aria-label'?: string;

@@ -2,7 +2,7 @@ import type { NameField, ReferenceFormatId } from '../../shared/book/types.ts';
 import { memberOf } from '../../shared/book/values.ts';
 
 /** One field of a source type in the form. */
-export interface FieldSpec {
+interface FieldSpec {
   /** A CSL variable. */
   variable: string;
   label: string;
@@ -19,7 +19,7 @@ interface SourceFields {
   fields: readonly FieldSpec[];
 }
 
-export interface FieldGroups {
+interface FieldGroups {
   main: FieldSpec[];
   /** The others, and whether the book's style prints them. */
   more: (Required<FieldSpec> & { prints: boolean })[];

@@ -3,7 +3,7 @@ import { objectsOf, textOf } from '../../shared/book/values.ts';
 import { ROLES } from './sourceFields.ts';
 
 /** One person of a source, as the form has them. */
-export interface NameRow {
+interface NameRow {
   role: NameField;
   family: string;
   given: string;

@@ -4,7 +4,7 @@ import type { SettingsCopy, SettingsView } from './settingsCopy.ts';
 import type { SettingsTabId } from './tabs.ts';
 
 /** What the dialog gives its tabs. */
-export interface SettingsDialogContext {
+interface SettingsDialogContext {
   copy: SettingsCopy;
   tests: KeyTests;
   showTab: (id: SettingsTabId) => void;

@@ -20,7 +20,7 @@ export interface PrintedText {
 }
 
 /** A comment or a link, its top left corner in points from the page's. */
-export interface PrintedAnnotation {
+interface PrintedAnnotation {
   type: string;
   x: number;
   y: number;

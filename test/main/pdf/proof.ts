@@ -19,7 +19,7 @@ const FACES = {
 };
 
 /** Makes EB Garamond every family of a document. */
-export function registerBook(doc: PDFKit.PDFDocument): void {
+function registerBook(doc: PDFKit.PDFDocument): void {
   for (const prefix of ['', 'D', 'C', 'K']) {
     for (const [key, file] of Object.entries(FACES)) {
       const face = openFace(resolve(`node_modules/@expo-google-fonts/eb-garamond/${file}.ttf`));

@@ -15,7 +15,7 @@ import { noticeCursor } from '../../editor/text/noticeCursor.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { whenIdle } from '../../kit/whenIdle.ts';
 
-export interface DetectionView {
+interface DetectionView {
   status: 'idle' | 'running' | 'done';
   lastCheck: AiCheck | undefined;
   /** How many passages are highlighted, and whether one of them is a human's. */

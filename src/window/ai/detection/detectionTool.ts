@@ -44,7 +44,7 @@ interface Sent {
 }
 
 /** Has detectors judge the open chapter, and takes in what the website says of it. */
-export class ChapterDetection extends CheckHighlights {
+class ChapterDetection extends CheckHighlights {
   readonly startImport = (): void => this.show({ isImporting: true });
 
   readonly stopImport = (): void => this.show({ isImporting: false });

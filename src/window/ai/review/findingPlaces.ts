@@ -4,7 +4,7 @@ import type { Range } from '../../editor/marks/anchors.ts';
 import { quoteFinder } from '../../editor/text/textMap.ts';
 import { type Finding, isOpen } from './editorRuns.ts';
 
-export interface FindingPlace extends Range {
+interface FindingPlace extends Range {
   /** The first of several places, and perhaps not the one that is meant. */
   ambiguous: boolean;
 }

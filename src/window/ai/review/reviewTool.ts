@@ -29,7 +29,7 @@ import { findingPlaces, isKnown, withBeside } from './findingPlaces.ts';
 const FEWEST_WORDS = 3;
 const LONG_NOTICE = 12_000;
 
-export interface ReviewWish {
+interface ReviewWish {
   provider: ProviderChoice;
   /** Empty for the provider's saved model. */
   model: string;

@@ -24,7 +24,7 @@ import { ServiceFields } from './ServiceFields.tsx';
 import { StyleFields } from './StyleFields.tsx';
 import { useImageModel } from './useImageModel.ts';
 
-export interface PortraitsDialogProps {
+interface PortraitsDialogProps {
   scope: SetScope;
   set: CastList;
   /** The person's. */

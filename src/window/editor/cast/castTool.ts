@@ -19,7 +19,7 @@ const takesAway = ({ mapping }: Transaction): boolean =>
   });
 
 /** The people whom the open chapter names. */
-export class ChapterCast extends Viewed<{ found: readonly NameHit[] }> implements WorkingTool {
+class ChapterCast extends Viewed<{ found: readonly NameHit[] }> implements WorkingTool {
   readonly cards = new NameCards();
   readonly #chapter: ToolChapter;
   readonly #stopListening: () => void;

@@ -27,7 +27,7 @@ type NamesChange = { type: 'set'; found: readonly NameHit[] } | { type: 'recheck
 
 export const characterNames = new PluginKey<NamesState>('characterNames');
 
-export interface CharacterNamesOptions {
+interface CharacterNamesOptions {
   /** Finds the names of the present cast; none while there is no cast. */
   matcher: () => NameMatcher | null;
   /** Names are looked for so long after the last edit, in milliseconds. */

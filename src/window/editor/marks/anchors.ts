@@ -1,7 +1,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
 import type { Mappable } from '@tiptap/pm/transform';
 import type { TextAnchor } from '../../../shared/book/types.ts';
-import { commonPrefixLength, commonSuffixLength } from '../../../shared/book/values.ts';
+import { commonPrefixLength, commonSuffixLength, escapeRegExp } from '../../../shared/book/values.ts';
 import { type DocTextMap, docTextMap } from '../text/textMap.ts';
 
 /** So much of the text around a passage is kept with it, and so much is looked at to get it. */
@@ -119,7 +119,7 @@ const patternOf = (quote: string): string =>
     .map((paragraph, at, { length }) => (at < length - 1 ? paragraph.trimEnd() : paragraph))
     .filter((paragraph) => paragraph.trim())
     .map((paragraph, at) => (at ? paragraph.trimStart() : paragraph))
-    .map((words) => words.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replaceAll(' ', ANY_BLANK))
+    .map((words) => escapeRegExp(words).replaceAll(' ', ANY_BLANK))
     .join(ANY_GAP);
 
 /** Where passages stand by now, with one reading of the text. */

@@ -16,7 +16,7 @@ import { Formatted } from './Formatted.tsx';
 import { deleteReference } from './referenceEdits.ts';
 import type { MarkerBox, OpenReferences, ShownReference } from './referencesTool.ts';
 
-export interface ReferenceProps {
+interface ReferenceProps {
   references: OpenReferences;
   shown: ShownReference;
 }

@@ -10,7 +10,7 @@ import { sourceLine } from '../../references/sourceLine.ts';
 import { sourceComplete } from '../../references/sourcePeople.ts';
 
 /** One source of a citation as the dialog has it. */
-export interface CitationItemForm {
+interface CitationItemForm {
   /** Empty while none is chosen. */
   key: string;
   /** The words before, as the writer reads them. */
@@ -75,7 +75,7 @@ interface DraftOptions {
   readSources: () => Promise<readonly Source[]>;
 }
 
-export interface SettledCitation {
+interface SettledCitation {
   items: CitationItem[];
   sources: readonly Source[];
   /** The list that the changes were made to. */

@@ -1,4 +1,4 @@
-import { withPlainQuotes } from '../../../shared/book/values.ts';
+import { escapeRegExp, withPlainQuotes } from '../../../shared/book/values.ts';
 
 /** What to look for, and how matches are replaced. It knows no document, so that a worker can run it. */
 
@@ -11,8 +11,6 @@ export interface SearchOptions {
 
 export const sameSearchOptions = (a: SearchOptions, b: SearchOptions): boolean =>
   !a.matchCase === !b.matchCase && !a.wholeWord === !b.wholeWord && !a.regex === !b.regex;
-
-const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
 /** The editor makes the signs of "don't" and "'No'" curly ones, so who types them finds both. Alone, a sign is itself. */
 const typedWords = (query: string): string =>

@@ -5,7 +5,7 @@ const PANEL_TABS = ['notes', 'ai', 'cast', 'spell'] as const;
 export type PanelTabId = (typeof PANEL_TABS)[number];
 
 /** How the side panel stands beside one chapter. */
-export interface SidePanelState {
+interface SidePanelState {
   open: boolean;
   tab: PanelTabId;
 }

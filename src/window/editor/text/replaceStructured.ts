@@ -2,15 +2,11 @@ import type { Editor } from '@tiptap/core';
 import type { Node as PmNode } from '@tiptap/pm/model';
 import { TextSelection, type Transaction } from '@tiptap/pm/state';
 import { mdToPlainText } from '../../../shared/book/markdown/index.ts';
+import type { Range } from '../marks/anchors.ts';
 import { outerEdge } from './blankLines.ts';
 import { markdownToSlice } from './fromMarkdown.ts';
 import { inPassage } from './lineStarts.ts';
 import { atomsInRange, isEdgeSpace, picturesInRange } from './textMap.ts';
-
-interface Range {
-  from: number;
-  to: number;
-}
 
 /**
  * Puts chapter text in the place of a range of the live editor; the range's notes, citations and pictures stay, behind it.

@@ -1,8 +1,8 @@
 import type { Node as PmNode } from '@tiptap/pm/model';
-import { withPlainQuotes } from '../../../shared/book/values.ts';
+import { escapeRegExp, withPlainQuotes } from '../../../shared/book/values.ts';
 
 /** The plain text of one text block, with the way back into the document. */
-export interface TextblockMap {
+interface TextblockMap {
   text: string;
   /** The position of each character, and the one just after the block's content. Worked out when it is first asked for. */
   readonly map: readonly number[];
@@ -207,7 +207,7 @@ function placesOf(text: string, words: string): Span[] {
 function spacedPlacesOf(text: string, words: string): Span[] {
   const parts = words.split(/\s+/).filter(Boolean);
   if (!parts.length) return [];
-  const pattern = parts.map((part) => part.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('(?!\\s*\\n\\s*\\n)\\s+');
+  const pattern = parts.map(escapeRegExp).join('(?!\\s*\\n\\s*\\n)\\s+');
   return Array.from(
     text.matchAll(new RegExp(pattern, 'g')),
     ({ index, 0: { length } }): Span => [index, index + length],

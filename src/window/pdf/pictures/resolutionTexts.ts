@@ -9,7 +9,7 @@ export interface Said {
   isWarning?: boolean;
 }
 
-export interface Treatment {
+interface Treatment {
   /** Sharper pictures are made smaller, softer ones are enlarged. */
   reduce: boolean;
   upscale: boolean;

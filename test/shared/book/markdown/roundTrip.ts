@@ -69,7 +69,7 @@ export const randomMarkdown = (random: () => number): string =>
     return from[Math.floor(random() * from.length)];
   }).join('');
 
-export function randomRuns(random: () => number, depth = 0): Run[] {
+function randomRuns(random: () => number, depth = 0): Run[] {
   const pick = <T>(items: readonly T[]): T => items[Math.floor(random() * items.length)]!;
   const chance = (share: number) => random() < share;
   const text = () =>
@@ -146,7 +146,7 @@ const inPlace: Record<Place, (runs: readonly Run[]) => ChapterNode> = {
 };
 
 /** Answers what is wrong with a paragraph's way through the text, if anything. */
-export function roundTripFault(runs: readonly Run[], place: Place): string | undefined {
+function roundTripFault(runs: readonly Run[], place: Place): string | undefined {
   const source = place === 'h' ? runs.map((run) => (run.br ? { text: ' ' } : run)) : runs;
   const endsInBreak =
     source.findLastIndex(({ br }) => br) > source.findLastIndex((run) => run.note || run.cite || run.text?.trim());
