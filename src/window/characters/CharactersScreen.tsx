@@ -107,15 +107,19 @@ export function CharactersScreen({ bookId, bookTitle, openId, onBack }: Characte
   /** Fields lose the focus for it. Whoever had it goes on there. */
   const saveOpenPage = async () => {
     const focused = document.activeElement;
-    await flushAll();
+    const unsaved = await flushAll();
     if (focused instanceof HTMLElement && document.activeElement === document.body)
       focused.focus({ preventScroll: true });
+    return unsaved;
   };
   const exportSheet = async ({ scope }: CastList) => {
-    await saveOpenPage();
+    const [unsaved] = await saveOpenPage();
     try {
       const saved = await ipcInvoke('characters:export', scope);
-      if (saved) toast(`Exported to ${saved.file}`, { kind: 'success' });
+      if (!saved) return;
+      if (unsaved)
+        toast(`Exported to ${saved.file}, without ${unsaved.what}, which could not be saved.`, { kind: 'error' });
+      else toast(`Exported to ${saved.file}`, { kind: 'success' });
     } catch (error) {
       showError(error);
     }
