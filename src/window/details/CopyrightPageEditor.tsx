@@ -1,4 +1,3 @@
-import { TextArea } from '../kit/TextArea.tsx';
 import './copyright.css';
 import type { CSSProperties, ReactNode } from 'react';
 import type { BookDetailsForm } from '../../shared/book/bookDetails/index.ts';
@@ -17,6 +16,7 @@ import type { Manifest } from '../../shared/book/types.ts';
 import type { ExportPreview } from '../../shared/export/types.ts';
 import { Check } from '../kit/Check.tsx';
 import { Field, Select, TextField } from '../kit/Field.tsx';
+import { TextArea } from '../kit/TextArea.tsx';
 import { ContributorListEditor } from './ContributorListEditor.tsx';
 import { ControlNumberBox } from './ControlNumberBox.tsx';
 import { CopyrightPreview } from './CopyrightPreview.tsx';

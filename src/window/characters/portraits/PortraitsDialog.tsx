@@ -1,4 +1,3 @@
-import { TextArea } from '../../kit/TextArea.tsx';
 import '../dialogs.css';
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { CastList } from '../../../shared/characters/answers.ts';
@@ -15,6 +14,7 @@ import { Icon } from '../../kit/Icon.tsx';
 import type { IconName } from '../../kit/icons.ts';
 import { Modal } from '../../kit/Modal.tsx';
 import { Spinner } from '../../kit/Spinner.tsx';
+import { TextArea } from '../../kit/TextArea.tsx';
 import { useToast } from '../../kit/toast.ts';
 import { useLatest } from '../../kit/useLatest.ts';
 import { textField } from '../entryEdits.ts';

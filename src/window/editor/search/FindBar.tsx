@@ -2,6 +2,7 @@ import './find.css';
 import { type KeyboardEvent, type RefObject, useEffect, useRef, useSyncExternalStore } from 'react';
 import { flushSync } from 'react-dom';
 import { countOf } from '../../app/format.ts';
+import { useShowError } from '../../app/useShowError.ts';
 import { useDialogs } from '../../kit/dialogService.ts';
 import { Icon } from '../../kit/Icon.tsx';
 import { onSingle } from '../../kit/onSingle.ts';
@@ -191,13 +192,14 @@ function ReplaceRow({ input }: { input: RefObject<HTMLInputElement | null> }) {
   const { session, search, find, view } = useMatches();
   const dialogs = useDialogs();
   const toast = useToast();
+  const showError = useShowError();
   const stale = isStale(find);
   const isHere = stale ? find.query !== '' : view.count > 0;
   const isAnywhere = isHere || (!stale && totalOf(find.book) > 0);
   const inBook = async () => {
     if (stale) return search.runSearch();
     const asked = { query: find.query, replacement: find.replace, options: optionsOf(find) };
-    await session.find.whileBusy(() => replaceAllInBook({ session, ...asked, dialogs, toast }));
+    await session.find.whileBusy(() => replaceAllInBook({ session, ...asked, dialogs, toast })).catch(showError);
   };
   return (
     <div className="row">

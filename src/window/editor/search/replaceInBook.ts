@@ -62,18 +62,14 @@ export async function replaceAllInBook(replacing: Replacing): Promise<void> {
 }
 
 /** The list shows what is left, in whichever chapter the writer is by now; unless they look for something else. */
-async function lookAgain({ session, query, options, toast }: Replacing): Promise<void> {
+async function lookAgain({ session, query, options }: Replacing): Promise<void> {
   const isAskedFor = () => {
     const { open, searched } = session.find.getView();
     return open && searched?.query === query && searched.scope === 'book' && sameSearchOptions(searched.opts, options);
   };
   if (!isAskedFor()) return;
-  try {
-    const book = await searchBook(session, query, options);
-    if (isAskedFor()) session.find.set({ book });
-  } catch (error) {
-    toast(messageOf(error), { kind: 'error' });
-  }
+  const book = await searchBook(session, query, options);
+  if (isAskedFor()) session.find.set({ book });
 }
 
 function question({ query, replacement }: Replacing, total: number, chapters: number, unkept: readonly string[]) {
