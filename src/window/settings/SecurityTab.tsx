@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useApp } from '../app/context.ts';
 import { ipcInvoke } from '../app/request.ts';
+import { useShowError } from '../app/useShowError.ts';
 import { useDialogs } from '../kit/dialogService.ts';
 import { Icon } from '../kit/Icon.tsx';
 import { Toggle } from '../kit/Toggle.tsx';
@@ -115,6 +116,7 @@ function ProtectionBanner() {
 
 function DecryptedKeys({ entries }: { entries: readonly KeyEntry[] }) {
   const toast = useToast();
+  const showError = useShowError();
   const { areKeysShown, showKeys } = useSettingsCopy();
   if (!areKeysShown)
     return (
@@ -123,10 +125,8 @@ function DecryptedKeys({ entries }: { entries: readonly KeyEntry[] }) {
         Show decrypted keys
       </button>
     );
-  const copyKey = ({ name, apiKey }: KeyEntry) => {
-    void navigator.clipboard.writeText(apiKey);
-    toast(`${name} key copied.`, { kind: 'success' });
-  };
+  const copyKey = ({ name, apiKey }: KeyEntry) =>
+    navigator.clipboard.writeText(apiKey).then(() => toast(`${name} key copied.`, { kind: 'success' }), showError);
   return (
     <>
       <dl className="keys">
