@@ -4,6 +4,7 @@ import { recordOf, textOf } from '../../shared/book/values.ts';
 import { exists, move, readWhole } from '../disk.ts';
 import { pathKey, userData } from '../settings/paths.ts';
 import { sha1 } from '../sha1.ts';
+import { loadState, saveState } from './state/syncState.ts';
 
 /** Where this computer keeps the sync state of a bookshelf: outside it, since the state names this computer. */
 export const shelfStateDir = (shelf: string): string => {
@@ -11,9 +12,16 @@ export const shelfStateDir = (shelf: string): string => {
   return join(userData(), 'bookshelves', digest.slice(0, 16));
 };
 
-/** Has a bookshelf that is found in another place go on there with what this computer has set of its sync. */
+/**
+ * Has a bookshelf that is found in another place go on there with what this computer has set and knows of its sync. What is
+ * known names the folder that it is about, and would count for no other.
+ */
 export async function moveSyncState(from: string, to: string): Promise<void> {
-  if (!(await exists(shelfStateDir(to)))) await move(shelfStateDir(from), shelfStateDir(to));
+  const [old, own] = [shelfStateDir(from), shelfStateDir(to)];
+  if (await exists(own)) return;
+  const state = await loadState(old);
+  if (state.root === from) await saveState(old, { ...state, root: to });
+  await move(old, own);
 }
 
 /** Brings the state that older versions kept for one bookshelf alone to that bookshelf's folder. */

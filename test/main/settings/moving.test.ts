@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { access, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
+import { loadState } from '../../../src/main/cloud/state/syncState.ts';
 import { shelfStateDir } from '../../../src/main/cloud/stateDir.ts';
 import { configDirFor, settingsPath } from '../../../src/main/settings/paths.ts';
 import { SettingsStores } from '../../../src/main/settings/stores.ts';
@@ -144,7 +145,8 @@ test('computers that share a documents folder keep what each has set of cloud sy
     await stores.saveSettings(settings);
     const folder = shelfStateDir(settings.libraryPath);
     await mkdir(folder, { recursive: true });
-    await writeFile(join(folder, 'cloud-sync.json'), JSON.stringify({ v: 1, libraryId: settings.cloud.libraryId }));
+    const state = { v: 1, libraryId: settings.cloud.libraryId, root: settings.libraryPath };
+    await writeFile(join(folder, 'cloud-sync.json'), JSON.stringify(state));
   };
   const now = async () => {
     const { enabled, token, libraryId } = (await start()).settings.cloud;
@@ -172,4 +174,6 @@ test('computers that share a documents folder keep what each has set of cloud sy
   await useDocuments('OneDrive');
   useComputer('laptop');
   assert.deepEqual(await now(), [false, '', ''], 'nor does a move of the folder turn it on');
+  const moved = at('OneDrive/Tallowmark');
+  assert.equal((await loadState(shelfStateDir(moved))).root, moved, 'what is known of its books goes along');
 });
