@@ -20,6 +20,7 @@ test('quotation marks and apostrophes are found as they are typed, and what repl
     ['I don’t.', "don't", "don't", "I don't."], // who wants them straight gets them
     ['I don’t.', 'don’t', 'do not', 'I do not.'],
     ['“No”', '“No”', "'No'", "'No'"],
+    ['In İstanbul and ISTANBUL.', 'istanbul', 'Rome', 'In Rome and Rome.'],
   ];
   for (const [text, query, replacement, result] of cases) {
     const doc = schema.node('doc', null, [schema.node('paragraph', null, schema.text(text))]);

@@ -29,7 +29,9 @@ export function withSignsOf(found: string, replacement: string): string {
 /** The expression for a query; null for an empty one, or one that is no expression. */
 export function searchPattern(query: string, { matchCase, wholeWord, regex }: SearchOptions): RegExp | null {
   if (!query) return null;
-  const core = regex ? query : typedWords(query);
+  const words = regex ? query : typedWords(query);
+  // An expression knows "I" for the capital of "i", but not the "İ" of "İstanbul".
+  const core = regex || matchCase ? words : words.replace(/[iİ]/gi, '[iİ]');
   const source = wholeWord ? `(?<![\\p{L}\\p{N}_])(?:${core})(?![\\p{L}\\p{N}_])` : core;
   try {
     return new RegExp(source, `gu${matchCase ? '' : 'i'}${regex ? 'd' : ''}`);
