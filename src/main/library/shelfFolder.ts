@@ -5,14 +5,21 @@ import { LibraryError } from '../libraryError.ts';
 import { settingsPath } from '../settings/paths.ts';
 import type { Bookshelf } from './bookshelf.ts';
 
+/** Bookshelves that were begun, in this run or before. */
+const begun = new Set<string>();
+
+/** Says that a bookshelf was in use before this run. */
+export const noteBegun = (root: string): void => void begun.add(root);
+
 /**
- * Whether a bookshelf's folder can be reached. It holds its guides at least: an empty one with settings beside it is the
- * place that its drive leaves behind.
+ * Whether a bookshelf's folder can be reached. Once begun, it holds its guides at least: an empty one is the place that its
+ * drive leaves behind, or a move of all that was in it. So is one with settings beside it.
  */
 export async function isShelfThere(root: string): Promise<boolean> {
   try {
     const names = await inTime(root, () => readdir(root));
-    return names.length > 0 || !(await isThere(settingsPath(root)));
+    if (names.length) noteBegun(root);
+    return names.length > 0 || (!begun.has(root) && !(await isThere(settingsPath(root))));
   } catch {
     return false;
   }

@@ -4,7 +4,7 @@ import type { ComputerChoices, Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/index.ts';
 import { moveSyncState } from '../cloud/stateDir.ts';
 import { exists } from '../disk.ts';
-import { isBegun, isShelfThere } from '../library/shelfFolder.ts';
+import { isBegun, isShelfThere, noteBegun } from '../library/shelfFolder.ts';
 import { messageOf } from '../libraryError.ts';
 import { type ComputerSettings, noComputer, readComputer, writeComputerFile } from './computer.ts';
 import { choicesFrom } from './computerChoices.ts';
@@ -82,6 +82,7 @@ export class ThisComputer {
       if (first.isLocked) return { warnings, isLocked: true };
     }
     await this.#findOpen();
+    if (!this.#record.pending) noteBegun(this.#record.bookshelf);
     return { warnings };
   }
 

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { loadState } from '../../../src/main/cloud/state/syncState.ts';
 import { shelfStateDir } from '../../../src/main/cloud/stateDir.ts';
+import { isShelfThere } from '../../../src/main/library/shelfFolder.ts';
 import { configDirFor, settingsPath } from '../../../src/main/settings/paths.ts';
 import { SettingsStores } from '../../../src/main/settings/stores.ts';
 import type { CloudSettings } from '../../../src/shared/cloud/types.ts';
@@ -56,8 +57,11 @@ test('the bookshelf of the documents folder opens where that folder is now, and 
   await first.stores.saveSettings({ ...first.settings, editorWidth: 800 });
   await useDocuments('OneDrive');
   assert.equal((await start()).settings.libraryPath, at('Documents/Tallowmark'), 'the files are still to be moved');
-  await rename(at('Documents'), at('OneDrive'));
+  await rename(at('Documents'), at('on its way'));
   await mkdir(at('Documents/Tallowmark'), { recursive: true }); // what a move can leave behind
+  await start();
+  assert.equal(await isShelfThere(at('Documents/Tallowmark')), false, 'no new bookshelf is begun there');
+  await rename(at('on its way'), at('OneDrive'));
   const { stores, settings } = await start();
   assert.deepEqual([settings.libraryPath, settings.editorWidth], [at('OneDrive/Tallowmark'), 800]);
 
