@@ -32,6 +32,16 @@ export const isBegun = (root: string): Promise<boolean> =>
     () => false,
   );
 
+/**
+ * Whether nothing in a bookshelf's folder is the writer's. Where a service takes the books away one by one, a running program
+ * makes the guides anew behind it.
+ */
+export const isLeftBehind = (root: string): Promise<boolean> =>
+  inTime(root, () => readdir(root)).then(
+    (names) => names.every((name) => /^(?:readme|agents|claude)\.md$/i.test(name)),
+    () => true,
+  );
+
 /** Whether the open bookshelf can be reached at this moment. While it cannot, what is missing there is not deleted. */
 export const isReachable = (shelf: Bookshelf): Promise<boolean> => isShelfThere(shelf.root());
 

@@ -4,7 +4,7 @@ import type { ComputerChoices, Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/index.ts';
 import { moveSyncState } from '../cloud/stateDir.ts';
 import { exists } from '../disk.ts';
-import { isBegun, isShelfThere, noteBegun } from '../library/shelfFolder.ts';
+import { isBegun, isLeftBehind, isShelfThere, noteBegun } from '../library/shelfFolder.ts';
 import { messageOf } from '../libraryError.ts';
 import { type ComputerSettings, noComputer, readComputer, writeComputerFile } from './computer.ts';
 import { choicesFrom } from './computerChoices.ts';
@@ -106,15 +106,15 @@ export class ThisComputer {
   }
 
   /**
-   * The open bookshelf. That of the documents folder has gone with it where that was moved, as to OneDrive, which can leave an
-   * empty folder behind. It counts as that one until the writer opens another: a move takes longer than a start.
+   * The open bookshelf. That of the documents folder has gone with it where that was moved, as to OneDrive, which can leave a
+   * folder without books behind. It counts as that one until the writer opens another: a move takes longer than a start.
    */
   async #findOpen(): Promise<void> {
     const { bookshelf, inDocuments } = this.#record;
     const own = defaultBookshelf();
     const noted = isAbsolute(bookshelf) ? resolve(bookshelf) : own;
-    const hasMoved =
-      inDocuments && !(await isBegun(noted)) && (await isBegun(own)) && (await exists(settingsPath(own)));
+    const isElsewhere = inDocuments && !samePath(noted, own) && (await isLeftBehind(noted));
+    const hasMoved = isElsewhere && (await isBegun(own)) && (await exists(settingsPath(own)));
     if (hasMoved) await moveSyncState(noted, own).catch(() => {}); // there may be none
     const shelf = hasMoved ? own : noted;
     this.#record.bookshelf = shelf;

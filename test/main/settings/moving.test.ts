@@ -62,6 +62,7 @@ test('the bookshelf of the documents folder opens where that folder is now, and 
   await start();
   assert.equal(await isShelfThere(at('Documents/Tallowmark')), false, 'no new bookshelf is begun there');
   await rename(at('on its way'), at('OneDrive'));
+  await writeFile(at('Documents/Tallowmark/README.md'), ''); // made by a program that ran during the move
   const { stores, settings } = await start();
   assert.deepEqual([settings.libraryPath, settings.editorWidth], [at('OneDrive/Tallowmark'), 800]);
 
