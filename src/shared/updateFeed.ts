@@ -71,7 +71,7 @@ export function checkDue(frequency: string, lastCheck: string, now: Date | numbe
   if (frequency === 'never') return false;
   const last = Date.parse(lastCheck);
   if (!last) return true;
-  const passed = Number(now) - last;
+  const passed = Math.abs(Number(now) - last); // a clock that was ahead then must not put it off for years
   if (frequency === 'daily') return new Date(last).toDateString() !== new Date(now).toDateString();
   if (frequency === 'weekly') return passed >= 7 * DAY;
   if (frequency === 'monthly') return passed >= 30 * DAY;

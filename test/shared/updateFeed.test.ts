@@ -31,6 +31,7 @@ test('a check is due by the calendar or by whole days', () => {
     ['weekly', ago(7), true],
     ['monthly', ago(30), true],
     ['monthly', ago(-2), false],
+    ['monthly', ago(-400), true],
   ] as const;
   for (const [frequency, last, isDue] of cases)
     assert.equal(checkDue(frequency, last, now), isDue, `${frequency} ${last}`);
