@@ -198,7 +198,7 @@ export class SettingsStores {
         );
       const shelf = resolve(folder);
       const wasUnreadable = new Set(this.#unreadable);
-      const goBack = this.#computer.open(shelf, leaving);
+      const goBack = await this.#computer.open(shelf, leaving);
       try {
         return await this.#loadOther(shelf);
       } catch (error) {

@@ -87,8 +87,9 @@ export class ThisComputer {
   }
 
   /** Makes another bookshelf the open one, and leaves that to be saved; what it answers takes it back. */
-  open(shelf: string, leaving: Settings): () => Promise<void> {
+  async open(shelf: string, leaving: Settings): Promise<() => Promise<void>> {
     const before = this.#record;
+    if (samePath(shelf, defaultBookshelf())) await this.#hasMoved(before.bookshelf); // the writer may have looked for it
     const recent = [before.bookshelf, ...before.recent].filter(
       (path, at, all) => path && !samePath(path, shelf) && all.findIndex((other) => samePath(other, path)) === at,
     );
@@ -106,22 +107,32 @@ export class ThisComputer {
   }
 
   /**
-   * The open bookshelf. That of the documents folder has gone with it where that was moved, as to OneDrive, which can leave a
-   * folder without books behind. It counts as that one until the writer opens another: a move takes longer than a start.
+   * The open bookshelf. That of the documents folder counts as that one until the writer opens another: a move takes longer
+   * than a start.
    */
   async #findOpen(): Promise<void> {
     const { bookshelf, inDocuments } = this.#record;
     const own = defaultBookshelf();
     const noted = isAbsolute(bookshelf) ? resolve(bookshelf) : own;
-    const isElsewhere = inDocuments && !samePath(noted, own) && (await isLeftBehind(noted));
-    const hasMoved = isElsewhere && (await isBegun(own)) && (await exists(settingsPath(own)));
-    if (hasMoved) await moveSyncState(noted, own).catch(() => {}); // there may be none
+    const hasMoved = await this.#hasMoved(noted);
     const shelf = hasMoved ? own : noted;
     this.#record.bookshelf = shelf;
     if (hasMoved || (!inDocuments && samePath(shelf, own))) {
       this.#record.inDocuments = true;
       await this.write();
     }
+  }
+
+  /**
+   * Whether the documents folder's bookshelf has gone with that where it was moved, as to OneDrive, which can leave a folder
+   * without books behind. What is known of its sync goes along.
+   */
+  async #hasMoved(from: string): Promise<boolean> {
+    const own = defaultBookshelf();
+    if (!this.#record.inDocuments || samePath(from, own) || !(await isLeftBehind(from))) return false;
+    if (!(await isBegun(own)) || !(await exists(settingsPath(own)))) return false;
+    await moveSyncState(from, own).catch(() => {}); // there may be none
+    return true;
   }
 
   /** Whether the first start could not make the bookshelf, as on a full disk. An older version's is not begun anew. */

@@ -179,6 +179,14 @@ test('computers that share a documents folder keep what each has set of cloud sy
   await useDocuments('OneDrive');
   useComputer('laptop');
   assert.deepEqual(await now(), [false, '', ''], 'nor does a move of the folder turn it on');
+  const rootIn = async (shelf: string) => (await loadState(shelfStateDir(shelf))).root;
   const moved = at('OneDrive/Tallowmark');
-  assert.equal((await loadState(shelfStateDir(moved))).root, moved, 'what is known of its books goes along');
+  assert.equal(await rootIn(moved), moved, 'what is known of its books goes along');
+
+  const { stores, settings } = await start();
+  await rename(at('OneDrive'), at('Documents'));
+  await useDocuments('Documents');
+  const back = at('Documents/Tallowmark');
+  await stores.loadBookshelf(back, settings);
+  assert.equal(await rootIn(back), back, 'also where the writer opens it while the program runs');
 });
