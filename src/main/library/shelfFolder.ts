@@ -7,19 +7,31 @@ import type { Bookshelf } from './bookshelf.ts';
 
 /** Bookshelves that were begun, in this run or before. */
 const begun = new Set<string>();
+/** Those that have had books, and settings beside them, in this run. */
+const settled = new Set<string>();
 
 /** Says that a bookshelf was in use before this run. */
 export const noteBegun = (root: string): void => void begun.add(root);
 
+/** Where a service takes the books away one by one, a running program makes its guides anew behind it. */
+const holdsBooks = (names: readonly string[]): boolean =>
+  names.some((name) => !/^(?:readme|agents|claude)\.md$/i.test(name));
+
 /**
  * Whether a bookshelf's folder can be reached. Once begun, it holds its guides at least: an empty one is the place that its
- * drive leaves behind, or a move of all that was in it. So is one with settings beside it.
+ * drive leaves behind, or a move of all that was in it. So is an empty one with settings beside it, and one that has lost both
+ * its books and its settings.
  */
 export async function isShelfThere(root: string): Promise<boolean> {
   try {
     const names = await inTime(root, () => readdir(root));
+    const hasBooks = holdsBooks(names);
     if (names.length) noteBegun(root);
-    return names.length > 0 || (!begun.has(root) && !(await isThere(settingsPath(root))));
+    if (hasBooks && settled.has(root)) return true;
+    const hasSettings = await isThere(settingsPath(root));
+    if (hasBooks && hasSettings) settled.add(root);
+    if (!names.length) return !hasSettings && !begun.has(root);
+    return hasBooks || hasSettings || !settled.has(root);
   } catch {
     return false;
   }
@@ -32,13 +44,10 @@ export const isBegun = (root: string): Promise<boolean> =>
     () => false,
   );
 
-/**
- * Whether nothing in a bookshelf's folder is the writer's. Where a service takes the books away one by one, a running program
- * makes the guides anew behind it.
- */
+/** Whether nothing in a bookshelf's folder is the writer's. */
 export const isLeftBehind = (root: string): Promise<boolean> =>
   inTime(root, () => readdir(root)).then(
-    (names) => names.every((name) => /^(?:readme|agents|claude)\.md$/i.test(name)),
+    (names) => !holdsBooks(names),
     () => true,
   );
 

@@ -55,14 +55,16 @@ test('the bookshelf of the documents folder opens where that folder is now, and 
   const { at, useDocuments } = await account(t);
   const first = await start();
   await first.stores.saveSettings({ ...first.settings, editorWidth: 800 });
+  await mkdir(at('Documents/Tallowmark/Tide'));
   await useDocuments('OneDrive');
   assert.equal((await start()).settings.libraryPath, at('Documents/Tallowmark'), 'the files are still to be moved');
   await rename(at('Documents'), at('on its way'));
   await mkdir(at('Documents/Tallowmark'), { recursive: true }); // what a move can leave behind
   await start();
   assert.equal(await isShelfThere(at('Documents/Tallowmark')), false, 'no new bookshelf is begun there');
-  await rename(at('on its way'), at('OneDrive'));
   await writeFile(at('Documents/Tallowmark/README.md'), ''); // made by a program that ran during the move
+  assert.equal(await isShelfThere(at('Documents/Tallowmark')), false, 'nor by that program');
+  await rename(at('on its way'), at('OneDrive'));
   const { stores, settings } = await start();
   assert.deepEqual([settings.libraryPath, settings.editorWidth], [at('OneDrive/Tallowmark'), 800]);
 
