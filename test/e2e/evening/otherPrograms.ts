@@ -98,6 +98,11 @@ export class OtherPrograms {
   }
 
   #write(file: string, text: string): Promise<void> {
+    return this.#inTurn(() => this.#replace(file, text));
+  }
+
+  /** To be called in turn. */
+  async #replace(file: string, text: string): Promise<void> {
     const { book, words, chance } = this.#in;
     const path = join(book, file);
     const ways = {
@@ -117,18 +122,16 @@ export class OtherPrograms {
         await handle.write(text.slice(text.length / 2));
       },
     };
-    return this.#inTurn(async () => {
-      const textNow = () => readFile(path, 'utf8').catch(() => '');
-      const before = wordsIn(await textNow());
-      try {
-        await ways[chance.oneOf(['inPlace', 'byMove', 'inPieces'] as const)]();
-        words.written([...wordsIn(text)].filter((word) => word.startsWith('theirs') && !before.has(word)));
-        words.takenOut('theirs', before, wordsIn(text));
-      } catch (error) {
-        words.takenOut('theirs', before, wordsIn(await textNow()));
-        throw error;
-      }
-    });
+    const textNow = () => readFile(path, 'utf8').catch(() => '');
+    const before = wordsIn(await textNow());
+    try {
+      await ways[chance.oneOf(['inPlace', 'byMove', 'inPieces'] as const)]();
+      words.written([...wordsIn(text)].filter((word) => word.startsWith('theirs') && !before.has(word)));
+      words.takenOut('theirs', before, wordsIn(text));
+    } catch (error) {
+      words.takenOut('theirs', before, wordsIn(await textNow()));
+      throw error;
+    }
   }
 
   /** An agent changes the record, adds a chapter, or joins two. */
@@ -167,8 +170,8 @@ export class OtherPrograms {
         if (one === two || !one || !two) return;
         const texts = await Promise.all([one, two].map((file) => readFile(join(book, file), 'utf8')));
         await this.#pause(longestWait);
-        await this.#write(one, texts.join('\n'));
         await this.#inTurn(async () => {
+          await this.#replace(one, texts.join('\n'));
           const lost = wordsIn(await readFile(join(book, two), 'utf8'));
           await rm(join(book, two));
           words.takenOut('theirs', lost, wordsIn(texts.join()));
@@ -206,9 +209,6 @@ export class OtherPrograms {
       const before = await inBook();
       try {
         for (const command of commands) await this.#git(...command.split(' '));
-      } catch (error) {
-        await words.leftHalfDone();
-        throw error;
       } finally {
         words.takenOut('theirs', before, await inBook());
       }

@@ -86,11 +86,6 @@ export class Words {
     this.takenOut('theirs', this.#due.theirs, wordsIn(texts.join()));
   }
 
-  /** Git has deleted files that it then had no room to write anew. What the window puts back of them may come and go. */
-  async leftHalfDone(): Promise<void> {
-    this.takenOut('theirs', this.#due.theirs, wordsIn([...(await textsIn(this.#documents))].join()));
-  }
-
   /** The disk was full as the program ended: of what only a chapter's file has, it could make no copy. */
   async endedWithoutRoom(): Promise<void> {
     const texts = [...(await textsIn(this.#documents))];

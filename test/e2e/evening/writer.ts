@@ -224,9 +224,11 @@ export class Writer {
 
   async #type(): Promise<void> {
     const { chance, words, tell } = this.#in;
-    if (this.#isOutside) await this.#clickText();
+    const field = () => this.#page.evaluate(() => document.activeElement?.className);
+    // Who sees no cursor clicks into the text: a page that did not come, or went, leaves none.
+    if (this.#isOutside || !(await field())) await this.#clickText();
     const typed = Array.from({ length: 1 + chance.below(4) }, () => words.make('mine'));
-    tell(`  ${typed.join(' ')} (${await this.#page.evaluate(() => document.activeElement?.className)})`);
+    tell(`  ${typed.join(' ')} (${await field()})`);
     words.written(typed);
     this.#typedLast = typed;
     await this.#page.keyboard.type(` ${typed.join(' ')}${chance.oneOf(['', '.', '\n'])}`);
