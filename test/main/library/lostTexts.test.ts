@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { type TestContext, test } from 'node:test';
 import { writeText } from '../../../src/main/cloud/folders/localWrites.ts';
 import { noteForeignText } from '../../../src/main/library/chapters/overwrittenTexts.ts';
+import { Library } from '../../../src/main/library/index.ts';
 import { novel } from '../../fixtures/novel.ts';
 import { makeOlder } from './month.ts';
 import { bookshelf } from './shelf.ts';
@@ -89,6 +90,22 @@ test('a loss is told, too, when the writer has gone on from the other program’
   await library.writeChapter('b1', id, `${texts[id]}\n\nAnd on.`, { base: texts[id]! });
   assert.deepEqual(await told(), [`Title ${id}`]);
   assert.deepEqual(await told(), []);
+});
+
+test('what the power took the time for a copy from has one once the book is open again', async (t) => {
+  const { library, at, agentWrites } = await evening(t);
+  await library.ownTexts.keepAll();
+  const [first] = IDS as [string];
+  const before = await readFile(at(fileOf(first)), 'utf8');
+  const last = `${before}\n\n${ownOf('the last minutes')}`;
+  await library.writeChapter('b1', first, last, { base: before });
+
+  const next = new Library(library.host);
+  await next.getBook('b1');
+  assert.deepEqual(await next.overwrittenTexts('b1', true), []);
+  await agentWrites(first, before);
+  const [loss] = await next.overwrittenTexts('b1', true);
+  assert.ok((await readFile(at(`Tide/${loss!.path}`), 'utf8')).includes(ownOf('the last minutes')));
 });
 
 test('no loss: what is corrected, moved to another chapter, cut by the writer, synced, or long gone', async (t) => {

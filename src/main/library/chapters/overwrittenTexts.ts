@@ -11,7 +11,7 @@ import { chapterFile } from '../paths.ts';
 import { decodeOptions, readLastManifest } from '../record/manifest.ts';
 import { OVERWRITTEN, relabel, SAVED } from '../versionsFolder.ts';
 import { loadAllChapters, readChapterFile } from './chapterText.ts';
-import { ownPlace } from './chapterVersion.ts';
+import { noteOwnChapter, ownPlace } from './chapterVersion.ts';
 import { correctedIn, lostParagraphs, newIn } from './lostWords.ts';
 import { type SavedText, savedTexts } from './savedTexts.ts';
 import { keepVersion } from './versions.ts';
@@ -72,10 +72,10 @@ const inTurn = takingTurns();
  * `opens`, else when its files have rested. What the writer finds there is theirs from then on, so each loss is told once.
  */
 export async function overwrittenTexts(library: Library, id: string, opens = false): Promise<OverwrittenData[]> {
-  return opens || (await isAtRest(id)) ? inTurn(() => look(library, id)) : [];
+  return opens || (await isAtRest(id)) ? inTurn(() => look(library, id, opens)) : [];
 }
 
-async function look(library: Library, id: string): Promise<OverwrittenData[]> {
+async function look(library: Library, id: string, opens: boolean): Promise<OverwrittenData[]> {
   let found: Look = { saved: [], losses: [] };
   let earlier: Loss[] = [];
   // A save of the writer's own in between would pass for another program's.
@@ -85,6 +85,7 @@ async function look(library: Library, id: string): Promise<OverwrittenData[]> {
       found = look;
       earlier = withoutThose(seen.get(library)?.get(id), look.losses);
       seen.get(library)?.delete(id);
+      if (opens) look.noteLast?.();
     };
   });
   const losses = [...found.losses, ...earlier];
@@ -99,21 +100,30 @@ interface Look {
   /** What the writer had saved last in the chapters. */
   saved: string[];
   losses: Loss[];
+  /** Takes down the text that was written last: the power may have failed before it had its copy. */
+  noteLast?(): void;
 }
 
 async function lookAt(library: Library, { dir, m }: BookRecord): Promise<Look> {
   const chapters = allChapters(m).map(({ chapter }) => chapter);
   await Promise.all(chapters.map(({ id }) => library.ownTexts.keep(ownPlace(m.id, id))));
   const savedIn = await savedTexts(dir, m);
+  const timeOf = ({ file }: ChapterEntry) => library.wordCache.get(chapterFile(dir, m, file) ?? '')?.mtimeMs ?? 0;
+  const last = chapters.toSorted((one, other) => timeOf(other) - timeOf(one))[0];
+  let noteLast = () => {};
   const looks = await mapParallel(chapters, READ_AT_ONCE, async (chapter) => {
     const saved = await savedIn(chapter);
-    const path = saved && chapterFile(dir, m, chapter.file);
+    const path = (saved || chapter === last) && chapterFile(dir, m, chapter.file);
     const disk = path && (await readChapterFile(dir, path, decodeOptions(m)).catch(() => null));
-    return { saved, loss: disk ? lossOf(chapter, saved, disk.text) : undefined };
+    if (!disk) return { saved };
+    const { text } = disk;
+    if (chapter === last) noteLast = () => noteOwnChapter(library, m.id, chapter.id, [dir, chapter.file], text, text);
+    return { saved, loss: lossOf(chapter, saved, text) };
   });
   return {
     saved: looks.flatMap(({ saved }) => saved?.text ?? []),
     losses: looks.flatMap(({ loss }) => loss ?? []),
+    noteLast,
   };
 }
 
