@@ -24,11 +24,12 @@ const open = async () => {
   await dialog.getByText('File name').waitFor();
 };
 
-beforeEach(async () => {
+const reload = async () => {
   const isLoaded = page.waitForEvent('load');
   await program.invoke('app:reload').catch(() => {}); // its answer may not outlive the page
   await isLoaded; // or the dialog would open on the page that is about to go
-});
+};
+beforeEach(reload);
 
 test('a book leaves in every format, and its chapters stay as they are', async () => {
   const chapters = await snapshot(join(book, 'chapters'));
@@ -111,19 +112,25 @@ test('everyone can use the dialog, for each format and in a dark scheme, too', a
 });
 
 test('what the writer says of a picture on the way stands in the e-book, and its questions are for everyone', async () => {
-  await open();
-  await format('E-book').check({ force: true });
-  await program.answerDialog(join(program.documents, 'Described.epub'));
-  await exportButton.click();
-  await page.getByRole('dialog', { name: 'Pictures without descriptions' }).waitFor();
-  await checkBothSchemes(page, '.modal');
-  await page.keyboard.press('Enter');
+  const describe = async () => {
+    await open();
+    await format('E-book').check({ force: true });
+    await exportButton.click();
+    await page.getByRole('dialog', { name: 'Pictures without descriptions' }).waitFor();
+    await checkBothSchemes(page, '.modal');
+    await page.keyboard.press('Enter');
+  };
+  await describe();
   const descriptions = page.getByRole('dialog', { name: 'Picture descriptions' });
   await descriptions.getByRole('textbox').first().fill('The way "out"');
+  await reload(); // as a crash does
+  await describe();
+  await page.waitForFunction(() => [...document.querySelectorAll('textarea')].some(({ value }) => /way/.test(value)));
   await checkBothSchemes(page, '.modal');
   await page.close({ runBeforeUnload: true }); // by a slip
   await page.getByText('the picture descriptions that you are writing').waitFor();
   await page.getByRole('button', { name: 'Stay' }).click();
+  await program.answerDialog(join(program.documents, 'Described.epub'));
   await descriptions.getByRole('button', { name: 'Save and export' }).click();
   await notice('Described.epub').waitFor();
   const files = await unzipped([await readFile(join(program.documents, 'Described.epub'))]);

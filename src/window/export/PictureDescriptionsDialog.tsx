@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { ExportPictures } from '../../shared/export/types.ts';
 import { trackSave } from '../app/flush.ts';
 import { ipcInvoke } from '../app/request.ts';
@@ -26,16 +26,24 @@ const THUMBNAIL_PX = 224;
 /** Lets the writer say what each picture shows, for readers who cannot see it. */
 export function PictureDescriptionsDialog(props: PictureDescriptionsDialogProps) {
   const { bookId, data, onCancel, onSaved, saveLabel = 'Save' } = props;
-  const [rows, setRows] = useState(() => describedRows(data));
+  const key = `marrowleaf.descriptions.${bookId}`;
+  const [rows, setRows] = useState(() => {
+    const kept = JSON.parse(localStorage.getItem(key) ?? '{}');
+    return describedRows({ ...data, descriptions: withChanges(data.descriptions, kept) });
+  });
   const [isSaving, setSaving] = useState(false);
   const showError = useShowError();
   const changes = descriptionChanges(rows, data);
-  useUnfinished('the picture descriptions that you are writing', () => Object.keys(changes).length > 0);
+  const isDirty = Object.keys(changes).length > 0;
+  useUnfinished('the picture descriptions that you are writing', () => isDirty);
+  // They can be an evening's work, and a page that crashes has no time to keep anything.
+  const written = JSON.stringify(changes);
+  useEffect(() => localStorage.setItem(key, written), [key, written]);
+  useEffect(() => () => localStorage.removeItem(key), [key]);
   const save = async () => {
     setSaving(true);
     try {
-      if (Object.keys(changes).length > 0)
-        await trackSave(ipcInvoke('book:updateMeta', bookId, { pictureDescriptionChanges: changes }));
+      if (isDirty) await trackSave(ipcInvoke('book:updateMeta', bookId, { pictureDescriptionChanges: changes }));
       onSaved(withChanges(data.descriptions, changes));
     } catch (error) {
       showError(error);
@@ -48,6 +56,7 @@ export function PictureDescriptionsDialog(props: PictureDescriptionsDialogProps)
       width={680}
       onClose={isSaving ? undefined : onCancel}
       closeOnOverlay={!isSaving}
+      dirty={isDirty}
       footer={
         <>
           <button type="button" className="btn" disabled={isSaving} onClick={onCancel}>
