@@ -9,6 +9,8 @@ import { capitalised } from './counts.ts';
 
 /** After the last key. */
 const ENTRY_AUTOSAVE_MS = 900;
+/** Who types on and on is saved all the same. */
+const LONGEST_MS = 5000;
 
 export type PageStatus = 'saved' | 'dirty' | 'saving' | 'conflict' | 'error';
 
@@ -59,6 +61,7 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
   /** The text last read from disk: the writer has made `#base` of it. */
   #read: string;
   #timer: ReturnType<typeof setTimeout> | undefined;
+  #lastMoment: ReturnType<typeof setTimeout> | undefined;
   #running: Promise<void> | undefined;
   /** The text that was last refused, because the file was another one. */
   #refused: string | undefined;
@@ -85,7 +88,10 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
     const { conflict } = this.getView();
     this.show({ text, status: conflict ? 'conflict' : 'dirty' });
     clearTimeout(this.#timer);
-    if (!conflict) this.#timer = setTimeout(() => void this.save(), ENTRY_AUTOSAVE_MS);
+    if (!conflict) {
+      this.#timer = setTimeout(() => void this.save(), ENTRY_AUTOSAVE_MS);
+      this.#lastMoment ??= setTimeout(() => void this.save(), LONGEST_MS);
+    }
     this.#unsaved.copyLater(() => (this.#isUnsaved() ? this.getView().text : undefined));
   };
 
@@ -99,6 +105,8 @@ export class PageSaving<Answer = unknown> extends Viewed<PageView> {
    */
   async save({ overwrite = false, isLast = false } = {}): Promise<void> {
     clearTimeout(this.#timer);
+    clearTimeout(this.#lastMoment);
+    this.#lastMoment = undefined;
     while (this.#running) await this.#running;
     const { text, conflict } = this.getView();
     if (this.#isGone) return;

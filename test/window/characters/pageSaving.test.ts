@@ -36,3 +36,20 @@ test('what the writer types on while a question stands over their page is copied
   }
   assert.deepEqual(told, []);
 });
+
+test('whoever types on and on in a page has it saved all the same', (t) => {
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  const saved: string[] = [];
+  const page = new PageSaving({
+    ...{ id: 'rulings', bookId: 'b1', text: '', label: () => 'the Rulings page' },
+    request: async () => assert.fail(),
+    toast: () => '',
+    copyText: async () => {},
+    write: async (text) => saved.push(text),
+  });
+  for (let key = 1; key <= 12; key++) {
+    page.setText('.'.repeat(key));
+    t.mock.timers.tick(500);
+  }
+  assert.equal(saved.length, 1);
+});

@@ -12,6 +12,8 @@ import { type ChapterComment, savableComments, storedComment } from './comment.t
 import { passageMemory } from './passageMemory.ts';
 
 const SAVE_DELAY_MS = 400;
+/** Who types on and on is saved all the same. */
+const LONGEST_MS = 5000;
 
 interface StoringTools {
   bookId: string;
@@ -35,6 +37,7 @@ export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }>
   #changes = 0;
   #savedChanges = 0;
   #timer: ReturnType<typeof setTimeout> | undefined;
+  #lastMoment: ReturnType<typeof setTimeout> | undefined;
   /** The comment added last: it may be saved before it says anything. */
   #focusId: string | undefined;
   /** The comment whose box the writer is in. */
@@ -80,6 +83,7 @@ export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }>
     this.show({ list });
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => void this.flushComments(), SAVE_DELAY_MS);
+    this.#lastMoment ??= setTimeout(() => void this.flushComments(), LONGEST_MS);
   }
 
   /** Takes comments in that have come with their passages. Calls back once they are on disk. */
@@ -132,6 +136,8 @@ export class ChapterComments extends Viewed<{ list: readonly ChapterComment[] }>
   /** Answers why it could not. Only one save is on its way at a time: each needs to know what the last one found. */
   async #saveComments(): Promise<unknown> {
     clearTimeout(this.#timer);
+    clearTimeout(this.#lastMoment);
+    this.#lastMoment = undefined;
     if (!this.isUnsaved()) return undefined;
     const { request, bookId, chapterId } = this.#storing;
     const changes = this.#changes;
