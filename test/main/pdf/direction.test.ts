@@ -69,7 +69,7 @@ for (const [name, runs, lines, width] of phrases) {
 test('a passage in Hebrew begins each line at its right end, and is found as it was written', () => {
   const lines = setLines([{ text: 'ONE TWO THREE FOUR (FIVE) SIX' }], 100);
   assert.equal(lines.length, 2);
-  for (const { pieces, dx } of lines) {
+  for (const { pieces, dx } of [...lines, ...setLines([{ text: 'ONE.' }], 100)]) {
     const last = pieces.at(-1)!;
     assert.ok(Math.abs(dx + last.x + last.width - 100) < 0.001);
   }

@@ -50,7 +50,8 @@ export function breakLines(words: readonly LayoutWord[], options: BreakOptions):
   const space = M.width(`${face}R`, size, ' ') + 2 * cs;
   const lengthOf = (line: number) => (typeof width === 'number' ? width : width(line));
   const lines: LayoutLine[] = [];
-  // A passage in Hebrew or Arabic alone begins at the right; a single line of it stands where others do.
+  // A passage in Hebrew or Arabic alone begins at the right. A single line of it does among justified ones; in a list, as
+  // the index is, it stands where others do.
   const isFromRight = align !== 'center' && words.every((word) => word.br || word.pieces.every(({ level }) => level));
   let hyphensRunning = 0;
   // Beside a picture, half a line is left for the text at least.
@@ -61,7 +62,8 @@ export function breakLines(words: readonly LayoutWord[], options: BreakOptions):
     if (open.words.length === 0 && !last) return;
     const line = setLine(open, last && align === 'justify' ? 'left' : align, space, dx?.(lines.length) ?? 0);
     hyphensRunning = line.hyphen ? hyphensRunning + 1 : 0;
-    lines.push(isFromRight && open.words.length < words.length ? toTheRight(line, open) : line);
+    const isPassage = align === 'justify' || open.words.length < words.length;
+    lines.push(isFromRight && isPassage ? toTheRight(line, open) : line);
     open = { words: [], spaces: [], indent: 0, natural: 0, length: lengthOf(lines.length) };
   };
   const join = (word: SetWord, gap: number) => {
