@@ -57,7 +57,10 @@ export function buildDocumentXml(
   return new DocumentWriter(m, options, parts).write(texts);
 }
 
-const heading = (text: string, level = 1) => paragraph(textRun(text), { style: `Heading${level}` });
+const heading = (text: string, level = 1): string => {
+  const isFromRight = areReadFromRight([{ text }]);
+  return paragraph(runXml({ text }, '', isFromRight), { style: `Heading${level}`, isFromRight });
+};
 
 class DocumentWriter {
   readonly #m: Manifest;
@@ -174,7 +177,12 @@ class DocumentWriter {
           this.#figure(block.figure);
           break;
         case 'h':
-          this.#body.push(paragraph(this.#content(block), { style: block.level > 2 ? 'Heading3' : 'Heading2' }));
+          this.#body.push(
+            paragraph(this.#content(block), {
+              style: block.level > 2 ? 'Heading3' : 'Heading2',
+              isFromRight: areReadFromRight(block.runs),
+            }),
+          );
           break;
         default:
           this.#body.push(this.#paragraph(block, isFirst));

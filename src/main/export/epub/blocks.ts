@@ -94,7 +94,8 @@ export function blocksHtml(
       const id = `${prefix}-h${subheadings.length + 1}`;
       subheadings.push({ id, text: plainText(block.runs) });
       const tag = block.level > 2 ? 'h3' : 'h2';
-      html += `<${tag} id="${id}">${runsHtml(block.runs, tools.noteLink)}</${tag}>`;
+      const direction = areReadFromRight(block.runs) ? FROM_RIGHT : '';
+      html += `<${tag} id="${id}"${direction}>${runsHtml(block.runs, tools.noteLink)}</${tag}>`;
     } else if (block.type === 'figure') html += figureHtml(block.figure, tools);
     else if (block.type === 'pagebreak') html += '<div class="new-page"></div>';
     else if (block.type === 'blank') html += '<p class="blank">\u00a0</p>';

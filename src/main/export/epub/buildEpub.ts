@@ -193,7 +193,8 @@ class EpubWriter {
   #section(section: BookSection, { html, subheadings }: SectionHtml): void {
     const { id, kind, heading, area } = section;
     const { name, anchor } = this.#placeOfSection.get(id)!;
-    const title = heading && `<h1>${escapeXml(heading)}</h1>`;
+    const direction = areReadFromRight([{ text: heading }]) ? FROM_RIGHT : '';
+    const title = heading && `<h1${direction}>${escapeXml(heading)}</h1>`;
     const last = this.#pages.at(-1);
     const isShared = last?.name === name;
     const whole = isShared ? '' : ' whole';

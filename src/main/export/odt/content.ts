@@ -121,8 +121,9 @@ export class ContentWriter {
     this.#frames = [];
   }
 
-  #heading(level: number, content: string): void {
-    const style = this.#derived(`Heading_20_${level}`, { breakBefore: this.#takeBreak() });
+  #heading(level: number, runs: readonly Run[], content = this.#runs(runs)): void {
+    const look = { breakBefore: this.#takeBreak(), isFromRight: areReadFromRight(runs) };
+    const style = this.#derived(`Heading_20_${level}`, look);
     this.#body.push(`<text:h text:style-name="${style}" text:outline-level="${level}">${content}</text:h>`);
   }
 
@@ -168,11 +169,11 @@ export class ContentWriter {
     if (section.kind === 'notes') return; // the word processor sets them itself
     if (this.#body.length) this.#isBreakDue = true;
     if (section.kind === 'part') {
-      this.#heading(1, span('b', textXml(section.heading)));
+      this.#heading(1, [{ text: section.heading, b: true }]);
       this.#isBreakDue = true;
       return;
     }
-    if (section.heading) this.#heading(1, textXml(section.heading));
+    if (section.heading) this.#heading(1, [{ text: section.heading }]);
     if (section.kind === 'sources') this.#sources(section.data);
     else this.#blocks(section.blocks);
     if (this.#frames.length) this.#paragraph('Text_20_body', '');
@@ -180,7 +181,7 @@ export class ContentWriter {
 
   #sources({ numbered, groups }: SourceList): void {
     for (const group of groups) {
-      if (group.heading) this.#heading(2, textXml(group.heading));
+      if (group.heading) this.#heading(2, [{ text: group.heading }]);
       for (const { label, runs } of group.entries)
         this.#paragraph(
           'Bibliography_20_1',
@@ -205,7 +206,7 @@ export class ContentWriter {
           this.#figure(block.figure);
           break;
         case 'h':
-          this.#heading(block.level > 2 ? 3 : 2, this.#content(block));
+          this.#heading(block.level > 2 ? 3 : 2, block.runs, this.#content(block));
           break;
         default:
           this.#text(block, isFirst);
