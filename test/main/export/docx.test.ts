@@ -8,6 +8,7 @@ import { buildDocx } from '../../../src/main/export/docx/package.ts';
 import { buildOdt } from '../../../src/main/export/odt/package.ts';
 import type { Pieces } from '../../../src/main/export/packed.ts';
 import { parseXml } from '../../../src/main/xml.ts';
+import { CHAPTERS } from '../../fixtures/proofBook.ts';
 import { manifest } from '../pdf/proof.ts';
 import { proof } from './proof.ts';
 import { unzipped } from './unzipped.ts';
@@ -50,6 +51,14 @@ test('footnotes counted by chapter make each chapter a section that begins at 1'
   const sections = buildDocumentXml(manifest, texts, options).match(/<w:footnotePr>.*?<\/w:footnotePr>/g)!;
   assert.ok(sections.length > 5);
   for (const section of sections) assert.match(section, /numStart w:val="1"\/><w:numRestart w:val="eachSect"/);
+});
+
+test('a comment ends before the first footnote, or LibreOffice mixes up the texts of all', async (t) => {
+  const { manifest, texts, options } = await proof(t);
+  const [comment] = options.notes[CHAPTERS.comments]!;
+  const notes = { [CHAPTERS.notes]: [{ ...comment!, quote: 'Low water' }] };
+  const document = buildDocumentXml(manifest, texts, { ...options, notes });
+  assert.match(document, /<w:commentRangeStart [^>]+>.*Low water.*<w:commentReference .*<w:footnoteReference w:id="1"/);
 });
 
 test('an item’s second paragraph has no mark', async (t) => {

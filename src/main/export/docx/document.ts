@@ -62,6 +62,8 @@ const heading = (text: string, level = 1): string => {
   return paragraph(runXml({ text }, '', isFromRight), { style: `Heading${level}`, isFromRight });
 };
 
+const FIRST_FOOTNOTE = /<w:r><w:rPr><w:rStyle w:val="FootnoteReference"\/><\/w:rPr><w:footnoteReference w:id="1"\/>/;
+
 class DocumentWriter {
   readonly #m: Manifest;
   readonly #options: DocumentOptions;
@@ -231,7 +233,10 @@ class DocumentWriter {
         `<w:commentRangeEnd w:id="${id}"/><w:r><w:rPr><w:rStyle w:val="CommentReference"/></w:rPr>` +
         `<w:commentReference w:id="${id}"/></w:r>`,
     );
-    return [...starts, this.#runs(runs), ...ends].join('');
+    const words = this.#runs(runs);
+    // LibreOffice gives all footnotes a wrong text when a comment ends behind the first of them, in its paragraph.
+    const end = FIRST_FOOTNOTE.exec(words)?.index ?? words.length;
+    return [...starts, words.slice(0, end), ...ends, words.slice(end)].join('');
   }
 
   #runs(runs: readonly Run[]): string {
