@@ -44,3 +44,8 @@ test('readers and word processors are told which paragraphs are read from right 
     ...HEADINGS,
   ]);
 });
+
+test('a Word document has the italics of Hebrew words, in Hebrew text and beside other words', () => {
+  const word = buildDocumentXml(book, { a: 'הוא קרא *המלט* אתמול.\n\nHe said *שלום* and *left*.' }, {});
+  assert.deepEqual(marked(word, /<w:iCs\/>(?:<w:rtl\/>)?<\/w:rPr>(.*?)<\/w:r>/g), ['המלט', 'שלום']);
+});

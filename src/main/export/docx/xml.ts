@@ -1,4 +1,5 @@
 import type { Run } from '../../../shared/book/types.ts';
+import { isRightToLeft } from '../../pdf/direction.ts';
 import { escapeXml } from '../../xml.ts';
 
 /** The small parts that everything in a Word document is written with. Properties stand in the standard's order. */
@@ -33,6 +34,7 @@ export function runXml(run: Run, extra = '', isFromRight = false): string {
   const properties = [
     b && '<w:b/><w:bCs/>',
     i && '<w:i/>',
+    i && (isFromRight || isRightToLeft(run.text)) && '<w:iCs/>', // Word's own italics for Hebrew and Arabic
     s && '<w:strike/>',
     extra,
     (sup || sub) && `<w:vertAlign w:val="${sup ? 'superscript' : 'subscript'}"/>`,
