@@ -3,7 +3,7 @@
  * place here: generated content, largest widths, negative margins, fixed lengths.
  */
 export const STYLE = `
-body { margin: 0 5%; }
+body { margin: 0 5%; word-wrap: break-word; }
 h1 { margin: 3em 0 2em; font-size: 1.5em; font-weight: normal; line-height: 1.25; text-align: center; page-break-after: avoid; break-after: avoid; }
 h2, h3 { margin: 1.6em 0 .6em; font-size: 1.1em; text-align: center; page-break-after: avoid; break-after: avoid; }
 h3 { font-size: 1em; }
