@@ -401,6 +401,8 @@ test("the document's own contents page is left out, as lines or as headings", ()
   );
   assert.match(warnings.join(), /^A table of contents was detected/);
   assert.equal(detect('Apples\t12', 'Pears\t7').sections[0]?.words, 4);
+  const dedicated = detect('Contents', 'Ebb ... 3', 'Flood ... 9', '^For Anna', 'Chapter 1', '50w', 'Chapter 2', '50w');
+  assert.deepEqual(dedicated.sections.slice(0, 2).map(show), ['skip Contents (4)', 'front Dedication (2)']);
 });
 
 test('only pages that the program makes itself are left out, and never the text beside them', () => {

@@ -51,7 +51,7 @@ export function copyrightLength(paras: readonly ImportParagraph[]): number {
 
 /** How many of the paragraphs below its heading belong to a page. */
 export function ownPageLength(page: string, paras: readonly ImportParagraph[]): number {
-  const nextPage = paras.findIndex(({ pageBreakBefore }, at) => at > 0 && pageBreakBefore);
+  const nextPage = paras.findIndex(({ pageBreakBefore }) => pageBreakBefore);
   const length = nextPage < 0 ? paras.length : nextPage;
   if (page === 'copyright') return copyrightLength(paras) || length;
   return page === 'title page' ? length : Math.min(length, contentsLength(paras));
