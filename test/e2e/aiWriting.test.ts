@@ -254,6 +254,14 @@ test('all detectors light up the same words, also when the writer types on befor
   found.resolve([flagged]);
   await check.and(page.locator(':focus')).waitFor();
   await check.getByText('AI check').waitFor();
+  const late = Promise.withResolvers<string[]>();
+  services.passages = late.promise;
+  await check.click();
+  for (const name of ['Gauge', 'Pump House']) await chapter(name).click();
+  await text().getByText('The pump house').waitFor();
+  await check.getByText('Checking…').waitFor(); // or it would be asked for, and paid for, once more
+  late.resolve([flagged]);
+  await check.getByText('AI check').waitFor();
   await checkBothSchemes(program.page, '.ai-bar');
   await checkBothSchemes(program.page, '.status');
 });

@@ -6,6 +6,7 @@ import { timeAgo } from '../kit/timeAgo.ts';
 import { BarButton } from './BarButton.tsx';
 import { checkTooltipText, gradeOf, percentText } from './detection/checkTexts.ts';
 import { detectionTool } from './detection/detectionTool.ts';
+import { editorRuns } from './review/editorRuns.ts';
 import { type DetectorChoice, useAi } from './useAi.ts';
 
 const NEEDS_KEY = 'AI checks need an API key.';
@@ -17,6 +18,11 @@ const SCOPES = [
 export function useDetection() {
   const detection = useChapter().toolOf(detectionTool);
   return { detection, ...useSyncExternalStore(detection.subscribe, detection.getView) };
+}
+
+function useIsChecking(): boolean {
+  const { bookId, chapterId } = useChapter();
+  return useSyncExternalStore(editorRuns.subscribe, () => editorRuns.isChecked(bookId, chapterId));
 }
 
 /** Has a detector check the text for AI writing. */
@@ -46,7 +52,8 @@ export function AiDetectionBar({ isCompact = false }: { isCompact?: boolean }) {
 
 function CheckTools({ detector }: { detector: DetectorChoice }) {
   const { detectors, settings, save } = useAi();
-  const { detection, status } = useDetection();
+  const { detection } = useDetection();
+  const isChecking = useIsChecking();
   const scope = settings.aiDetectScope === 'selection' ? 'selection' : 'chapter';
   const isAlone = detectors.length === 1;
   return (
@@ -69,11 +76,11 @@ function CheckTools({ detector }: { detector: DetectorChoice }) {
       </fieldset>
       <BarButton
         icon="shield"
-        isBusy={status === 'running'}
+        isBusy={isChecking}
         title={`Check ${scope === 'selection' ? 'the selected text' : 'the whole chapter'} with ${detector.label}`}
         onClick={() => void detection.runAiCheck(detector, scope)}
       >
-        {status === 'running' ? 'Checking…' : 'AI check'}
+        {isChecking ? 'Checking…' : 'AI check'}
       </BarButton>
     </>
   );
@@ -81,12 +88,13 @@ function CheckTools({ detector }: { detector: DetectorChoice }) {
 
 /** What needs no key: a report from the website, and what the last check has found. */
 export function ReportAndLastCheck() {
-  const { detection, status, lastCheck, count } = useDetection();
+  const { detection, lastCheck, count } = useDetection();
+  const isChecking = useIsChecking();
   return (
     <>
       <BarButton
         icon="upload"
-        disabled={status === 'running'}
+        disabled={isChecking}
         title="Check the chapter on the Pangram website, then import the report saved as PDF"
         onClick={detection.startImport}
       >

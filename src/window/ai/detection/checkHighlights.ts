@@ -16,7 +16,6 @@ import { Viewed } from '../../kit/viewed.ts';
 import { whenIdle } from '../../kit/whenIdle.ts';
 
 interface DetectionView {
-  status: 'idle' | 'running' | 'done';
   lastCheck: AiCheck | undefined;
   /** How many passages are highlighted, and whether one of them is a human's. */
   count: number;
@@ -56,7 +55,7 @@ export class CheckHighlights extends Viewed<DetectionView> implements WorkingToo
   #isBusy = false;
 
   constructor(chapter: ToolChapter) {
-    super({ status: 'idle', lastCheck: undefined, count: 0, hasHuman: false, isImporting: false });
+    super({ lastCheck: undefined, count: 0, hasHuman: false, isImporting: false });
     this.chapter = chapter;
     const noteCount = whenIdle(() => this.#noteCount());
     chapter.editor.on('transaction', ({ transaction, appendedTransactions }) => {
@@ -136,7 +135,7 @@ export class CheckHighlights extends Viewed<DetectionView> implements WorkingToo
     this.#lay(decorations);
     const passages = detectionPassages(this.chapter.editor.state);
     const check = withPassages(result, passages);
-    this.show({ status: 'done', lastCheck: { ...check, date: new Date().toISOString() } });
+    this.show({ lastCheck: { ...check, date: new Date().toISOString() } });
     this.#from = '';
     this.#noteSaved(JSON.stringify(passages));
     this.#isBusy = true;
@@ -178,7 +177,6 @@ export class CheckHighlights extends Viewed<DetectionView> implements WorkingToo
 
   readonly clearDetections = (): void => {
     this.#lay([]);
-    this.show({ status: 'idle' });
     void this.saveHighlightEdits();
   };
 

@@ -68,7 +68,6 @@ class ChapterDetection extends CheckHighlights {
       return;
     }
     const sent: Sent = { detector, scope, state, range: { from, to }, text };
-    this.show({ status: 'running' });
     editorRuns.countRunningCheck(bookId, chapterId, 1);
     const rangeNow = this.#followRange(sent.range);
     const answer = await answered(request('detector:check', { detector: detector.id, text }));
@@ -96,7 +95,6 @@ class ChapterDetection extends CheckHighlights {
   }
 
   #tellFailure({ error: { kind, message } }: AiFailure, { label: name }: DetectorChoice): void {
-    this.show({ status: 'idle' });
     if (kind === 'cancelled') return;
     const why = kind === 'quota' ? `${name}: out of credits` : `${name} check failed`;
     const left = this.isClosed && nameOfLeftChapter(this.chapter);

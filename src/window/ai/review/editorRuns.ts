@@ -71,8 +71,12 @@ export class EditorRunsStore extends Viewed<RunsView> {
 
   /** How a chapter stands: also a detector's check of it is work under way. */
   editorRunStatus(bookId: string, chapterId: string): ChapterRun['status'] | undefined {
-    const key = editorRunKey(bookId, chapterId);
-    return this.getView().checks.has(key) ? 'loading' : this.getView().runs.get(key)?.status;
+    return this.isChecked(bookId, chapterId) ? 'loading' : this.getEditorRun(bookId, chapterId)?.status;
+  }
+
+  /** Whether a detector's check of a chapter is under way, also one that began before the writer left the chapter. */
+  isChecked(bookId: string, chapterId: string): boolean {
+    return this.getView().checks.has(editorRunKey(bookId, chapterId));
   }
 
   /** Holds a chapter's run, or none. What is to be kept is stored a moment later. */
