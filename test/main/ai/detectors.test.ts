@@ -81,6 +81,21 @@ test('offsets that do not fit give way to the passage’s own text', () => {
     assert.deepEqual(placed(window), []);
 });
 
+test('a check that is paid for is waited for while the service or the network fails for a moment', async () => {
+  services.passages = [];
+  const task = { status: 200, body: { task_id: 'a' } };
+  const done = { status: 200, body: { stage: 'STAGE_SUCCESS', fraction_ai: 0.5 } };
+  services.fail('pangram', task, { status: 503 }, 'log-in page', { status: 429 }, done);
+  const answer = await runDetector('pangram', settingsOf('pangram'), 'The tide was out.');
+  assert.equal(answer.ok && answer.summary.aiPercent, 50);
+  services.fail('pangram', task, { status: 401 });
+  assert.equal((await runDetector('pangram', settingsOf('pangram'), 'The tide was out.')).ok, false);
+  assert.deepEqual(
+    services.requests.map(({ method }) => method),
+    ['POST', 'GET', 'GET', 'GET', 'GET', 'POST', 'GET'],
+  );
+});
+
 test('settings are tried out before they are saved, and one sign-in serves many checks', async () => {
   const info = async (id: DetectorId, settings = settingsOf(id)) => {
     const answer = await testDetector(id, settings);

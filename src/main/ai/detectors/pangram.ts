@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import type { AiErrorKind } from '../../../shared/ai/types.ts';
 import { usableKey } from '../client/fetchJson.ts';
 import { exchange, type HttpReply } from '../client/http.ts';
 import { AiError, classifyHttp, hostOf, type Json } from '../client/index.ts';
@@ -10,6 +11,9 @@ const NAME = 'Pangram';
 const SUBMIT_LIMIT = 60_000;
 const POLL_LIMIT = 30_000;
 const POLL_PAUSE = 1500;
+/** So many times in a row a running task may not be heard of: it is paid for, and a new one would be, too. */
+const MOST_SILENCES = 5;
+const PASSING: AiErrorKind[] = ['network', 'overloaded', 'rate_limit', 'timeout'];
 /** Names no task, so that asking for it shows whether a key is taken, and costs nothing. */
 const NO_TASK = '00000000-0000-4000-8000-000000000000';
 
@@ -39,9 +43,16 @@ export const pangram: DetectorService = {
     const body = { text, model: model || 'default' };
     let result = await answerOf(call(apiKey, '', within(SUBMIT_LIMIT), body));
     const task = result?.task_id;
+    let silences = 0;
     while (task && !result?.windows) {
       await sleep(POLL_PAUSE, undefined, { signal }).catch(() => {}); // given up: the next request says so
-      result = await answerOf(call(apiKey, `/${encodeURIComponent(task)}`, within(POLL_LIMIT)));
+      const limits = within(POLL_LIMIT);
+      try {
+        result = await answerOf(call(apiKey, `/${encodeURIComponent(task)}`, limits));
+        silences = 0;
+      } catch (error) {
+        if (!(error instanceof AiError) || !PASSING.includes(error.kind) || ++silences === MOST_SILENCES) throw error;
+      }
       const stage = result?.stage;
       if (stage) onStage?.(String(stage));
       if (stage === 'STAGE_FAILED') throw failedTask(result);
