@@ -14,7 +14,7 @@ const LEAST_FOR_INDEX = 180_000;
 export class BookIndexes {
   readonly #program: Program;
   readonly #running = new Map<string, { answer: Promise<AiResult<IndexAnswer>>; cancel: AbortController }>();
-  /** What failed runs were answered, by book. It is used until one of them comes to its end. */
+  /** What failed runs were answered, by book. They are used until an index is saved. */
   readonly #answers = new Map<string, IndexRun['answers']>();
 
   constructor(program: Program) {
@@ -71,18 +71,19 @@ export class BookIndexes {
       onProgress: (progress) => send(this.#program, 'index:progress', { id, ...progress }),
     });
     if (!result.ok) return result;
-    this.#answers.delete(id);
 
     const { terms, warnings, partsCut, ...made } = result;
     const { entries, preview } = made;
     // A model can spend its whole reply on thinking: that is no reason to lose an index.
     if (!terms.length && (await library.readIndex(id))?.entries) {
+      this.#answers.delete(id);
       const message = 'The model returned no usable entries, so the book keeps the index it has. Try another model.';
       return { ok: false, error: { kind: 'empty', message } };
     }
     const generated = new Date().toISOString();
     const data = { version: 1 as const, generated, provider, model: made.model, categories: chosen, crossRefs };
     await library.saveIndex(id, { ...data, entries, preview, terms });
+    this.#answers.delete(id);
     return { ...made, warnings, partsCut, generated, provider };
   }
 }

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmdirSync, rmSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, beforeEach, type TestContext, test } from 'node:test';
@@ -118,7 +118,7 @@ test('a run that fails, is stopped or brings nothing leaves the index as it was'
 });
 
 test('a busy service is waited for until the writer cancels, and what it has answered is not paid for again', async (t) => {
-  const { generate, ask, id } = await program(t);
+  const { generate, ask, id, file } = await program(t);
   /** Which parts were asked about, the first of them not for the first time. */
   const asked = () =>
     services.requests
@@ -142,6 +142,14 @@ test('a busy service is waited for until the writer cancels, and what it has ans
   assert.deepEqual(asked(), [1], 'another question');
   await generate();
   assert.deepEqual(asked(), [2, 3]);
+
+  rmSync(file);
+  mkdirSync(file); // and nothing can be saved there
+  assert.equal((await generate()).ok, false);
+  assert.deepEqual(asked(), [1, 2, 3]);
+  rmdirSync(file);
+  assert.equal((await generate()).ok, true);
+  assert.deepEqual(asked(), [], 'only saving had failed');
   await generate();
   assert.deepEqual(asked(), [1, 2, 3], 'the index was made');
 });
