@@ -219,8 +219,11 @@ class RunUnderWay {
     };
   }
 
-  #checkStop(): void {
-    if (this.#tools.isEnding()) throw new Stopped();
+  /** Fails when nothing more may be sent, or paid for: also a book that the writer deletes meanwhile ends its run. */
+  async #checkMayAsk({ books }: Run): Promise<void> {
+    const { isEnding, library } = this.#tools;
+    for (const id of books) await outside(library).locate(id);
+    if (isEnding()) throw new Stopped();
   }
 
   /** Asks for what is never prose: a polite refusal is told from it. */
@@ -234,8 +237,8 @@ class RunUnderWay {
     const { file, report } = this.#tools;
     const inCast = new Set(cast.map(({ name }) => nameKey(name)));
     for (const [at, chapter] of chapters.entries()) {
-      this.#checkStop();
       if (isRead(run, chapter)) continue;
+      await this.#checkMayAsk(run);
       report({ phase: 'read', done: at, total: chapters.length, label: labelOf(chapter) });
       const found = [...peopleIn(run, chapters.slice(0, at))].filter(([key]) => !inCast.has(key));
       const known = [...cast, ...found.map(([, { name, aliases }]) => ({ name, aliases: [...aliases] }))];
@@ -284,11 +287,13 @@ class RunUnderWay {
     report({ phase: 'write', done, total, label: '' });
     let failure: { error: unknown } | undefined;
     const work = async () => {
-      for (let job = left.shift(); job && !failure; job = left.shift()) {
-        this.#checkStop();
+      for (;;) {
+        if (left.length) await this.#checkMayAsk(run);
+        const job = left.shift();
+        if (!job || failure) return;
         const { id, name } = job;
         try {
-          run.entries.set(id, await this.#writeEntry(job, found, (retry) => writePrompt(context, job!, retry)));
+          run.entries.set(id, await this.#writeEntry(job, found, (retry) => writePrompt(context, job, retry)));
           await file.save(run);
         } catch (error) {
           if (!isRefused(error)) throw error;
