@@ -9,6 +9,7 @@ import { isShelfThere } from '../library/shelfFolder.ts';
 import { LibraryError } from '../libraryError.ts';
 import { applyChange, publicSettings } from '../settings/bundle.ts';
 import { documentsDir } from '../settings/paths.ts';
+import { PROVIDER_IDS } from '../settings/record.ts';
 import { copyLibrary } from '../shelf/copy.ts';
 import { inspectShelf, shelfRefusal } from '../shelf/inspect.ts';
 import { noteUnsaved, settingsInTurn } from '../shelf/lifecycle.ts';
@@ -65,7 +66,10 @@ export function settingsHandlers(program: Program): Handlers<keyof typeof settin
 async function saveChange(program: Program, change: SettingsChange): Promise<SettingsBundle> {
   const { settings, stores } = program;
   const keysBefore = new Set(stores.unsavedKeys(settings));
+  const withKey = PROVIDER_IDS.filter((id) => settings.providers[id].apiKey);
   applyChange(settings, change);
+  // A long run would go on spending with the key that it began with.
+  if (withKey.some((id) => !settings.providers[id].apiKey)) void stopAiWork(program);
   const saved = await stores.saveSettings(settings);
   noteUnsaved(settings, saved.shelf ? undefined : change);
   if (saved.held)

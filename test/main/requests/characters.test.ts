@@ -6,33 +6,41 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { AiServices, keyOf } from '../../ai/services.ts';
 import { nineChapters } from '../characters/castWriter.ts';
 import { putFiles } from '../library/shelf.ts';
-import { newProgram } from '../program.ts';
+import { newProgram, type TestProgram } from '../program.ts';
 
 const services = await AiServices.start();
 process.env.MARROWLEAF_AI_HOSTS = services.hosts;
 after(() => services[Symbol.asyncDispose]());
 
-test('when AI is switched off, a run ends at once with its request, and sends none after it', async (t) => {
-  const program = await newProgram(t);
-  program.settings.providers.openai.apiKey = keyOf('openai');
-  await putFiles(program.settings.libraryPath, nineChapters('Two', 'two'));
-  const scope = { kind: 'book', id: 'two' } as const;
-  services.fail('openai', 'silent');
-  const request = { provider: 'openai', model: '', bookIds: ['two'] };
-  assert.ok((await program.ask('characters:runStart', scope, request)).ok);
-  assert.deepEqual(
-    await program.ask('characters:runStart', scope, request).then((reply) => !reply.ok && reply.error.code),
-    'BUSY',
-  );
-  while (!services.requests.length) await sleep(20);
-  await program.ask('offline:set', 'noai');
-  assert.equal(program.aiWork.size, 0);
-  assert.match(program.log.findLast((line) => line.startsWith('characters:run'))!, /"phase":"stopped"/);
-  await sleep(300);
-  assert.equal(services.requests.length, 1);
-  const refused = await program.ask('characters:runStart', scope, request);
-  assert.equal(!refused.ok && refused.error.code, 'OFFLINE');
-});
+for (const [what, end, code] of [
+  ['AI is switched off', (program) => program.ask('offline:set', 'noai'), 'OFFLINE'],
+  [
+    'a key is taken out of the settings',
+    (program) => program.ask('settings:save', { providers: { openai: { apiKey: '', model: '' } } }),
+    'NO_KEY',
+  ],
+] satisfies [string, (program: TestProgram) => Promise<unknown>, string][])
+  test(`when ${what}, a run ends at once with its request, and sends none after it`, async (t) => {
+    const program = await newProgram(t);
+    program.settings.providers.openai.apiKey = keyOf('openai');
+    await putFiles(program.settings.libraryPath, nineChapters('Two', 'two'));
+    const scope = { kind: 'book', id: 'two' } as const;
+    services.requests.length = 0;
+    services.fail('openai', 'silent');
+    const request = { provider: 'openai', model: '', bookIds: ['two'] };
+    const start = async () => {
+      const reply = await program.ask('characters:runStart', scope, request);
+      return reply.ok || reply.error.code;
+    };
+    assert.deepEqual([await start(), await start()], [true, 'BUSY']);
+    while (!services.requests.length) await sleep(20);
+    await end(program);
+    while (program.aiWork.size) await sleep(20);
+    assert.match(program.log.findLast((line) => line.startsWith('characters:run'))!, /"phase":"stopped"/);
+    await sleep(300);
+    assert.equal(services.requests.length, 1);
+    assert.equal(await start(), code);
+  });
 
 test('the file for a chat AI is named in its prompt as the writer named it', async (t) => {
   const program = await newProgram(t);
