@@ -20,11 +20,16 @@ const loading = (earlier: DoneRun | null): LoadingRun => ({ ...about, status: 'l
 /** A book of these reviews, and a store that knows them. */
 async function bookOf(reviews: Record<string, EditorRun>) {
   const disk = new Map(Object.entries(reviews));
-  const request = async (channel: string, _book: string, chapter: string, run: EditorRun) =>
-    channel === 'book:editorRuns:get' ? Object.fromEntries(disk) : disk.set(chapter, run);
+  const faults: Error[] = [];
+  const request = async (channel: string, _book: string, chapter: string, run: EditorRun) => {
+    if (channel === 'book:editorRuns:get') return Object.fromEntries(disk);
+    const fault = faults.shift();
+    if (fault) throw fault;
+    return disk.set(chapter, run);
+  };
   const runs = new EditorRunsStore(request as unknown as typeof ipcInvoke);
   await runs.loadEditorRuns('b');
-  return { disk, runs, held: (chapter: string) => runs.getEditorRun('b', chapter) as DoneRun | null };
+  return { disk, faults, runs, held: (chapter: string) => runs.getEditorRun('b', chapter) as DoneRun | null };
 }
 
 test('a review that fails leaves the chapter with its earlier one, here and on disk', async () => {
@@ -54,4 +59,15 @@ test('what another program stored comes in, but not over what is on its way to t
   await runs.flush();
   assert.equal(disk.get('two')?.review, 'Mine.');
   assert.equal(disk.get('two')?.issues[0] && 'located' in disk.get('two')!.issues[0]!, false);
+});
+
+test('a review that the disk had no room for is stored when there is some', async () => {
+  const { disk, faults, runs, held } = await bookOf({});
+  faults.push(new Error('The disk is full.'));
+  runs.setEditorRun('b', 'one', reviewOf('Paid for.'));
+  await runs.flush();
+  await runs.reloadEditorRuns('b');
+  assert.deepEqual([disk.size, held('one')?.review], [0, 'Paid for.']);
+  await runs.flush();
+  assert.equal(disk.get('one')?.review, 'Paid for.');
 });

@@ -88,7 +88,11 @@ export class EditorRunsStore extends Viewed<RunsView> {
     if (run && before?.status === 'done' && isSame(run, before)) return; // what is stored, or waits for it, is the same
     clearTimeout(this.#waiting.get(key)?.timer);
     const save = async () => {
-      await this.#request('book:editorRuns:set', bookId, chapterId, run && stored(run)).catch(() => {});
+      try {
+        await this.#request('book:editorRuns:set', bookId, chapterId, run && stored(run));
+      } catch {
+        return; // it waits on: it is paid for, and the disk may have room again when the window closes
+      }
       if (this.#waiting.get(key)?.save === save) this.#waiting.delete(key);
     };
     this.#waiting.set(key, { timer: setTimeout(save, SAVE_DELAY_MS), save });
