@@ -4,6 +4,7 @@ import { timeoutMs } from '../ai/timeout.ts';
 import { asAiWork, type Program, send } from '../app/program.ts';
 import { pdfDefaults } from '../export/preview.ts';
 import { requireAllRead } from '../library/index.ts';
+import { locate } from '../library/locate.ts';
 import { exportReferences } from '../references/exportReferences.ts';
 import { PROVIDER_IDS } from '../settings/record.ts';
 import { generateIndex, type IndexRun } from './generateIndex.ts';
@@ -68,6 +69,7 @@ export class BookIndexes {
       signal,
       cancel,
       answers,
+      findBook: () => locate(library, id),
       onProgress: (progress) => send(this.#program, 'index:progress', { id, ...progress }),
     });
     if (!result.ok) return result;

@@ -31,6 +31,8 @@ export interface IndexRun {
   cancel: AbortSignal;
   /** The usable answers to each question so far, also of runs that failed: none is paid for again. */
   answers: Map<string, IndexedPart>;
+  /** Fails when the book was deleted meanwhile: nothing more of it is sent, or paid for. */
+  findBook(): Promise<unknown>;
   onProgress(progress: { fraction: number; message: string }): void;
 }
 
@@ -83,6 +85,7 @@ async function generate(
     signal,
     cancel,
     answers,
+    findBook,
     onProgress,
     ...run
   }: IndexRun,
@@ -113,6 +116,7 @@ async function generate(
     const key = sha1(JSON.stringify([provider, model, question]));
     let answer = answers.get(key);
     if (!answer) {
+      await findBook();
       const { text, cut } = await ask(question, MAX_REPLY_TOKENS, 'index this text');
       answer = { proposed: salvage(text), cut };
     }

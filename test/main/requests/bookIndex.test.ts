@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { mkdirSync, readFileSync, rmdirSync, rmSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { after, beforeEach, type TestContext, test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { salvage } from '../../../src/main/indexer/proposals.ts';
@@ -152,6 +152,17 @@ test('a busy service is waited for until the writer cancels, and what it has ans
   assert.deepEqual(asked(), [], 'only saving had failed');
   await generate();
   assert.deepEqual(asked(), [1, 2, 3], 'the index was made');
+});
+
+test('of a book that is deleted while its index is made, nothing more is sent', async (t) => {
+  const { generate, file } = await program(t);
+  services.say = () => {
+    rmSync(dirname(file), { recursive: true, force: true });
+    return saying(ENTRIES)();
+  };
+  const reply = await generate();
+  assert.match((reply.ok && reply.data?.ok === false && reply.data.error.message) || '', /could not be found/);
+  assert.equal(services.requests.length, 1);
 });
 
 test('an answer that was cut short counts as one, also when a later run uses it', async (t) => {
