@@ -872,6 +872,26 @@ test('findings are open again when their changes are undone in quick succession'
   assert.deepEqual(found, ['a', 'b']);
 });
 
+test('no other review is asked for while one is under way: the answer to that one would be lost', async () => {
+  const asking = await page.evaluate(async () => {
+    const { promise, resolve } = Promise.withResolvers<object>();
+    const { toolOf } = open('She went home, late and wet.\n', {
+      tools: [subject.reviewTool],
+      request: ((channel: string) => (channel === 'ai:editor' ? promise : Promise.resolve({}))) as never,
+    });
+    const review = toolOf(subject.reviewTool);
+    const wish = { provider: {} as never, model: '', checks: ['spelling'], showChapter: () => {} };
+    const run = review.runAiEditor({ ...wish, scope: 'chapter' });
+    review.ask(['characters']);
+    const meanwhile = review.getView().asking;
+    resolve({ ok: true, model: 'm', review: 'Good.', issues: [], truncated: false });
+    await run;
+    review.ask(['characters']);
+    return [meanwhile ?? null, review.getView().asking];
+  });
+  assert.deepEqual(asking, [null, { only: ['characters'] }]);
+});
+
 test('a comment stays with its passage when another program changes words in it that also stand elsewhere', async () => {
   const quote = await page.evaluate(async () => {
     const note = { id: 'n', quote: 'old harbour', prefix: 'Then the ', suffix: '.', text: 'Why', color: 'blue' };

@@ -97,8 +97,14 @@ export class ChapterReview extends Viewed<ReviewView> implements WorkingTool {
     noteBeforeReload: () => () => this.#locate(),
   };
 
-  /** Opens the dialog that asks for a review; with `only`, for these checks and this once. */
-  readonly ask = (only?: readonly string[]): void => this.show({ asking: only ? { only } : {} });
+  /**
+   * Opens the dialog that asks for a review; with `only`, for these checks and this once. One that is under way is shown
+   * instead: its answer, which is paid for, would give way to the next one's.
+   */
+  readonly ask = (only?: readonly string[]): void => {
+    if (this.getView().run?.status === 'loading') this.#chapter.panel.open('ai');
+    else this.show({ asking: only ? { only } : {} });
+  };
 
   readonly stopAsking = (): void => this.show({ asking: undefined });
 
