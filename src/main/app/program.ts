@@ -11,6 +11,8 @@ import type { Closing } from './closing.ts';
 
 /** Long work that a change of the Offline mode or of the bookshelf ends. */
 interface BackgroundWork {
+  /** The provider that a run of many questions goes on asking. */
+  asks?: string | undefined;
   /** Complete when nothing of it runs any more; what it has done is kept. */
   stop(): Promise<void>;
 }
@@ -60,18 +62,22 @@ export function send<E extends EventName>(program: Pick<Program, 'window'>, even
   void program.window?.send(event, payload[0]);
 }
 
-/** Ends all work that sends text to an AI, and waits for it. */
-export const stopAiWork = ({ aiWork }: Pick<Program, 'aiWork'>): Promise<unknown> =>
-  Promise.allSettled([...aiWork].map((work) => work.stop()));
+/** Ends all work that sends text to an AI, or the runs that go on asking `provider`, and waits for it. */
+export const stopAiWork = ({ aiWork }: Pick<Program, 'aiWork'>, provider?: string): Promise<unknown> =>
+  Promise.allSettled(
+    [...aiWork].filter((work) => provider === undefined || work.asks === provider).map((work) => work.stop()),
+  );
 
 /** Runs work that waits for an AI service. `stopAiWork` ends it by the signal that it gets. */
 export async function asAiWork<Result>(
   { aiWork }: Pick<Program, 'aiWork'>,
   run: (signal: AbortSignal) => Promise<Result>,
+  asks?: string,
 ): Promise<Result> {
   const controller = new AbortController();
   const running = run(controller.signal);
   const work: BackgroundWork = {
+    asks,
     async stop() {
       controller.abort();
       await running.catch(() => {});

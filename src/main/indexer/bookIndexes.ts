@@ -29,9 +29,14 @@ export class BookIndexes {
     if (running?.cancel.signal.aborted) return running.answer.then(() => this.generate(id, request));
     if (running) return running.answer;
     const cancel = new AbortController();
-    const answer = asAiWork(this.#program, (signal) => this.#generate(id, request, signal, cancel.signal)).finally(() =>
-      this.#running.delete(id),
-    );
+    const provider =
+      PROVIDER_IDS.find((known) => known === request.provider) ??
+      (this.#program.settings.defaultProvider as ProviderId);
+    const answer = asAiWork(
+      this.#program,
+      (signal) => this.#generate(id, { ...request, provider }, signal, cancel.signal),
+      provider,
+    ).finally(() => this.#running.delete(id));
     this.#running.set(id, { answer, cancel });
     return answer;
   }
@@ -42,7 +47,7 @@ export class BookIndexes {
 
   async #generate(
     id: string,
-    { provider: asked, model, categories, crossRefs: wantsCrossRefs, pdf }: IndexRequest,
+    { provider, model, categories, crossRefs: wantsCrossRefs, pdf }: IndexRequest & { provider: ProviderId },
     signal: AbortSignal,
     cancel: AbortSignal,
   ): Promise<AiResult<IndexAnswer>> {
@@ -51,7 +56,6 @@ export class BookIndexes {
     const { manifest, texts, unread, dir } = await library.loadAllChapters(id);
     requireAllRead(manifest, unread, 'The index was not made');
 
-    const provider = PROVIDER_IDS.find((known) => known === asked) ?? (settings.defaultProvider as ProviderId);
     const saved = settings.providers[provider];
     const crossRefs = wantsCrossRefs !== false;
     const chosen = Object(categories) as Record<string, boolean>;

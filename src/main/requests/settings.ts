@@ -68,8 +68,8 @@ async function saveChange(program: Program, change: SettingsChange): Promise<Set
   const keysBefore = new Set(stores.unsavedKeys(settings));
   const withKey = PROVIDER_IDS.filter((id) => settings.providers[id].apiKey);
   applyChange(settings, change);
-  // A long run would go on spending with the key that it began with.
-  if (withKey.some((id) => !settings.providers[id].apiKey)) void stopAiWork(program);
+  // A run would go on spending with the key that it began with.
+  for (const id of withKey) if (!settings.providers[id].apiKey) void stopAiWork(program, id);
   const saved = await stores.saveSettings(settings);
   noteUnsaved(settings, saved.shelf ? undefined : change);
   if (saved.held)

@@ -22,7 +22,7 @@ for (const [what, end, code] of [
 ] satisfies [string, (program: TestProgram) => Promise<unknown>, string][])
   test(`when ${what}, a run ends at once with its request, and sends none after it`, async (t) => {
     const program = await newProgram(t);
-    program.settings.providers.openai.apiKey = keyOf('openai');
+    for (const id of ['openai', 'google'] as const) program.settings.providers[id].apiKey = keyOf(id);
     await putFiles(program.settings.libraryPath, nineChapters('Two', 'two'));
     const scope = { kind: 'book', id: 'two' } as const;
     services.requests.length = 0;
@@ -34,6 +34,8 @@ for (const [what, end, code] of [
     };
     assert.deepEqual([await start(), await start()], [true, 'BUSY']);
     while (!services.requests.length) await sleep(20);
+    await program.ask('settings:save', { providers: { google: { apiKey: '', model: '' } } });
+    assert.equal(program.aiWork.size, 1, 'that key was another one');
     await end(program);
     while (program.aiWork.size) await sleep(20);
     assert.match(program.log.findLast((line) => line.startsWith('characters:run'))!, /"phase":"stopped"/);

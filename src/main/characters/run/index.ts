@@ -124,7 +124,7 @@ export class CharacterRuns {
       },
     };
     this.#active = active;
-    void asAiWork(this.#options, (abort) => this.#run(active, options, abort));
+    void asAiWork(this.#options, (abort) => this.#run(active, options, abort), provider);
     return { started: true };
   }
 

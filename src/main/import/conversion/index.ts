@@ -132,7 +132,7 @@ export class PdfConversions {
       const job = await make(jobs);
       await jobs.save(job);
       running.id = job.id;
-      void asAiWork(this.#options, (abort) => this.#run(jobs, job, running, abort));
+      void asAiWork(this.#options, (abort) => this.#run(jobs, job, running, abort), job.provider);
       return this.view(job);
     } catch (error) {
       this.#running = undefined;
