@@ -222,8 +222,8 @@ class RunUnderWay {
   /** Fails when nothing more may be sent, or paid for: also a book that the writer deletes meanwhile ends its run. */
   async #checkMayAsk({ books }: Run): Promise<void> {
     const { isEnding, library } = this.#tools;
-    for (const id of books) await outside(library).locate(id);
     if (isEnding()) throw new Stopped();
+    for (const id of books) await outside(library).locate(id);
   }
 
   /** Asks for what is never prose: a polite refusal is told from it. */
