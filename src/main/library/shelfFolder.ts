@@ -1,5 +1,5 @@
 import { readdir } from 'node:fs/promises';
-import { isThere } from '../disk.ts';
+import { exists } from '../disk.ts';
 import { inTime } from '../inTime.ts';
 import { LibraryError } from '../libraryError.ts';
 import { settingsPath } from '../settings/paths.ts';
@@ -12,6 +12,9 @@ const settled = new Set<string>();
 
 /** Says that a bookshelf was in use before this run. */
 export const noteBegun = (root: string): void => void begun.add(root);
+
+/** Says that the writer opens a bookshelf: its folder counts as it is, whatever it held before. */
+export const noteOpened = (root: string): void => void settled.delete(root);
 
 /** Where a service takes the books away one by one, a running program makes its guides anew behind it. */
 const holdsBooks = (names: readonly string[]): boolean =>
@@ -28,7 +31,7 @@ export async function isShelfThere(root: string): Promise<boolean> {
     const hasBooks = holdsBooks(names);
     if (names.length) noteBegun(root);
     if (hasBooks && settled.has(root)) return true;
-    const hasSettings = await isThere(settingsPath(root));
+    const hasSettings = await exists(settingsPath(root));
     if (hasBooks && hasSettings) settled.add(root);
     if (!names.length) return !hasSettings && !begun.has(root);
     return hasBooks || hasSettings || !settled.has(root);

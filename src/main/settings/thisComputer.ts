@@ -4,7 +4,7 @@ import type { ComputerChoices, Settings } from '../../shared/settings/types.ts';
 import type { Protection } from '../../shell/index.ts';
 import { moveSyncState } from '../cloud/stateDir.ts';
 import { exists } from '../disk.ts';
-import { isBegun, isLeftBehind, isShelfThere, noteBegun } from '../library/shelfFolder.ts';
+import { isBegun, isLeftBehind, isShelfThere, noteBegun, noteOpened } from '../library/shelfFolder.ts';
 import { messageOf } from '../libraryError.ts';
 import { type ComputerSettings, noComputer, readComputer, writeComputerFile } from './computer.ts';
 import { choicesFrom } from './computerChoices.ts';
@@ -90,6 +90,7 @@ export class ThisComputer {
   async open(shelf: string, leaving: Settings): Promise<() => Promise<void>> {
     const before = this.#record;
     if (samePath(shelf, defaultBookshelf())) await this.#hasMoved(before.bookshelf); // the writer may have looked for it
+    noteOpened(shelf);
     const recent = [before.bookshelf, ...before.recent].filter(
       (path, at, all) => path && !samePath(path, shelf) && all.findIndex((other) => samePath(other, path)) === at,
     );

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, rename, rm, symlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { type TestContext, test } from 'node:test';
+import { configDirFor } from '../../../src/main/settings/paths.ts';
 import { startShelf } from '../../../src/main/shelf/lifecycle.ts';
 import { namesIn } from '../computer.ts';
 import { putFiles, snapshot } from '../library/shelf.ts';
@@ -69,4 +70,22 @@ test('another bookshelf can be opened in place of one that is missing, and so ca
   assert.partialDeepStrictEqual(await program.ask('bookshelf:switch', other), { ok: true });
   assert.equal(await program.library.isReachable(), true);
   assert.ok(!(await namesIn(join(drive, '..'))).includes('drive'));
+
+  const settings = configDirFor(other);
+  await rename(settings, `${settings} away`);
+  await symlink(settings, settings); // nobody can tell what is in it
+  assert.equal(await program.library.isReachable(), true);
+  await rm(settings);
+  await rename(`${settings} away`, settings);
+
+  await putFiles(other, { 'Tide/One.md': 'The sea.' });
+  assert.equal(await program.library.isReachable(), true);
+  await rm(other, { recursive: true });
+  await rm(settings, { recursive: true });
+  assert.partialDeepStrictEqual(
+    await program.ask('bookshelf:switch', other),
+    { ok: true },
+    'nothing is left to come back',
+  );
+  assert.equal(await program.library.isReachable(), true);
 });
