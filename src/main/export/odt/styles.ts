@@ -189,8 +189,8 @@ export function stylesXml(m: Manifest, { w, h, margin }: DocPage, notes: string)
     'fo:language': language,
     'fo:script': script,
     'fo:country': country,
-    'style:language-asian': language,
-    'style:country-asian': country,
+    // Letters of these languages have one of their own. In any other book, they would be checked as misspelt English.
+    ...(/^(?:zh|ja|ko)$/.test(language) && { 'style:language-asian': language, 'style:country-asian': country }),
   };
   const defaults =
     '<style:default-style style:family="paragraph">' +
