@@ -189,8 +189,10 @@ test('what is removed from an entry leaves the cursor in no other text', async (
 
 test('an empty page of notes has the cursor once it is opened, and wherever its sheet is pressed', async () => {
   const text = page.getByRole('textbox', { name: 'Rulings' });
-  await page.getByRole('navigation', { name: 'Names and notes' }).getByRole('button', { name: 'Rulings' }).click();
-  await text.waitFor();
+  for (const name of ['POV', 'Rulings']) {
+    await page.getByRole('navigation', { name: 'Names and notes' }).getByRole('button', { name }).click();
+    await page.getByRole('textbox', { name }).waitFor();
+  }
   await page.keyboard.type('The weir ');
   await page.getByRole('searchbox', { name: 'Search names' }).focus();
   const sheet = (await page.locator('.entry').boundingBox())!;

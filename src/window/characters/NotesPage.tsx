@@ -56,7 +56,7 @@ function NotesEditor({ bookId, scope, id, revision, text }: NotesPageProps & { t
       <p className="muted">{NOTES_PAGE_HINTS[id]}</p>
       <TextArea
         aria-label={label}
-        autoFocus={document.activeElement?.matches('.pick')} // unless the writer went on elsewhere while it was read
+        autoFocus={document.activeElement?.matches('body, .pick')} // unless the writer went on elsewhere while it was read
         value={page.getView().text}
         onChange={({ target }) => page.setText(target.value)}
       />
