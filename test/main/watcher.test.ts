@@ -269,6 +269,19 @@ test('what changes before the bookshelf is looked through is listed afterwards',
   assert.equal((await listed).active.length, 1);
 });
 
+test('a bookshelf that goes is missed, though it has no books', async (t) => {
+  const { at, library, watch } = await watchable(t);
+  await library.listBooks();
+  const heard = new EventEmitter();
+  const change = () => once(heard, 'library:changed');
+  const begun = change();
+  await watch((event) => heard.emit(event));
+  await begun;
+  const gone = change();
+  await rm(at(''), { recursive: true });
+  await gone;
+});
+
 test('a bookshelf that cannot be reached is waited for, and told when it is back', async (t) => {
   t.mock.method(console, 'error', () => {});
   t.mock.timers.enable({ apis: ['setTimeout'] });

@@ -68,7 +68,10 @@ export class LibraryWatcher {
     const root = this.library.root();
     let wasThere = await isReachable(this.library);
     const watcher = watchFolder(root, (event, path) => {
-      if (event === 'unlinkDir' && path === root) wasThere = false;
+      if (event === 'unlinkDir' && path === root) {
+        wasThere = false;
+        this.libraryChanged();
+      }
       this.queue(event, path);
     });
     this.watcher = watcher;
