@@ -113,6 +113,10 @@ test('a dedication has its pictures, with the words above and below them, and th
   const [above, below] = ['above', 'below'].map((text) => L.baseline(slotsOf(L, image.page, text)[0]!));
   assert.ok(above! < image.y && image.y + image.h < below!);
   assert.ok(L.page.ops.some((op) => op.t === 'note' && op.note === note));
+
+  const large = layout({ imageDir });
+  large.dedication({ blocks: [{ ...picture, figure: figure({ src: 'images/tall.png', width: 100 }) }] });
+  assert.equal(images(large)[0]?.page, 0, 'no empty page stands before a large one');
 });
 
 test('a subheading goes on to the next page with the picture or the note that it introduces', () => {

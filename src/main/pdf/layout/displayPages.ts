@@ -208,6 +208,9 @@ export class DisplayPages extends TextPages {
     const { M, size, bw } = this;
     this.newPage('dedication', { recto: true });
     this.line = Math.round(0.22 * this.lpp);
+    const [first] = blocks;
+    // A picture that needs the whole page would leave this one empty.
+    if (first?.type === 'figure' && this.figureFits(first.figure, this.line, this.bottom()) === false) this.line = 0;
     for (const block of blocks) {
       if (block.type === 'hr' || block.type === 'blank') this.line += 1;
       if (block.type === 'figure') {
