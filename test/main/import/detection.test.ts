@@ -440,6 +440,11 @@ test('only pages that the program makes itself are left out, and never the text 
       ['skip Title page (11)', 'front Dedication (2)', ...found('(50)')],
     ],
     [
+      'a note of the author’s that speaks of fiction',
+      ['|Tide', '^While this is a work of fiction, the flood was real.', '^|For Anna', ...chapters()],
+      ['skip Title page (1)', 'front Dedication (11)', 'front Dedication (2)', ...found('(50)')],
+    ],
+    [
       'an epigraph with its author',
       ['Tide', 'Ada Ebb', 'The sea has never answered anybody yet.', '— Old Tom', ...chapters()],
       ['skip Title page (3)', 'front Epigraph (9)', ...found('(50)')],

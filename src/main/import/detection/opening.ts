@@ -87,6 +87,9 @@ function titlePageLength(preamble: readonly ImportParagraph[]): number {
   return end < 0 ? preamble.length : end;
 }
 
+/** The statement on a copyright page. A dedication or a note of the author's can speak of a work of fiction, too. */
+const FICTION = /^\s*(?:this|the following)\b[^.,]*\bwork of fiction\./i;
+
 const NO_TITLE_PAGE = 'Title page / preamble (not imported by default)';
 
 /**
@@ -105,9 +108,13 @@ export function openingSections(preamble: readonly ImportParagraph[], titled?: s
   }
   const text = preamble.map((para) => para.text).join('\n');
   const words = countWords(text);
-  if (printedLength(preamble) || (/copyright|all rights reserved|isbn|work of fiction/i.test(text) && words < 400))
+  const end = titlePageLength(preamble);
+  const isOfRights =
+    /copyright|all rights reserved|isbn/i.test(text) ||
+    preamble.slice(0, end + 1).some((para) => FICTION.test(para.text));
+  if (printedLength(preamble) || (isOfRights && words < 400))
     return partedAt(copyrightLength(preamble), 'Title & copyright page (the app generates its own on export)');
   if (words >= 250)
     return [{ ...makeSection('front', 'Opening material', preamble), note: 'Text before the first detected chapter' }];
-  return partedAt(titlePageLength(preamble), NO_TITLE_PAGE);
+  return partedAt(end, NO_TITLE_PAGE);
 }
