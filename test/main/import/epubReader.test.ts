@@ -57,7 +57,7 @@ test('the pages of an e-book keep headings, emphasis, quotations, lists, breaks 
     ['elements that nest without end', `<p>a</p>${'<span>'.repeat(1000)}b<p>c</p>`, 'a\n\nb\n\nc'],
   ];
   const css =
-    '@import "x"; @media old { .i { x: y } p { display: none } } /* .i {} */ .i, p.x2 { font-style: italic } p.x { font-weight: 700 } .off { display: none }';
+    '@import "x"; @media old { .i { font-style: italic } p { display: none } } /* .i {} */ p.x2 { font-style: italic } p.x { font-weight: 700 } .off { display: none }';
   for (const [what, page, md] of cases) assert.equal(await textOf(page, css), md, what);
 });
 

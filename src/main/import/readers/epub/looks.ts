@@ -32,14 +32,16 @@ export function lookOf(declarations: string): Look {
 export type StyleSheet = ReadonlyMap<string, Look>;
 
 /**
- * Reads the rules whose selector is an element, a class or both. What depends on the elements around or on the device is left
- * out: text that an old reader does not show is no less a part of the book.
+ * Reads the rules whose selector is an element, a class or both. What depends on the elements around is left out. Rules for some
+ * devices alone hide nothing: text that an old reader does not show is no less a part of the book.
  */
 export function readStyleSheet(css: string): StyleSheet {
   const looks = new Map<string, Look>();
   const rules = css
     .replace(/\/\*.*?(?:\*\/|$)/gs, '')
-    .replace(/@[^@;{}]*(?:;|\{(?:[^{}]*\{[^{}]*\})*[^{}]*\})/g, '')
+    .replace(/@[^@;{}]*(?:;|\{((?:[^{}]*\{[^{}]*\})*)[^{}]*\})/g, (_, inside = '') =>
+      inside.replace(/\bdisplay\s*:/gi, ''),
+    )
     .matchAll(/(?<![^{}])([^{}]+)\{([^{}]*)\}/g);
   for (const [, selectors = '', declarations = ''] of rules) {
     const look = lookOf(declarations);
