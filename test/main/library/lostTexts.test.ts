@@ -6,7 +6,7 @@ import { noteForeignText } from '../../../src/main/library/chapters/overwrittenT
 import { Library } from '../../../src/main/library/index.ts';
 import { novel } from '../../fixtures/novel.ts';
 import { makeOlder } from './month.ts';
-import { bookshelf } from './shelf.ts';
+import { bookshelf, copiesIn } from './shelf.ts';
 
 const { texts } = novel(0.07);
 const IDS = Object.keys(texts).slice(2);
@@ -93,7 +93,7 @@ test('a loss is told, too, when the writer has gone on from the other program’
 });
 
 test('what the power took the time for a copy from has one once the book is open again', async (t) => {
-  const { library, at, agentWrites } = await evening(t);
+  const { library, at } = await evening(t);
   await library.ownTexts.keepAll();
   const [first] = IDS as [string];
   const before = await readFile(at(fileOf(first)), 'utf8');
@@ -103,9 +103,22 @@ test('what the power took the time for a copy from has one once the book is open
   const next = new Library(library.host);
   await next.getBook('b1');
   assert.deepEqual(await next.overwrittenTexts('b1', true), []);
-  await agentWrites(first, before);
-  const [loss] = await next.overwrittenTexts('b1', true);
-  assert.ok((await readFile(at(`Tide/${loss!.path}`), 'utf8')).includes(ownOf('the last minutes')));
+  const copies = await copiesIn(at('Tide'));
+  const copied = await Promise.all(copies.map((name) => readFile(at(`Tide/.versions/${name}`), 'utf8')));
+  assert.ok(copied.some((text) => text.includes(ownOf('the last minutes'))));
+
+  await next.overwrittenTexts('b1', true);
+  assert.deepEqual(await copiesIn(at('Tide')), copies, 'one copy, however often the book opens');
+});
+
+test('no loss: what an agent changes in its own chapter, though the writer has opened the book in between', async (t) => {
+  const { library, put } = await bookshelf(t, { 'Tide/book.json': record(IDS.slice(0, 1)) });
+  for (const text of Object.values(texts).slice(2, 5)) {
+    await put({ [fileOf(IDS[0]!)]: text });
+    await library.getBook('b1');
+    assert.deepEqual(await library.overwrittenTexts('b1', true), []);
+    await library.ownTexts.keepAll();
+  }
 });
 
 test('no loss: what is corrected, moved to another chapter, cut by the writer, synced, or long gone', async (t) => {

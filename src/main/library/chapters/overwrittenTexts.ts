@@ -11,7 +11,7 @@ import { chapterFile } from '../paths.ts';
 import { decodeOptions, readLastManifest } from '../record/manifest.ts';
 import { OVERWRITTEN, relabel, SAVED } from '../versionsFolder.ts';
 import { loadAllChapters, readChapterFile } from './chapterText.ts';
-import { noteOwnChapter, ownPlace } from './chapterVersion.ts';
+import { ownPlace } from './chapterVersion.ts';
 import { correctedIn, lostParagraphs, newIn } from './lostWords.ts';
 import { type SavedText, savedTexts } from './savedTexts.ts';
 import { keepVersion } from './versions.ts';
@@ -85,13 +85,14 @@ async function look(library: Library, id: string, opens: boolean): Promise<Overw
       found = look;
       earlier = withoutThose(seen.get(library)?.get(id), look.losses);
       seen.get(library)?.delete(id);
-      if (opens) look.noteLast?.();
     };
   });
   const losses = [...found.losses, ...earlier];
+  const { dir } = await library.locate(id);
+  // It may be the writer's, and the power failed before it had its copy; or an agent's, whose loss is none to tell of.
+  if (opens && found.last) await keepVersion(dir, found.last.file, found.last.text, 'replaced');
   if (!losses.length) return [];
   const told = await tell(library, id, { ...found, losses });
-  const { dir } = await library.locate(id);
   for (const { chapter, now } of found.losses) await keepVersion(dir, chapter.file, now, SAVED, '');
   return told;
 }
@@ -100,8 +101,8 @@ interface Look {
   /** What the writer had saved last in the chapters. */
   saved: string[];
   losses: Loss[];
-  /** Takes down the text that was written last: the power may have failed before it had its copy. */
-  noteLast?(): void;
+  /** The text that was written last. */
+  last?: { file: string; text: string };
 }
 
 async function lookAt(library: Library, { dir, m }: BookRecord): Promise<Look> {
@@ -110,20 +111,19 @@ async function lookAt(library: Library, { dir, m }: BookRecord): Promise<Look> {
   const savedIn = await savedTexts(dir, m);
   const timeOf = ({ file }: ChapterEntry) => library.wordCache.get(chapterFile(dir, m, file) ?? '')?.mtimeMs ?? 0;
   const last = chapters.toSorted((one, other) => timeOf(other) - timeOf(one))[0];
-  let noteLast = () => {};
+  let lastText: Look['last'];
   const looks = await mapParallel(chapters, READ_AT_ONCE, async (chapter) => {
     const saved = await savedIn(chapter);
     const path = (saved || chapter === last) && chapterFile(dir, m, chapter.file);
     const disk = path && (await readChapterFile(dir, path, decodeOptions(m)).catch(() => null));
     if (!disk) return { saved };
-    const { text } = disk;
-    if (chapter === last) noteLast = () => noteOwnChapter(library, m.id, chapter.id, [dir, chapter.file], text, text);
-    return { saved, loss: lossOf(chapter, saved, text) };
+    if (chapter === last) lastText = { file: chapter.file, text: disk.text };
+    return { saved, loss: lossOf(chapter, saved, disk.text) };
   });
   return {
     saved: looks.flatMap(({ saved }) => saved?.text ?? []),
     losses: looks.flatMap(({ loss }) => loss ?? []),
-    noteLast,
+    last: lastText,
   };
 }
 
