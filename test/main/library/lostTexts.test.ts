@@ -112,13 +112,14 @@ test('what the power took the time for a copy from has one once the book is open
 });
 
 test('no loss: what an agent changes in its own chapter, though the writer has opened the book in between', async (t) => {
-  const { library, put } = await bookshelf(t, { 'Tide/book.json': record(IDS.slice(0, 1)) });
+  const { library, at, put } = await bookshelf(t, { 'Tide/book.json': record(IDS.slice(0, 1)) });
   for (const text of Object.values(texts).slice(2, 5)) {
     await put({ [fileOf(IDS[0]!)]: text });
     await library.getBook('b1');
     assert.deepEqual(await library.overwrittenTexts('b1', true), []);
     await library.ownTexts.keepAll();
   }
+  assert.deepEqual(await copiesIn(at('Tide')), []);
 });
 
 test('no loss: what is corrected, moved to another chapter, cut by the writer, synced, or long gone', async (t) => {

@@ -89,7 +89,7 @@ async function look(library: Library, id: string, opens: boolean): Promise<Overw
   });
   const losses = [...found.losses, ...earlier];
   const { dir } = await library.locate(id);
-  // It may be the writer's, and the power failed before it had its copy; or an agent's, whose loss is none to tell of.
+  // It may be the writer's, and the power failed before it had its copy. It may be an agent's, too, so its loss is not told.
   if (opens && found.last) await keepVersion(dir, found.last.file, found.last.text, 'replaced');
   if (!losses.length) return [];
   const told = await tell(library, id, { ...found, losses });
@@ -101,7 +101,7 @@ interface Look {
   /** What the writer had saved last in the chapters. */
   saved: string[];
   losses: Loss[];
-  /** The text that was written last. */
+  /** The text that was written last, if the writer has saved that chapter lately. */
   last?: { file: string; text: string };
 }
 
@@ -114,11 +114,10 @@ async function lookAt(library: Library, { dir, m }: BookRecord): Promise<Look> {
   let lastText: Look['last'];
   const looks = await mapParallel(chapters, READ_AT_ONCE, async (chapter) => {
     const saved = await savedIn(chapter);
-    const path = (saved || chapter === last) && chapterFile(dir, m, chapter.file);
+    const path = saved && chapterFile(dir, m, chapter.file);
     const disk = path && (await readChapterFile(dir, path, decodeOptions(m)).catch(() => null));
-    if (!disk) return { saved };
-    if (chapter === last) lastText = { file: chapter.file, text: disk.text };
-    return { saved, loss: lossOf(chapter, saved, disk.text) };
+    if (disk && chapter === last) lastText = { file: chapter.file, text: disk.text };
+    return { saved, loss: disk ? lossOf(chapter, saved, disk.text) : undefined };
   });
   return {
     saved: looks.flatMap(({ saved }) => saved?.text ?? []),
