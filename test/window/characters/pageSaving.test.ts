@@ -26,7 +26,8 @@ test('what the writer types on while a question stands over their page is copied
   await page.save();
   assert.equal(page.getView().status, 'conflict');
   const copies = async () => {
-    const names = (await readdir(join(dir, '.versions'))).filter((name) => /--unsaved(?:-\d+)?\.md$/.test(name));
+    const all = await readdir(join(dir, '.versions')).catch((): string[] => []); // the first copy makes the folder
+    const names = all.filter((name) => /--unsaved(?:-\d+)?\.md$/.test(name));
     return Promise.all(names.map((name) => readFile(join(dir, '.versions', name), 'utf8')));
   };
   for (const text of ['MINE, for a minute.\n', 'MINE, for a minute, then for two.\n']) {
