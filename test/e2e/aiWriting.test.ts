@@ -152,10 +152,7 @@ test('a review goes on while the writer is elsewhere, and is still there after t
   await page.getByText('AI Editor finished').waitFor();
   await page.getByRole('button', { name: /^Open Chapter 1/ }).click();
   await text().locator('.ed-note').first().waitFor();
-  assert.deepEqual(await text().locator('.ed-note').allInnerTexts(), [
-    'listened to it go over the weir',
-    'read it again',
-  ]);
+  assert.deepEqual(await program.textsOf('.ed-note'), ['listened to it go over the weir', 'read it again']);
   await eventually(async () => (await stored('.ai-editor.json')).includes('antagonist'));
   // The writer's other computer has laid a finding aside.
   const reviews = JSON.parse(await stored('.ai-editor.json'));
@@ -200,7 +197,7 @@ test('what would change words that stand in several places is not done for the w
   const doubtful = page.locator('.remark').filter({ hasText: 'These words stood in several places' });
   for (let visit = 0; visit < 2; visit++) {
     await doubtful.waitFor();
-    assert.deepEqual(await text().locator('.ed-note').allInnerTexts(), ['pane', 'her']);
+    assert.deepEqual(await program.textsOf('.ed-note'), ['pane', 'her']);
     assert.equal(await doubtful.getByRole('button', { name: 'Apply' }).count(), 0);
     assert.equal(await button('Apply').count(), 1);
     await chapter('Gauge').click();
@@ -217,7 +214,7 @@ test('what would change words that stand in several places is not done for the w
   for (const name of ['Gauge', 'Pump House']) await chapter(name).click();
   await doubtful.waitFor();
   await page.getByText('text changed').waitFor();
-  assert.deepEqual(await text().locator('.ed-note').allInnerTexts(), ['her']);
+  assert.deepEqual(await program.textsOf('.ed-note'), ['her']);
   for (const words of ['pane of ice', 'smallest window'])
     while (await text().getByText(words).count()) await text().press('Control+z');
   await button('Delete this review').click();
@@ -238,14 +235,14 @@ test('all detectors light up the same words, also when the writer types on befor
     await page.keyboard.press('Control+Home');
     await page.keyboard.type('Now. ');
     await text().locator(`.pg-hl[title^="${detector}"]`).waitFor();
-    assert.deepEqual(await text().locator('.pg-hl').allInnerTexts(), [flagged], detector);
+    assert.deepEqual(await program.textsOf('.pg-hl'), [flagged], detector);
   }
   await eventually(async () => (await stored('.ai-checks.json')).includes(flagged));
   await chapter('Gauge').click();
   await text().locator('.pg-hl').waitFor({ state: 'detached' });
   await chapter('Pump House').click();
   await text().locator('.pg-hl').waitFor();
-  assert.deepEqual(await text().locator('.pg-hl').allInnerTexts(), [flagged]);
+  assert.deepEqual(await program.textsOf('.pg-hl'), [flagged]);
   const check = page.getByTitle('Check the whole chapter with Pangram');
   const found = Promise.withResolvers<string[]>();
   services.passages = found.promise;
@@ -281,7 +278,7 @@ test('a report on the very text of the chapter lights up its passages; a letter 
   await choose(...paragraphs);
   await report.waitFor({ state: 'detached' });
   await text().locator('.pg-human').first().waitFor();
-  assert.deepEqual(await text().locator('.pg-hl').allInnerTexts(), paragraphs);
+  assert.deepEqual(await program.textsOf('.pg-hl'), paragraphs);
 });
 
 test('switching AI off takes all of it away, and the highlights come back with it', async () => {

@@ -37,7 +37,7 @@ after(() => program[Symbol.asyncDispose]());
 const { page } = program;
 const file = (name: string) => readFileSync(join(program.bookshelf, 'Weir', name), 'utf8');
 const text = () => page.getByRole('textbox', { name: 'Chapter text' });
-const marks = () => page.locator('.char-name').allTextContents();
+const marks = () => program.textsOf('.char-name');
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 async function checkBothSchemes(selector: string) {
   for (const scheme of ['lamplight', 'marrowleaf']) {

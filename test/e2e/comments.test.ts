@@ -69,7 +69,7 @@ test('a comment goes along with its passage when that is typed over, and when it
   await passages.dblclick();
   await page.keyboard.type('hidden harbour'); // the first letter is that of the old word
   await page.getByText('The hidden harbour.').waitFor();
-  assert.equal((await passages.allTextContents()).join(''), 'hidden harbour'); // in two pieces once it is spell-checked
+  assert.equal((await program.textsOf('.show-notes .sn-hl')).join(''), 'hidden harbour'); // in two pieces once it is spell-checked
   await press('Control+z');
   await page.getByText('The harbour.').last().waitFor();
   assert.equal(await passages.textContent(), 'harbour');

@@ -31,7 +31,7 @@ async function open(chapter: string) {
 }
 /** Waits until these words are underlined, and no others. */
 const underlined = async (...words: string[]) => {
-  const shown = () => page.locator('.spell-err').allInnerTexts();
+  const shown = () => program.textsOf('.spell-err');
   const late = performance.now() + 30_000;
   while ((await shown()).join() !== words.join() && performance.now() < late) await page.waitForTimeout(50);
   assert.deepEqual(await shown(), words);

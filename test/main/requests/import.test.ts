@@ -3,6 +3,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import sharp from 'sharp';
+import { allChapters } from '../../../src/shared/book/structure/index.ts';
 import type { ImportAnalysis, ImportRequest } from '../../../src/shared/import/types.ts';
 import { docx } from '../import/packed.ts';
 import { putFiles, snapshot } from '../library/shelf.ts';
@@ -62,7 +63,8 @@ const requestOf = (analysis: ImportAnalysis, more: Partial<ImportRequest> = {}):
 });
 
 async function textsOf(program: TestProgram, id: string): Promise<string[]> {
-  return Object.values((await program.library.loadAllChapters(id)).texts);
+  const { manifest, texts } = await program.library.loadAllChapters(id);
+  return allChapters(manifest).map(({ chapter }) => texts[chapter.id]!); // an id can be a number, which comes first in a record
 }
 
 test('a manuscript becomes a book with the chosen pictures, and without the others no word is missing', async (t) => {
