@@ -1,6 +1,5 @@
-import { posix } from 'node:path';
 import { clamp } from '../../../../shared/book/values.ts';
-import { childOf, descendantOf, elementsOf, type XmlNode, xmlTree } from '../xmlTree.ts';
+import { childOf, descendantOf, elementsOf, type XmlNode } from '../xmlTree.ts';
 
 /** A picture as it stands in the text. */
 export interface PlacedPicture {
@@ -82,13 +81,3 @@ export const picturesIn = (graphic: XmlNode): PlacedPicture[] =>
 /** Whether a graphic is a chart or a diagram, of which a document has only the data. */
 export const isDrawnData = (graphic: XmlNode): boolean =>
   ['c:chart', 'dgm:relIds'].some((name) => descendantOf(graphic, name));
-
-/** The pictures in the package by relationship. Those outside the document are never loaded. */
-export function pictureTargets(relationships: Uint8Array | null): ReadonlyMap<string, string> {
-  const targets = new Map<string, string>();
-  for (const { attributes } of elementsOf(relationships ? xmlTree(relationships) : undefined)) {
-    const { Id = '', Type = '', Target = '', TargetMode } = attributes;
-    if (Type.endsWith('/image') && TargetMode !== 'External') targets.set(Id, posix.resolve('/word', Target).slice(1));
-  }
-  return targets;
-}
