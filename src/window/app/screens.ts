@@ -44,7 +44,6 @@ interface Screens {
   WhatsNewDialog: ComponentType;
   UpdatePrompt: ComponentType;
   CloudDialogHost: ComponentType;
-  PrivacyNoticeBanner: ComponentType;
   CloudNoticeBanner: ComponentType;
   OfflineBadge: ComponentType<Badge>;
   CloudBadge: ComponentType<Badge>;
@@ -60,7 +59,6 @@ export const screens: Screens = {
   PrivacyPolicyDialog: later(async () => (await import('../about/PrivacyPolicyDialog.tsx')).PrivacyPolicyDialog),
   TermsDialog: later(async () => (await import('../about/TermsDialog.tsx')).TermsDialog),
   WhatsNewDialog: later(async () => (await import('../about/WhatsNewDialog.tsx')).WhatsNewDialog),
-  PrivacyNoticeBanner: later(async () => (await import('../about/PrivacyNoticeBanner.tsx')).PrivacyNoticeBanner),
   OfflineBadge: later(async () => (await import('../settings/OfflineBadge.tsx')).OfflineBadge),
   SceneBreaksDialog: later(async () => (await import('../editor/fixUps/SceneBreaksDialog.tsx')).SceneBreaksDialog),
   DiaryDatesDialog: later(async () => (await import('../editor/fixUps/DiaryDatesDialog.tsx')).DiaryDatesDialog),
