@@ -7,8 +7,8 @@ import { textOf } from '../book/values.ts';
  */
 const FOREIGN = [
   /^(?:L['’]|(?:La|Les?|Il|Une?|Der|Os) )\p{Ll}/u,
-  / (?:les|los|des|une?|una|años|som|fra) \p{Ll}|(?<![Vv][ao]n) (?:und|der|eine[rs]) /u,
-  / \p{Ll}*[áíóúãõøæ]/u, // even words that English has borrowed have none of these
+  / (?:les|los|des|une?|una|años|som|fra) \p{Ll}|(?<![Vv][ao]n) (?:und|og|der|eine[rs]) /u,
+  /^(?!.* in ).* \p{Ll}*[áíóúãõø]/u, // few words that English has borrowed have one of these
 ];
 /** English ones can name a foreign one: "A companion to Les misérables". */
 const ENGLISH = /(?:^| )(?:the|and|of|for|to|on|with|from) |['’]s |: an? /i;
