@@ -121,7 +121,10 @@ function verseIn(blocks: readonly Block[]): ReadonlySet<Block> {
   const texts = blocks.filter(({ type }) => type !== 'blank');
   const isVerse = (block: Block, at: number): boolean => {
     if (block.type !== 'p' || linesIn(block) !== 2) return linesIn(block) > 2;
-    const isBesideStanza = linesIn(texts[at - 1]) > 2 || linesIn(texts[at + 1]) > 2;
+    // Below a quoted stanza or a list, two lines are a paragraph of their own.
+    const isStanzaHere = (other: Block | undefined) =>
+      other?.type === 'p' && !other.list && other.quote === block.quote && linesIn(other) > 2;
+    const isBesideStanza = isStanzaHere(texts[at - 1]) || isStanzaHere(texts[at + 1]);
     return isBesideStanza && plainText(block.runs).length <= LONGEST_COUPLET;
   };
   return new Set(texts.filter(isVerse));
