@@ -341,6 +341,20 @@ const CHAPTERS: [what: string, lines: string[], sections: string[], strategy: st
     'high',
   ],
   [
+    'the books of this one in its contents',
+    [
+      ...['# Contents', 'Prologue', 'Book One: Ebb', 'Book Two: Flood', 'Epilogue', '# Prologue', '50w'],
+      ...['Book One: Ebb', '# Chapter 1', '50w', 'Book Two: Flood', '# Chapter 2', '50w', '# Epilogue', '50w'],
+    ],
+    [
+      ...['skip Contents (0)', 'skip Prologue (0)', 'skip 1 Ebb (0)', 'skip 2 Flood (0)', 'skip Epilogue (0)'],
+      ...['front Prologue (50)', 'part 1 Ebb (0)', 'chapter 1 (50)', 'part 2 Flood (0)', 'chapter 2 (50)'],
+      'back Epilogue (50)',
+    ],
+    'chapter-headings',
+    'high',
+  ],
+  [
     'matter around numbered chapters, styled or not',
     ['# To My Readers', '50w', '# Chapter 1', '50w', '# Chapter 2', '50w', '# Afterword', '50w', '# Thanks', '50w'],
     ['front To My Readers (50)', 'chapter 1 (50)', 'chapter 2 (50)', 'back Afterword (50)', 'back Thanks (50)'],
