@@ -38,19 +38,21 @@ export function countedChapters(
 }
 
 /**
- * Headings below one that has a text of its own, such as "Letter 1" and "Exercise 1" inside a chapter. A part has an epigraph
- * at most, what stands above the first level of several headings is a title page, and the first text can be an introduction.
+ * Headings below a chapter's, such as "Letter 1" and "Exercise 1" inside it. A chapter has a text of its own, a part an epigraph
+ * at most. What stands above the first level of several headings is a title page, and the first longer text an introduction:
+ * "Rule 1" can follow it one level below.
  */
 function headingsInChapters({ paras, classes }: Manuscript, styled = 0): ReadonlySet<number> {
+  const holds = (at: number, enough: number) =>
+    classes[at]!.type !== 'matter' && holdsWords(paras, at + 1, enough, (next) => next.level !== null);
+  const longer = placesOf(paras, ({ level }, at) => level !== null && level >= styled && holds(at, 40));
+  const [introduction] = longer;
+  const levels = new Set(Array.from(longer, (at) => paras[at]!.level));
   let chapter = Number.POSITIVE_INFINITY;
-  let isFirst = true;
   return placesOf(paras, ({ level }, at) => {
     if (level === null) return false;
     if (level > chapter) return true;
-    const hasText =
-      level >= styled && classes[at]!.type !== 'matter' && holdsWords(paras, at + 1, 40, (next) => next.level !== null);
-    chapter = hasText && !isFirst ? level : Number.POSITIVE_INFINITY;
-    isFirst &&= !hasText;
+    chapter = levels.has(level) && at !== introduction && holds(at, 20) ? level : Number.POSITIVE_INFINITY;
     return false;
   });
 }
