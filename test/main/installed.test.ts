@@ -17,5 +17,5 @@ test('an installed program that Windows lets load no native file says so', {
   const { status, stderr } = spawnSync(process.execPath, [ON_WINDOWS, 'src/main/installed.ts'], { env });
   assert.equal(status, 1);
   assert.match(String(stderr), /koffi/);
-  assert.match(readFileSync(join(folder, 'Marrowleaf could not start.txt'), 'utf8'), /could not load .+koffi/is);
+  assert.match(readFileSync(join(folder, 'Marrowleaf could not start.txt'), 'utf8'), /could not start.+koffi/is);
 });

@@ -7,7 +7,8 @@ import { textOf } from '../book/values.ts';
  */
 const FOREIGN = [
   /^(?:L['’]|(?:La|Les?|Il|Une?|Der|Os) )\p{Ll}/u,
-  / (?:les|los|des|une?|una|años|som|fra) \p{Ll}|(?<![Vv][ao]n) (?:und|og|der|eine[rs]) /u,
+  / (?:les|los|del|della|delle|des|une?|una|años|im|aus|pour|ou|e|een|och|för|av|som|fra) \p{Ll}/u,
+  /(?<![Vv][ao]n) (?:und|og|der|dem|eine[rs]|auf|zur|het) /u,
   /^(?!.* in ).* \p{Ll}*[áíóúãõø]/u, // few words that English has borrowed have one of these
 ];
 /** English ones can name a foreign one: "A companion to Les misérables". */
