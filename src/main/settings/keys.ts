@@ -55,7 +55,7 @@ const isSealing = (settings: Settings, guard: KeyGuard): boolean => settings.enc
 function plainTextFor(settings: Settings, name: string, apiKey: string, guard: KeyGuard): string {
   if (!apiKey || !isSealing(settings, guard)) return apiKey;
   const inFile = guard.plainInFile.get(name) ?? '';
-  return (guard.protection ? !settings.encryptApiKeys : inFile === apiKey) ? inFile : '';
+  return !settings.encryptApiKeys || (!guard.protection && inFile === apiKey) ? inFile : '';
 }
 
 const sealedElement = (text: string) => `<ApiKey encrypted="true">${escapeXml(text)}</ApiKey>`;
@@ -85,7 +85,9 @@ export const plainKeys = (settings: Settings, guard: KeyGuard): KeyGuard['plainI
 
 /** The keys that are in use but stay out of the file, for want of protection, by their names. */
 export const keysOnlyInMemory = (settings: Settings, guard: KeyGuard): Map<string, string> =>
-  keysWith(settings, (name, apiKey) => (guard.protection || plainTextFor(settings, name, apiKey, guard) ? '' : apiKey));
+  keysWith(settings, (name, apiKey) =>
+    guard.protection || plainTextFor(settings, name, apiKey, guard) === apiKey ? '' : apiKey,
+  );
 
 /** Whether a provider or detector has keys of other accounts only. */
 export const hasKeysElsewhere = (settings: Settings): boolean =>

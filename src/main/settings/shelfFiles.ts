@@ -92,7 +92,7 @@ export class ShelfFiles {
     const wanted = found ? laidOver(found.settings, before, settings) : settings;
     const unsavedKeys = keysOnlyInMemory(wanted, guard);
     const plain = plainKeys(wanted, guard);
-    const next = { ...shelfPart(withoutKeys(wanted, unsavedKeys)), libraryPath: found?.settings.libraryPath };
+    const next = { ...shelfPart(withoutKeys(wanted, unsavedKeys, plain)), libraryPath: found?.settings.libraryPath };
     const isInFile =
       same(found?.settings, next) &&
       plain.size === guard.plainInFile.size &&
@@ -116,9 +116,9 @@ export class ShelfFiles {
   }
 }
 
-/** A copy of settings as a file has them that may not hold some of their keys. */
-function withoutKeys(settings: Settings, names: ReadonlyMap<string, string>): Settings {
+/** A copy of settings as a file has them that may not hold some of their keys. Others' may stand there instead. */
+function withoutKeys(settings: Settings, names: ReadonlyMap<string, string>, others?: typeof names): Settings {
   const copy = structuredClone(settings);
-  for (const { name, holder } of keyHolders(copy)) if (names.has(name)) holder.apiKey = '';
+  for (const { name, holder } of keyHolders(copy)) if (names.has(name)) holder.apiKey = others?.get(name) ?? '';
   return copy;
 }
