@@ -25,15 +25,23 @@ export const keyHolders = ({ providers, detectors }: Settings) => [
   ...DETECTOR_IDS.map((id) => ({ name: `detector.${id}`, holder: detectors[id] })),
 ];
 
-/** Reads the `ApiKey` elements of one provider or detector: the key in use here, and those of other accounts. */
-export function readKeys(elements: XmlElement[], name: string, guard: KeyGuard): { apiKey: string; locked: string[] } {
+/**
+ * Reads the `ApiKey` elements of one provider or detector: the key in use here, and those of other accounts. In a file whose
+ * keys are to be sealed (`isSealed`), readable text before this account's key was put there to replace it.
+ */
+export function readKeys(
+  elements: XmlElement[],
+  name: string,
+  guard: KeyGuard,
+  isSealed: boolean,
+): { apiKey: string; locked: string[] } {
   let [own, plain] = ['', ''];
   const locked = new Set<string>();
   for (const { attributes, text } of elements) {
     const isPlain = attributes.encrypted !== 'true';
     const opened = isPlain || !text ? '' : open(text, guard.protection);
     if (isPlain) plain ||= text;
-    else if (opened) own ||= opened;
+    else if (opened) own ||= isSealed && plain ? '' : opened;
     else if (BASE64.test(text)) locked.add(text);
   }
   if (plain) guard.plainInFile.set(name, plain);

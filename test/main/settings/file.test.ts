@@ -165,6 +165,8 @@ test('each account finds its own key and carries the others along', () => {
   const both = write(here, guardOf('me'));
   assert.equal(read(both, guardOf('me')).providers.xai.apiKey, 'mine');
   assert.equal(read(both, guardOf('her')).providers.xai.apiKey, 'hers');
+  const replaced = both.replace('<ApiKey encrypted', '<ApiKey>by hand</ApiKey>$&');
+  assert.equal(read(replaced, guardOf('me')).providers.xai.apiKey, 'by hand');
 });
 
 test('without protection a new key stays out of the file, and one that is there stays as it is', () => {

@@ -94,7 +94,7 @@ function readServices(s: Settings, root: XmlElement, guard: KeyGuard): void {
   s.rephraseTone = textIn(rephrase, 'Tone', s.rephraseTone);
 
   const keyOf = (element: XmlElement, name: string) => {
-    const { apiKey, locked } = readKeys(childrenOf(element, 'ApiKey'), name, guard);
+    const { apiKey, locked } = readKeys(childrenOf(element, 'ApiKey'), name, guard, s.encryptApiKeys);
     if (locked.length) s.lockedKeys[name] = locked;
     return apiKey;
   };
