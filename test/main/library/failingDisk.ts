@@ -11,6 +11,8 @@ export interface Fault {
   place: number;
   /** A network drive can lose its answer: the change is made, and reported as a failure. Only changes count here. */
   isDone: boolean;
+  /** What the system says; "EIO" when left out. */
+  code?: string;
 }
 
 let fault: (Fault & { root: string }) | undefined;
@@ -33,7 +35,8 @@ function failureOf(name: string, paths: unknown[], isChange: boolean): Error | u
   const path = paths.findLast((each) => typeof each === 'string') ?? '';
   if (!fault || !path.startsWith(fault.root) || (fault.isDone && !isChange) || ++calls !== fault.place)
     return undefined;
-  return Object.assign(new Error(`EIO: i/o error, ${name}`), { code: 'EIO', syscall: name, path });
+  const { code = 'EIO' } = fault;
+  return Object.assign(new Error(`${code}: i/o error, ${name}`), { code, syscall: name, path });
 }
 
 function makeFailing(owner: object, names: string[], { isChange = false, isSync = false } = {}): void {

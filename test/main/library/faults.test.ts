@@ -98,3 +98,15 @@ test('a replacement that a power cut ended is taken back by the next look at the
     return result;
   });
 });
+
+test('a book whose record cannot be reached as the bookshelf loads says so in words, and is looked for again', async (t) => {
+  const { library, root } = await bookshelf(t, BOOK);
+  const told = new Set<string>();
+  const look = async () => {
+    for (const card of (await library.listBooks()).active)
+      if (card.broken) told.add(`${card.isPassing}: ${card.error}`);
+  };
+  for (let place = 1; (await withFault(root, { place, isDone: false, code: 'UNKNOWN' }, look)).hasFailed; place++);
+  const sentence = '"book.json" cannot be reached. Connect its drive, or go online if a cloud drive keeps it.';
+  assert.deepEqual([...told], [`true: ${sentence}`]);
+});
