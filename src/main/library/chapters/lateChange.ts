@@ -28,7 +28,7 @@ function isAddition(late: string, chapter: string): boolean {
 
 /**
  * Whether a text under a chapter's old name is a change of that chapter. One that a sync service or a backup has brought
- * back is none: what the writer has written since would go.
+ * back is none: words of the writer's would go, or what they have cut since would return.
  */
 function isLateChange(shelf: Bookshelf, { id }: Manifest, oldName: string, late: string, chapter: string): boolean {
   const isOfThen = (text: string) => isTextOfThen(shelf, id, oldName, text);
