@@ -224,9 +224,12 @@ test('somebody is added, written about and deleted from the keyboard alone', asy
   };
   const saved = () => page.getByRole('status').getByText('Saved', { exact: true }).waitFor();
 
+  await page.getByRole('searchbox', { name: 'Search names' }).fill('Anna');
   await press(page, 'New');
   await answer('New character', 'Mrs Tolley');
   await page.getByRole('heading', { name: 'Mrs Tolley' }).waitFor();
+  await page.getByRole('navigation').getByRole('button', { name: 'Mrs Tolley' }).waitFor();
+  await page.locator(':focus', { hasText: 'New' }).waitFor(); // Enter adds the next one
   await tabTo(page, 'Group');
   await keyboard.type('The parish');
   await tabTo(page, 'Quirks');
