@@ -1,5 +1,5 @@
 import type { appRequests } from '../../shared/channels/app.ts';
-import { POLICY_VERSION } from '../../shared/privacyPolicy.ts';
+import { POLICY_VERSION } from '../../shared/privacyNotice.ts';
 import { isOnKnownServer } from '../../shell/index.ts';
 import { appInfo } from '../app/info.ts';
 import { openLink, type Program } from '../app/program.ts';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { POLICY_VERSION, PRIVACY_NOTICE } from '../../shared/privacyPolicy.ts';
+import { POLICY_VERSION, PRIVACY_NOTICE } from '../../shared/privacyNotice.ts';
 import { useApp } from '../app/context.ts';
 import { ipcInvoke } from '../app/request.ts';
 import { Icon } from '../kit/Icon.tsx';

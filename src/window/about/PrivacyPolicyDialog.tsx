@@ -1,5 +1,6 @@
 import { APP_NAME } from '../../shared/brand.ts';
-import { POLICY_EFFECTIVE, PRIVACY_SECTIONS } from '../../shared/privacyPolicy.ts';
+import { POLICY_EFFECTIVE } from '../../shared/privacyNotice.ts';
+import { PRIVACY_SECTIONS } from '../../shared/privacyPolicy.ts';
 import { LegalDialog } from './LegalDialog.tsx';
 
 export const PrivacyPolicyDialog = ({ onClose }: { onClose: () => void }) => (
