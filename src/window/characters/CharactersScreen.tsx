@@ -85,6 +85,8 @@ export function CharactersScreen({ bookId, bookTitle, openId, onBack }: Characte
     if (document.activeElement === document.body) list.current?.querySelector<HTMLElement>('.pick')?.focus();
   };
   const addSomebody = async () => {
+    // The keyboard comes back to "New": "Add a character" is gone once there is one.
+    list.current?.querySelector<HTMLElement>('.cast-list footer .soft')?.focus();
     const name = await dialogs.prompt({ title: 'New character', label: 'Name', confirmLabel: 'Add' });
     if (!name || !cast) return;
     try {
