@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
-import { rm, writeFile } from 'node:fs/promises';
+import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
+import sharp from 'sharp';
 import { person } from '../main/characters/cast.ts';
 import { startProgram } from './program.ts';
 
@@ -63,4 +64,24 @@ test('a save closes its own dialog, and none that was opened since', async () =>
   await rm(held);
   await page.getByText('Settings saved.').waitFor();
   assert.equal(await autosave.inputValue(), '8');
+});
+
+test('whoever closes the window over an album need not wait for it, and loses no word', async () => {
+  await page.keyboard.press('Escape');
+  await button('Discard changes').click(); // of the settings
+  await page.getByLabel('Chapter text').press('Control+End');
+  const buffer = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'blue' } })
+    .png()
+    .toBuffer();
+  const album = ['a.png', 'b.png'].map((name) => ({ name, mimeType: 'image/png', buffer }));
+  await writeFile(held, '');
+  await page.locator('input[type="file"]').setInputFiles(album);
+  await page.keyboard.type(' And on.');
+  await page.close({ runBeforeUnload: true });
+  await button('Don’t wait').waitFor();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Space');
+  await rm(held);
+  await program.ended();
+  assert.equal(await readFile(join(program.bookshelf, 'Weir/Two.md'), 'utf8'), 'The second one. And on.\n');
 });

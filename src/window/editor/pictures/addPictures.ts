@@ -17,6 +17,8 @@ interface Tools {
   chapterLabel: () => string;
   request: typeof ipcInvoke;
   toast: Toast;
+  /** Ends when the writer closes the window and does not wait for the rest. */
+  waiting: AbortSignal;
 }
 
 /**
@@ -24,7 +26,7 @@ interface Tools {
  * The writer can go on typing meanwhile.
  */
 export async function addPictures(
-  { editor, bookId, chapterLabel, request, toast }: Tools,
+  { editor, bookId, chapterLabel, request, toast, waiting }: Tools,
   files: readonly File[],
   position?: number,
 ): Promise<void> {
@@ -47,7 +49,7 @@ export async function addPictures(
     try {
       const { bytes, name } = await imageFileBytes(file);
       const { src } = await trackSave(request('book:addImage', bookId, bytes, name));
-      if (editor.isDestroyed) {
+      if (editor.isDestroyed || waiting.aborted) {
         const late = files.length - at;
         const [what, they, them] =
           late === 1 ? ['A picture was', 'it was', 'it'] : [`${late} pictures were`, 'they were', 'them'];
