@@ -31,6 +31,8 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
     text: md ?? '',
     /** Undefined while there is no clipboard. */
     clipboard: '' as string | undefined,
+    /** What the clipboard waits for before it takes a text. */
+    press: Promise.resolve() as Promise<unknown>,
     /** Presses the button in the newest notice. */
     pressAction: undefined as (() => void) | undefined,
     /** The request that gets lost, or else its answer: the first one made is 1. */
@@ -95,6 +97,7 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
       return String(told.push(message));
     },
     async copyText(text) {
+      await stage.press;
       if (stage.clipboard === undefined) throw new Error('There is no clipboard');
       stage.clipboard = text;
     },
@@ -420,6 +423,19 @@ test('a save that never ends holds up nobody: its text is kept elsewhere meanwhi
   gate.resolve();
   assert.deepEqual(await chapter.saving.flush(), []);
   assert.equal(await chapter.onDisk(), 'MINE.\n');
+});
+
+test('a clipboard that never answers holds up nobody: the text is offered', async (t) => {
+  const chapter = await openChapter(t, 'Before.\n');
+  chapter.failing.add('chapter:write').add('chapter:keepVersion');
+  chapter.press = new Promise(() => {});
+  chapter.type('MINE.\n');
+  assert.deepEqual(await chapter.saving.flush(), [{ what: 'your last edits in Chapter 1', keptAt: undefined }]);
+  chapter.press = Promise.resolve();
+  chapter.pressAction!();
+  await new Promise(setImmediate);
+  assert.equal(chapter.clipboard, 'MINE.\n');
+  chapter.failing.clear();
 });
 
 test('a save comes a while after the first edit, not pushed back by later ones; a failed one is tried again', async (t) => {

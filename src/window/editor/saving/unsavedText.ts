@@ -19,6 +19,8 @@ export interface KeepingTools {
 export const LONG_NOTICE = 15_000;
 /** What cannot be saved is copied so long afterwards: a question may stand, and a disk fail, for a whole evening. */
 const COPY_MS = 60_000;
+/** The browser's clipboard answers at once, or never: not to who last pressed something a few seconds ago. */
+const CLIPBOARD_MS = 1000;
 /** Only a copy outside the book's folder has its full path. */
 export const isAbsolute = (path: string) => /^(?:[a-z]:)?[\\/]/i.test(path);
 
@@ -230,10 +232,11 @@ export class UnsavedText {
       this.#tellPlace(`${notSaved}. The chapter file still has the text it had before.`, { kind: 'error', timeout: 0 });
       return true;
     }
-    const isCopied = await copyText(text).then(
+    const copying = copyText(text).then(
       () => true,
       () => false,
     );
+    const isCopied = (await settlesInTime(copying, CLIPBOARD_MS)) && (await copying);
     const where = isCopied ? ' The chapter’s text with your edits is on the clipboard: paste it somewhere safe.' : '';
     this.#offerCopy(text, `${notSaved}, and no copy could be kept in the book folder.${where}`);
     return isCopied;
