@@ -62,15 +62,15 @@ export function trackSave<Save extends Promise<unknown>>(save: Save, doing?: str
   const settled = () => void saves.delete(save);
   save.then(settled, () => {
     settled();
-    hasWorkFailed ||= doing !== undefined;
+    if (doing) failures++;
   });
   return save;
 }
 
-let hasWorkFailed = false;
+let failures = 0;
 
-/** Whether long work has failed since `flushAll` was last called. The writer is told of it on the screen. */
-export const workFailed = (): boolean => hasWorkFailed;
+/** How many times long work has failed so far. The writer is told of each on the screen. */
+export const workFailures = (): number => failures;
 
 /** Shows what is being done, what comes next, and how not to wait for it, if one may; without anything, no more. */
 type ShowWork = (doing?: string, next?: string, stop?: () => void) => void;
@@ -102,7 +102,6 @@ async function savesSettle(): Promise<boolean> {
  */
 export async function flushAll(next = ''): Promise<Unsaved[]> {
   (document.activeElement as HTMLElement | null)?.blur(); // fields save what they hold when they lose the focus
-  hasWorkFailed = false;
   const isSaving = saves.size > 0;
   const works = longWork();
   const stopAll = () => {

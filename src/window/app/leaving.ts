@@ -1,5 +1,5 @@
 import type { ConfirmOptions, DialogService } from '../kit/dialogService.ts';
-import { flushAll, type Unsaved, workFailed, workUnderWay } from './flush.ts';
+import { flushAll, type Unsaved, workFailures, workUnderWay } from './flush.ts';
 import { ipcInvoke } from './request.ts';
 
 /** What takes the page away, and with it all that only the page has. */
@@ -25,9 +25,10 @@ export function askBy(service: typeof dialogs): void {
 export async function mayLeave(way: Way): Promise<boolean> {
   if (!asking) {
     const field = document.activeElement;
+    const failures = workFailures();
     if (workUnderWay()) await hold(way);
     const lost = (await flushAll(`${WAYS[way].next} when that is done.`)).filter(({ keptAt }) => keptAt === undefined);
-    if (workFailed()) return false;
+    if (workFailures() > failures) return false;
     if (!lost.length || !dialogs) return true;
     asking ??= dialogs.confirm(lossQuestion(lost, way)).then((isGivenUp) => {
       asking = undefined;
