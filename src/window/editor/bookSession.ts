@@ -91,8 +91,7 @@ export class BookSession extends BookOnDisk {
     const typed = this.#tools.typedAhead();
     typed.listen();
     try {
-      const elsewhere = await enterBook(this.request, this.bookId, () => this.show({ isFetching: true }));
-      this.show({ elsewhere, isFetching: false });
+      await enterBook(this.request, this.bookId, (changes) => this.show(changes));
       const comments = this.comments.load();
       await this.loadBook({ open: true });
       await settlesInTime(comments, COMMENTS_MS);
