@@ -117,6 +117,26 @@ test('a double click replaces once', async () => {
   await button('Whole book').click();
 });
 
+test('who has replaced writes on in the text, and Ctrl+Z takes the replacement back, not what was searched for', async () => {
+  const replaceAll = button('Replace all in chapter');
+  const sentence = (word: string) => page.locator('.prose').getByText(`grey ${word} lay there`).waitFor();
+  for (const press of [() => replaceAll.click(), () => replaceAll.press('Enter')]) {
+    await search('boats');
+    await status('1 / 1 · 1 in book');
+    await page.getByLabel('Replace with').fill('ships');
+    await press();
+    await sentence('ships');
+    await page.keyboard.press('Control+z');
+    await sentence('boats');
+    await press();
+    await page.keyboard.type(' once');
+    await sentence('ships once');
+    while (!(await page.locator('.prose').getByText('grey boats lay there').isVisible()))
+      await page.keyboard.press('Control+z');
+    assert.equal(await box().inputValue(), 'boats');
+  }
+});
+
 test('halves of a sentence swapped by an expression keep their notes, here and in closed chapters', async () => {
   await page.getByTitle('Regular expression').click();
   await page.getByLabel('Replace with').or(button('Replace…')).first().click();

@@ -4,6 +4,7 @@ import { messageOf } from '../../app/request.ts';
 import { Viewed } from '../../kit/viewed.ts';
 import { whenIdle } from '../../kit/whenIdle.ts';
 import type { ToolChapter, WorkingTool } from '../chapterTools.ts';
+import { bringIntoView } from '../marks/bringIntoView.ts';
 import { noticeCursor } from '../text/noticeCursor.ts';
 import { blockTextOf, placedBlocks } from '../text/textMap.ts';
 import { firstSnippets, searchBook } from './bookSearch.ts';
@@ -13,7 +14,7 @@ import { isFoundAgain, sameSearchOptions, searchPattern } from './pattern.ts';
 import { replaceMatch, replaceMatches } from './replacing.ts';
 import { changeSearch, isFull, placedMatches, searchKey, searchMatches } from './searchLayer.ts';
 
-/** So close to an edge of the page a match is moved into view, and it is looked for from there. */
+/** So far from the edge of the text a match is looked for. */
 const EDGE = 40;
 const TAKE_PENDING_AFTER = 60;
 
@@ -198,11 +199,7 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
     if (!found) return;
     const selection = TextSelection.create(state.doc, found.from, found.to);
     view.dispatch(changeSearch(state.tr.setSelection(selection), { index }));
-    const desk = view.dom.closest('.desk');
-    if (!desk) return;
-    const page = desk.getBoundingClientRect();
-    const { top, bottom } = view.coordsAtPos(found.from);
-    if (top < page.top + EDGE || bottom > page.bottom - EDGE) desk.scrollTop += top - page.top - page.height / 3;
+    bringIntoView(view, found.from);
   }
 
   // From chapter to chapter
