@@ -17,8 +17,7 @@ export function useShelfActions(refresh: () => Promise<void>, show: (dialog: She
     const change = (operation: Promise<unknown>) => operation.then(refresh, bookActions.showError);
     return {
       ...bookActions,
-      open: ({ id, chapters, lastChapter }: BookSummary) =>
-        openBook(id, { chapterId: chapters === 1 ? lastChapter?.id : undefined }),
+      open: ({ id }: BookSummary) => openBook(id),
       continueWriting: ({ id, lastChapter }: BookSummary) => openBook(id, { chapterId: lastChapter?.id }),
       openCharacters: ({ id }: BookSummary) => openCharacters(id),
       openDetails: ({ id }: BookSummary) => show({ name: 'details', bookId: id }),

@@ -171,6 +171,34 @@ test('who was in a new paragraph is there again, and each key undoes or redoes a
   assert.deepEqual(seen, ['One.\n\nTwo.\n', 'One.\n\nThree.\n']);
 });
 
+test('who comes back is where they were, though words before that were replaced or it is a picture', async () => {
+  const picture = '![](images/a.png "wrap=none width=60")';
+  const cases = [
+    ['Ann came. |Ann went.\n', 'Anna came. |Anna went.\n'],
+    ['Ann came.\n\n|Ann went.\n', 'Then.\n\nAnn came.\n\n|Ann went.\n'],
+    ['Ann came.\n\nAnn went.|\n', 'Ann came.|\n'],
+    [`Ann came.\n\n|${picture}\n\nAnn went.\n`, `Ann came.\n\n${picture}\n\n|Ann went.\n`],
+  ];
+  const seen = await page.evaluate(
+    (cases) =>
+      cases.map(([left, found], at) => {
+        const reopen = (md: string) => open(md.replace('|', ''), { chapterId: `back ${at}` });
+        const first = reopen(left!);
+        first.editor.commands.setTextSelection(subject.editorWith(left!).state.selection.from);
+        first.close();
+        const { editor } = reopen(found!);
+        return [
+          editor.state.selection.empty,
+          editor.state.selection.from,
+          subject.editorWith(found!).state.selection.from,
+        ];
+      }),
+    cases,
+  );
+  for (const [at, [isEmpty, from, expected]] of seen.entries())
+    assert.deepEqual([isEmpty, from], [true, expected], cases[at]![0]);
+});
+
 test('undo leads back to the beginning, however often the chapter was left meanwhile', async () => {
   const text =
     'One here.\n\n- two\n- three\n\n> Four said.\n\n* * *\n\n&nbsp;\n\nFive **bold** words[^1].\n\n![](images/a.png "wrap=none width=60")\n\nSix.\n\n[^1]: A note.\n';

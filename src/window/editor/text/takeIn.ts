@@ -185,6 +185,9 @@ const inPositions = ({ before, after }: Comparison<DocToken>, { from, to, newFro
   newTo: startOf(after, newTo),
 });
 
+/** Where a place in a document is in another one, which has come in its stead. */
+export const placeIn = (next: PmNode, doc: PmNode, pos: number): number => new Goal(next, doc).placeOf(pos);
+
 /** Blanks at the ends of a paragraph and empty paragraphs at those of the chapter are in no file, so their lack is no news. */
 function keepBlanks(goal: Goal): void {
   const { compared } = goal;
