@@ -1,5 +1,5 @@
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model';
-import { Selection, Transaction } from '@tiptap/pm/state';
+import { NodeSelection, Selection, Transaction } from '@tiptap/pm/state';
 import type { Transform } from '@tiptap/pm/transform';
 import { blockTextOf } from '../text/textMap.ts';
 import { piecesOf, type SearchOptions, type Span, withSignsOf } from './pattern.ts';
@@ -8,8 +8,8 @@ import type { SearchMatch } from './searchLayer.ts';
 /** Puts other words in the place of matches, without losing a note or a citation that stands between the old ones. */
 
 /**
- * Replaces matches of one document, given in the order of its text; answers how many. One that the writer had selected does not
- * stay so: their next letter would take the place of the new words.
+ * Replaces matches of one document, given in the order of its text; answers how many. No text stays selected: the writer's
+ * next letter would take the place of the new words.
  */
 export function replaceMatches(
   tr: Transform,
@@ -18,7 +18,8 @@ export function replaceMatches(
   options: SearchOptions,
 ): number {
   for (const found of matches.toReversed()) replaceMatch(tr, found, replacement, options);
-  if (tr instanceof Transaction) tr.setSelection(Selection.near(tr.selection.$to, -1));
+  if (tr instanceof Transaction && !(tr.selection instanceof NodeSelection))
+    tr.setSelection(Selection.near(tr.selection.$to, -1));
   return matches.length;
 }
 
