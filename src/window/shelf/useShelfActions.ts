@@ -17,7 +17,9 @@ export function useShelfActions(refresh: () => Promise<void>, show: (dialog: She
     const change = (operation: Promise<unknown>) => operation.then(refresh, bookActions.showError);
     return {
       ...bookActions,
-      open: ({ id }: BookSummary) => openBook(id),
+      // Who has been in the only chapter of a book goes on at its end, as with "Continue writing".
+      open: ({ id, chapters, lastChapter }: BookSummary) =>
+        openBook(id, { chapterId: chapters === 1 ? lastChapter?.id : undefined }),
       continueWriting: ({ id, lastChapter }: BookSummary) => openBook(id, { chapterId: lastChapter?.id }),
       openCharacters: ({ id }: BookSummary) => openCharacters(id),
       openDetails: ({ id }: BookSummary) => show({ name: 'details', bookId: id }),
