@@ -146,16 +146,18 @@ test('no loss: what is corrected, moved to another chapter, cut by the writer, o
 });
 
 test('a loss is told however long ago the writer was there, but not one that has been there for long itself', async (t) => {
-  const { root, at, agentWrites, told } = await evening(t);
+  const { library, root, at, agentWrites, told } = await evening(t);
   assert.deepEqual(await told(), []);
   await makeOlder(root, 90);
   const DAY = 86_400_000;
   const times = { today: Date.now(), long: Date.now() - 40 * DAY, odd: 0, ahead: Date.now() + 400 * DAY };
   for (const [place, time] of Object.values(times).entries()) {
-    await agentWrites(IDS[place]!, 'Theirs.');
+    await agentWrites(IDS[place]!, 'Theirs.\n\n\\*\\*\\*\n');
     await utimes(at(fileOf(IDS[place]!)), new Date(time), new Date(time));
   }
   const [today, , odd, ahead] = IDS.map((id) => `Title ${id}`);
   assert.deepEqual(await told(), [today, odd, ahead], 'a time from elsewhere says nothing');
   assert.deepEqual(await told(), []);
+  assert.equal((await library.convertSceneBreaks('b1', 'toStandard')).chapters, 4);
+  assert.deepEqual(await told(), [], 'the writer has changed these files');
 });

@@ -23,6 +23,7 @@ import { _changeBook } from '../record/changeBook.ts';
 import { decodeOptions } from '../record/manifest.ts';
 import { undisturbed } from '../trackedWrites.ts';
 import { loadAllChapters, readChapterFile, replaceChapterFile } from './chapterText.ts';
+import { noteOwnChapter } from './chapterVersion.ts';
 import type { TextOnDisk } from './versions.ts';
 
 /** Work over the text of all chapters of a book at once. */
@@ -162,6 +163,8 @@ async function rewriteChapters<Change extends { md: string }>(
       if (!changed) return null;
       await backUp?.(file, disk);
       await replaceChapterFile(shelf, token, dir, file, changed.md, disk);
+      // Else what another program did to the text long ago would pass for a loss of today.
+      noteOwnChapter(shelf, m.id, chapter.id, [dir, file], changed.md, disk.text);
       return changed;
     });
     const changed = await rewriting.catch((error) => {
