@@ -49,7 +49,10 @@ test('the likeliest correction comes first', () => {
   const jobs = spellingJobs();
   jobs.make('en-US', american.aff, american.dic);
   jobs.use('b', 'en-US', { v: 1, dictionary: ['Queequeg'], ignoredWords: [], ignored: [] });
-  const cases = { teh: 'the', Hte: 'The', THe: 'The', dont: "don't", wouldve: "would've", Queequg: 'Queequeg' };
+  const cases = {
+    ...{ teh: 'the', Hte: 'The', THe: 'The', dont: "don't", wouldve: "would've", Queequg: 'Queequeg' },
+    ...{ thr: 'the', fron: 'from', wirh: 'with' }, // and not "thru", "frond", "wire"
+  };
   assert.deepEqual(
     Object.keys(cases).map((word) => jobs.suggest('b', word)[0]),
     Object.values(cases),
