@@ -28,7 +28,11 @@ export function changedWords(
   const textBefore = parent.textBetween(0, start.parentOffset, '', ' ');
   const textBehind = parent.textBetween(end.parentOffset, parent.content.size, '', ' ');
   const sentence = isSentence ? undefined : sentenceAround(suggestion.trim(), text, textBefore, textBehind);
-  if (sentence) return changedWords(doc, { from: from - sentence.before, to: to + sentence.after }, suggestion, true);
+  if (sentence) {
+    const change = changedWords(doc, { from: from - sentence.before, to: to + sentence.after }, suggestion, true)!;
+    const isText = (start: number, end: number) => start >= end || doc.textBetween(start, end).length === end - start;
+    if (isText(change.from, from) && isText(to, change.to)) return change; // or a note beside the quote would go
+  }
   const [words, instead] = [wordsOf(text), wordsOf(withinSentence(changed.trim(), text, textBefore, textBehind))];
   const isSame = (word = '', other = '') => withPlainSpaces(word) === withPlainSpaces(other);
   const most = Math.min(words.length, instead.length) - 1; // one word at least is replaced
