@@ -107,7 +107,9 @@ export async function flushAll(next = ''): Promise<Unsaved[]> {
   const stopAll = () => {
     for (const { stop } of works) stop!();
   };
-  if (works[0]) showWork(works[0].doing, next, works.every(({ stop }) => stop) ? stopAll : undefined);
+  // Who stays in the window would take “Don’t wait” for a way to go on meanwhile.
+  const mayStop = next && works.every(({ stop }) => stop);
+  if (works[0]) showWork(works[0].doing, next, mayStop ? stopAll : undefined);
   const unsaved = await flushEach();
   const isSettled = await savesSettle();
   if (works[0]) showWork();
