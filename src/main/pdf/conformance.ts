@@ -123,7 +123,7 @@ export function addPage(doc: PDFKit.PDFDocument, o: PdfOptions, W: number, H: nu
 }
 
 /** Marks a document as PDF/X, with the printing condition that it is made for. */
-export function markPdfX(doc: PDFKit.PDFDocument, { output, printCondition }: PdfOptions): void {
+function markPdfX(doc: PDFKit.PDFDocument, { output, printCondition }: PdfOptions): void {
   const version =
     output === 'x1a'
       ? { GTS_PDFXVersion: new String('PDF/X-1:2001'), GTS_PDFXConformance: new String('PDF/X-1a:2001') }

@@ -163,7 +163,7 @@ function missingPictures(L: LayoutRun['result']['L'], { missingImages }: Canvas)
 }
 
 /** How many notes and sources a book prints. A note that goes on over pages counts once. */
-export function referenceCounts(
+function referenceCounts(
   pages: readonly LayoutPage[],
   { back, list }: Pick<BookReferences, 'back' | 'list'>,
 ): { footnotes: number; endnotes: number; sources: number } {
