@@ -158,6 +158,7 @@ export interface ConversionView {
   usage: { input: number; output: number };
   started: string;
   finished: string;
+  /** Why it has failed; of one that is done, which pages may be blank. */
   error: string;
   /** The file with the text, also with one of which pages are missing; empty for none. */
   output: string;

@@ -8,6 +8,7 @@ import { sentenceAround, withinSentence, wordsOf } from './withinSentence.ts';
 /**
  * What a suggestion changes of a passage: the AI has seen plain words, so emphasis, notes and citations stay where the words
  * are the same. Nothing when the passage is more than words in paragraphs, since a heading or scene break in it would go.
+ * `isSentence` says that the passage is already the whole sentence that the AI has written anew.
  */
 export function changedWords(
   doc: PmNode,
