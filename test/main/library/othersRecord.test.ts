@@ -100,8 +100,10 @@ test('what comes under a chapter’s old name is a change of it, unless words of
     await library.writeChapter('b1', NOON, then, { base: 'The noon.\n' });
     await library.structureOp('b1', { type: 'update', id: NOON, title: 'Midday' });
     await library.writeChapter('b1', NOON, now, { base: then });
-    await put({ [`Tide/chapters/noon--${NOON}.md`]: late });
-    await library.adoptOrphans('b1');
+    for (const text of isChange ? ['The noon. A whale.', late] : [late]) {
+      await put({ [`Tide/chapters/noon--${NOON}.md`]: text });
+      await library.adoptOrphans('b1');
+    }
     const { manifest, texts } = await library.loadAllChapters('b1');
     const [, ...noons] = idsIn(manifest).map((id) => texts[id]?.trim());
     assert.deepEqual(noons, isChange ? [late] : [now, late], `${then} → ${now}, and ${late}`);

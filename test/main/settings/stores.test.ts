@@ -224,6 +224,21 @@ test('whether keys are sealed is decided on each computer for its own', async (t
   assert.equal((await computerOf('her')).settings.encryptApiKeys, false);
 });
 
+test('a key that was put into the file by hand is sealed by the next save, though nothing else has changed', async (t) => {
+  newComputer(t);
+  const first = await computerOf('her');
+  first.settings.providers.openai.apiKey = 'her key';
+  await first.save();
+  const file = settingsPath(first.settings.libraryPath);
+  const sealed = await readFile(file, 'utf8');
+  await writeFile(file, sealed.replace(/<ApiKey encrypted="true">[^<]+/, '<ApiKey>by hand'));
+  const next = await computerOf('her');
+  assert.equal(next.settings.providers.openai.apiKey, 'by hand');
+  await next.save();
+  assert.doesNotMatch(await readFile(file, 'utf8'), /by hand/);
+  assert.equal((await computerOf('her')).settings.providers.openai.apiKey, 'by hand');
+});
+
 test('a file that says all of the settings already is not written: a sync service would carry each write on', async (t) => {
   newComputer(t);
   const [hers, his, unprotected] = [await computerOf('her'), await computerOf('him'), await computerOf()];
