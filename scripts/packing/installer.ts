@@ -41,6 +41,7 @@ export function makeInstaller(program: string, version: string, file: string, is
   const defines = Object.entries(values).map(([name, value]) => `-D${name}=${value}`);
   if (isQuick) defines.push('-DQUICK');
   if (isSigned) defines.push('-DSIGNED');
+  // With -NOCD, the maker's command runs in the same folder for the uninstaller as for all other files.
   execFileSync('makensis', ['-V2', '-NOCD', '-INPUTCHARSET', 'UTF8', ...defines, 'scripts/packing/installer.nsi'], {
     stdio: 'inherit',
   });

@@ -20,7 +20,7 @@ export interface PdfQuestion extends Question {
 export interface Answer {
   /** Empty when the model had nothing to say. */
   text: string;
-  /** The reply stopped at its length limit. */
+  /** The model ended it early, mostly at its length limit. */
   cut: boolean;
 }
 
