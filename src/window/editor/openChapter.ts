@@ -68,6 +68,8 @@ const COUNT_DELAY_MS = 120;
 const AIR = { top: 32, bottom: 64, left: 0, right: 0 };
 /** For an idle moment, when there is none. */
 const LONGEST_WAIT_MS = 1000;
+/** So long the pictures of a chapter that opens may take to load. */
+const LOADING_MS = 10_000;
 
 /** An album can take minutes. */
 const ADDING = 'Adding pictures…';
@@ -181,6 +183,7 @@ function holdInSight({ view, state: { selection } }: Editor): void {
     if (view.hasFocus() && view.state.selection.eq(selection)) bringIntoView(view, selection.head);
   });
   hold.observe(view.dom);
+  setTimeout(() => hold.disconnect(), LOADING_MS); // a screen reader scrolls, too, and tells nobody
   for (const type of ['wheel', 'pointerdown'])
     view.dom.closest('.desk')?.addEventListener(type, () => hold.disconnect(), { once: true, passive: true });
 }
