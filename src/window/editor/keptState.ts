@@ -12,7 +12,7 @@ const kept = new Map<string, EditorState>();
 const keyOf = (bookId: string, chapterId: string) => `${bookId}:${chapterId}`;
 
 /** Keeps the cursor and what can be undone in a chapter that is left, with its text and without anything of its editor. */
-export function keepUndo(bookId: string, chapterId: string, state: EditorState): void {
+export function keepState(bookId: string, chapterId: string, state: EditorState): void {
   kept.set(keyOf(bookId, chapterId), state.reconfigure({ plugins: [history()] }));
   if (kept.size > CHAPTERS) kept.delete(kept.keys().next().value!);
 }
@@ -22,7 +22,7 @@ export function keepUndo(bookId: string, chapterId: string, state: EditorState):
  * out once. What no file keeps is in it, too, such as the new paragraph that the writer was in: what can be undone and redone
  * fits no other text.
  */
-export function takeKeptUndo(bookId: string, chapterId: string, text: PmNode): EditorState | undefined {
+export function takeKeptState(bookId: string, chapterId: string, text: PmNode): EditorState | undefined {
   const key = keyOf(bookId, chapterId);
   const state = kept.get(key);
   kept.delete(key);
