@@ -43,4 +43,7 @@ await compare('a key in a title of a review with 1,000 sections / with 30', {
   bare: few.key,
   rounds: 60,
 });
-for (const { program } of [few, many]) await program[Symbol.asyncDispose]();
+for (const { program } of [few, many]) {
+  await program.page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click(); // or the window asks about the titles
+  await program[Symbol.asyncDispose]();
+}
