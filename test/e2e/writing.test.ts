@@ -202,6 +202,8 @@ test('the page stays where it is when the writer comes back to it from a field',
   await row('Flood').click();
   await text.getByText('Line 0 of the log.').waitFor();
   await keyboard.press('Control+End');
+  await page.waitForFunction(() => document.querySelector('.desk')!.scrollTop > 0);
+  await page.locator('.desk').evaluate(scrolledTo); // or it would follow the cursor after the next line
   await page.locator('.desk').evaluate((desk) => desk.scrollTo(0, 0));
   await page.getByRole('button', { name: 'Details' }).click();
   await page.getByLabel('Publisher').click();
