@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { globSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { globSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -251,16 +251,17 @@ test('what another program does to the sources while the dialog is open is there
 
 test('a note goes where its sentence is by then; when that is gone it is refused, and can be copied', async () => {
   const { page } = program;
+  const replaceChapter = (md: string) => {
+    writeFileSync(file('One.new'), md);
+    renameSync(file('One.new'), file('chapters/One.md')); // in one step, or it may be read before it is written whole
+  };
   const startNote = async () => {
     await goToEnd();
     await press('Control+Alt+n');
     await page.getByLabel('Note text').pressSequentially('Do not lose me.');
   };
   await startNote();
-  writeFileSync(
-    file('chapters/One.md'),
-    chapter().replace('It stood', 'It still stood').replace('The end.', 'The very end.'),
-  );
+  replaceChapter(chapter().replace('It stood', 'It still stood').replace('The end.', 'The very end.'));
   await page.getByText('The very end.').waitFor();
   await press('Control+Enter');
   await dialog().waitFor({ state: 'detached' });
@@ -271,7 +272,7 @@ test('a note goes where its sentence is by then; when that is gone it is refused
 
   await startNote();
   const changed = chapter().replace('The very end.\n\n', '');
-  writeFileSync(file('chapters/One.md'), changed);
+  replaceChapter(changed);
   await page.getByText('The very end.').waitFor({ state: 'detached' });
   await press('Control+Enter');
   await page.getByText('The chapter changed while you wrote the note').waitFor();

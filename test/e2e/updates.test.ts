@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Settings } from '../../src/shared/settings/types.ts';
 import { latestYml, startUpdateServer } from '../main/updater/updateServer.ts';
 import { checkAccess, checkBothSchemes, showScheme } from './axe.ts';
@@ -122,7 +123,7 @@ test('who never touches the mouse decides about the American server, and for goo
   await page.keyboard.press('Space');
   await page.keyboard.press('Escape');
   await unavailable.waitFor({ state: 'detached' });
-  assert.equal((await settings()).updateFallback, 'never');
+  while ((await settings()).updateFallback !== 'never') await sleep(20); // it is stored as the dialog goes
 });
 
 test('the reminder of half a year without updates is read and put away by keyboard', async () => {
@@ -134,7 +135,7 @@ test('the reminder of half a year without updates is read and put away by keyboa
   assert.equal(await focused(page), 'OK');
   await page.keyboard.press('Enter');
   await reminder.waitFor({ state: 'detached' });
-  assert.notEqual((await settings()).updates.lastStaleNotice, '');
+  while ((await settings()).updates.lastStaleNotice === '') await sleep(20);
 });
 
 test('why an update was not installed is read and put away by keyboard', async () => {
