@@ -24,14 +24,18 @@ export function useBookList(libraryPath: string): ListedBooks {
   const [list, setList] = useState<BookList>();
   const [isAway, setAway] = useState(false);
   const newest = useRef(0);
+  /** What the writer asked for may come with the answer to a later request. */
+  const isAwaited = useRef(false);
 
   const look = useCallback(
     async (isAsked: boolean) => {
       const request = ++newest.current;
+      isAwaited.current ||= isAsked;
       try {
         const answer = await ipcInvoke('library:list');
         if (request !== newest.current) return; // a late answer never replaces a newer one
-        const staysPut = !isAsked && isMouseHere();
+        const staysPut = !isAwaited.current && isMouseHere();
+        isAwaited.current = false;
         setList((shown) => (shown && staysPut ? inPlace(answer, shown) : answer));
         setAway(false);
       } catch (error) {
