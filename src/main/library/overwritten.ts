@@ -1,5 +1,6 @@
 import { isUtf8 } from 'node:buffer';
 import { join } from 'node:path';
+import { takingTurns } from '../../shared/inTurn.ts';
 import type { OverwrittenData } from '../../shared/library/types.ts';
 import { readIfThere } from '../disk.ts';
 import { type DataCopy, dataPlace, markOverwritten, noteData, savedCopies, textIn } from './dataCopies.ts';
@@ -7,11 +8,17 @@ import type { Library } from './index.ts';
 import { lossIn, recordIn } from './losses.ts';
 import { DATA_FILES } from './paths.ts';
 
+/** Two looks at once would tell of the same loss. */
+const inTurn = takingTurns();
+
 /**
  * What other programs wrote over of the writer's record, comments, sources and so on. Each loss is told once. With `opens`
  * the book is being opened: what the writer finds there is theirs from then on, whoever wrote it.
  */
-export async function overwrittenData(library: Library, id: string, opens = false): Promise<OverwrittenData[]> {
+export const overwrittenData = (library: Library, id: string, opens = false): Promise<OverwrittenData[]> =>
+  inTurn(() => look(library, id, opens));
+
+async function look(library: Library, id: string, opens: boolean): Promise<OverwrittenData[]> {
   const { dir } = await library.locate(id);
   const found: OverwrittenData[] = [];
   for (const file of DATA_FILES) {

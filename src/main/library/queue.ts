@@ -27,11 +27,12 @@ export class SerialQueue {
 
   /**
    * Looks at files between two operations, none of which waits for it: when one begins meanwhile, the look is taken again.
-   * What it found is told before the next one can begin.
+   * What it found is told before the next one can begin. Looks are no operations: several at a time would have each other
+   * taken again for ever.
    */
   async observe(look: () => Promise<() => void>): Promise<void> {
     for (;;) {
-      const turn = await this.run(() => this.#begun);
+      const turn = await this.#last.then(() => this.#begun);
       const tell = await look();
       if (turn === this.#begun) return tell();
     }

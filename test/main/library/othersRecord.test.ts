@@ -219,7 +219,8 @@ test('the writer’s record outlives older ones that other programs put back, on
   const own = await read(RECORD);
 
   await put({ [RECORD]: old });
-  const [loss, ...others] = await library.overwrittenData('b1');
+  const asked = [library.overwrittenData('b1'), library.overwrittenData('b1')];
+  const [loss, ...others] = (await Promise.all(asked)).flat();
   assert.deepEqual(others, []);
   assert.equal(loss!.what, 'Subtitle, Additional copyright-page text and Chapters and parts');
   assert.equal(await read(`Tide/${loss!.path}`), own);
