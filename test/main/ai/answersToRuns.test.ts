@@ -310,6 +310,11 @@ const pages: [what: string, answer: string | ((pages: string) => Said), becomes:
     'You do not have permission to reproduce this text.\n\nAll rights reserved.',
     `I cannot reproduce his letter verbatim, nor a summary.\n\n${'It was long. '.repeat(200)}The end.`,
   ].map((text): (typeof pages)[number] => ['a page that begins like a refusal', text, text]),
+  ...[
+    'Unless you have permission from the author, do not copy this book.',
+    'If you own the copyright to any text in this book, please write to the publisher.\n\nWeir Press',
+    '“Do you own the rights to your novel?” I asked.\n\n“No.”',
+  ].map((text): (typeof pages)[number] => ['a page about rights', text, text]),
   ['one line on all pages', "I can't.", "I can't."],
   ['a page that says that it is blank', 'This page intentionally left blank.', 'This page intentionally left blank.'],
   [
