@@ -202,6 +202,7 @@ const reviewed: [
       finding('severed', 'cut', 'word_use'),
       finding('give some thought to', 'consider', 'word_use'),
       finding('slash it', 'cut it', 'word_use'),
+      finding('Not a single one', 'None', 'word_use'),
     ]}]`,
     {
       found: [
@@ -210,6 +211,7 @@ const reviewed: [
         'severed → cut',
         'give some thought to → consider',
         'slash it → cut it',
+        'Not a single one → None',
       ],
     },
   ],
