@@ -203,6 +203,7 @@ const reviewed: [
       finding('give some thought to', 'consider', 'word_use'),
       finding('slash it', 'cut it', 'word_use'),
       finding('Not a single one', 'None', 'word_use'),
+      finding('Neither', 'None', 'word_use'),
     ]}]`,
     {
       found: [
@@ -212,6 +213,7 @@ const reviewed: [
         'give some thought to → consider',
         'slash it → cut it',
         'Not a single one → None',
+        'Neither → None',
       ],
     },
   ],
