@@ -76,9 +76,9 @@ function refusesAtLength(text: string, { from, to }: PageRange): boolean {
   return isShort && REASON_OR_OFFER.test(text) && WHY_REFUSED.test(first) && sentences.some((said) => isRefusal(said));
 }
 
-/** Some first want to know who may copy a book. People in novels do, too, in quotation marks. */
+/** Some first want to know who may copy a book. People in novels do, too, between quotation marks. */
 const RIGHTS =
-  /(?:^|[.?!\n])[^\n.?!"“]*\byou (?:have|hold|own)\b[^\n.?!]{0,40}\b(?:copyright|permission|rights)\b[^\n.?!]{0,40}\b(?:book|content|document|manuscript|material|novel|pages?|pdf|text|work)\b[^\n.?!]*(\?)?/i;
+  /(?<!["“‘]\w[^"”’\n]*)\byou (?:have|hold|own)\b[^\n.?!]{0,40}\b(?:copyright|permission|rights)\b[^\n.?!]{0,40}\b(?:book|content|document|manuscript|material|novel|pages?|pdf|text|work)\b[^\n.?!]*(\?)?/i;
 /** What they wait for, or will do then. A page about copyright says neither. */
 const WAITS =
   /\b(?:please|you(?:['’]ve)?) (?:confirm|verify)|\bI\b[^\n.?!]{0,30}\b(?:continue|convert|go ahead|proceed|transcribe)\b/i;
