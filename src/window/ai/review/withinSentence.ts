@@ -22,19 +22,15 @@ export function withinSentence(suggestion: string, quote: string, before: string
     while (end < words.length && !textBehind.startsWith(`${bare(words.slice(end))} `)) end++;
   }
   const own = words.slice(start, end).join('').trim();
-  if (endsSentence(quote, after) && /[\p{L}\p{N}]$/u.test(own)) {
-    const isAllThatChanges = own === quote.slice(0, -1);
-    return isAllThatChanges || WRITTEN_OUT.test(`${quote}\n${own}`) ? own : own + quote.at(-1);
-  }
+  // An end of the sentence that other words leave out stays; where nothing else changes, it is what is to go.
+  const isWithoutEnd = endsSentence(quote, after) && /[\p{L}\p{N}]$/u.test(own);
+  if (isWithoutEnd && own !== quote.slice(0, -1)) return own + quote.at(-1);
   if (/[.,;:!?…。]$/.test(quote)) return own;
   // Nor does the sentence end twice, or where it goes on.
   const marks = /[^\p{L}\p{N}]*$/u.exec(own)![0];
   if (withPlainQuotes(after).startsWith(withPlainQuotes(marks))) return own.slice(0, own.length - marks.length);
   return /^[.,;:!?…。]/.test(after) ? own.replace(/(?<=\p{L})[.,;:。]$/u, '') : own;
 }
-
-/** "Baker St." and "Baker Street", which may be an address: nothing says that its dot is a full stop. */
-const WRITTEN_OUT = /(?<!\p{L})(\p{Lu}\p{L}{0,2})\.\n(?:.*\P{L})?\1\p{L}+$/su;
 
 /** Whether a passage has the end of its sentence. Before other words, the dot of "Capt." or "10 a.m." is none. */
 function endsSentence(passage: string, after: string): boolean {
