@@ -68,4 +68,9 @@ export const isBookLanguage = (id: unknown): id is string => LABELS.has(id);
 export const bookLanguage = (m?: Pick<Manifest, 'language'> | null): string =>
   isBookLanguage(m?.language) ? m.language : DEFAULT_LANGUAGE;
 
+/** Those whose novels begin what somebody says with a dash, all or many of them. */
+const WITH_SPEECH_DASHES = /^(?:ca|cs|da|el|es|eu|fi|fr|gl|hr|hu|it|nb|nn|pl|pt|ro|ru|sk|sl|sr|sv|tr|uk|vi)\b/;
+
+export const hasSpeechDashes = (language: string): boolean => WITH_SPEECH_DASHES.test(language);
+
 export const languageLabel = (id: unknown): string => LABELS.get(id) ?? languageLabel(DEFAULT_LANGUAGE);

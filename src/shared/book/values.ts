@@ -103,6 +103,13 @@ export const withLineFeeds = (text: string): string => (text.includes('\r') ? te
 /** One form for names and titles, however their accents and apostrophes were typed. */
 export const withPlainApostrophes = (text: string): string => text.normalize('NFC').replace(/[’‘]/g, "'");
 
+/** Makes one character of a letter and its accents, where there is one. All else stays as it is. */
+export const withJoinedAccents = (text: string): string =>
+  text.replace(/.[\u0300-\u036f]+/g, (letter) => {
+    const joined = letter.normalize('NFC');
+    return joined.length === 1 ? joined : letter;
+  });
+
 /** A text with straight quotation marks and apostrophes. Each character stays in its place. */
 export const withPlainQuotes = (text: string): string => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"');
 

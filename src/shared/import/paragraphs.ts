@@ -1,5 +1,6 @@
 import { runsText } from '../book/markdown/index.ts';
 import type { BreakRun, Figure, TextRun } from '../book/types.ts';
+import { withJoinedAccents } from '../book/values.ts';
 
 /** The form in which every reader hands a manuscript to the chapter detection: one flat list of paragraphs. */
 
@@ -87,9 +88,14 @@ export function isAll(runs: readonly ImportRun[], mark: keyof RunMarks): boolean
   return visible.length > 0 && visible.every((run) => run[mark]);
 }
 
-/** A text paragraph of its runs, without the line breaks at its end. What is not given is plain. */
+/**
+ * A text paragraph of its runs, without the line breaks at its end. What is not given is plain. Some files have letters and
+ * their accents one by one: so "Việt" would count as two words, and not be found.
+ */
 export function paragraphOf(given: readonly ImportRun[], fields: Partial<ImportParagraph> = {}): ImportParagraph {
-  const runs = given.slice(0, given.findLastIndex(({ br }) => !br) + 1);
+  const runs = given
+    .slice(0, given.findLastIndex(({ br }) => !br) + 1)
+    .map((run) => (run.text ? { ...run, text: withJoinedAccents(run.text) } : run));
   return {
     runs,
     text: runsText(runs),

@@ -17,6 +17,7 @@ test("a file's name gives a title", () => {
     ['20240115_the-long-road', 'The Long Road'],
     ["the king's road", "The King's Road"],
     ['été--à_l’île', 'Été À L’île'],
+    ['Viê\u0323t', 'Việt'],
     ['20240115', '20240115'],
     ['2nd draft', '2nd Draft'],
   ] as const;
@@ -24,7 +25,7 @@ test("a file's name gives a title", () => {
 });
 
 test('the details of an e-book fill what its text does not say', () => {
-  const languages = { 'fr-FR': 'fr', 'pt-br': 'pt-BR', pt: 'pt-BR', 'zh-Hant': 'zh-Hant', 'en-GB': 'en-GB' };
+  const languages = { 'fr-FR': 'fr', 'pt-br': 'pt-BR', pt: 'pt-BR', 'zh-TW': 'zh-Hant', 'en-GB': 'en-GB' };
   for (const [language, expected] of Object.entries(languages))
     assert.deepEqual(epubDetails({ language }, {}), { language: expected }, language);
   for (const language of ['en', 'en-US', 'en-SG', 'xx', ''])

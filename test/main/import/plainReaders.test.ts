@@ -33,6 +33,7 @@ test('the paragraphs of a plain text are its blocks, or its lines where hardly a
       ['Contents', 'Chapter 1', 'Chapter 2', 'Eggs\t3', 'Milk ... 4'],
     ],
     ['He slept.\n\nThen “Yes.”\nChapter 2\nAnd he woke.', ['He slept.', 'Then “Yes.”', 'Chapter 2', 'And he woke.']],
+    ['Viê\u0323t, x\u0301', ['Việt, x\u0301']],
     [' \n\n', []],
   ];
   for (const [text, paragraphs] of cases) assert.deepEqual(shown(textToParas(text)), paragraphs, text);

@@ -3,7 +3,7 @@ import { SERIES_NUMBER_RE } from '../../../shared/book/series.ts';
 import type { ImportMeta } from '../../../shared/import/types.ts';
 import type { EpubDetails } from '../readers/epub/index.ts';
 
-/** The details that an e-book names beside those found in its text. */
+/** The details that the file itself names beside those found in its text. */
 export function epubDetails(
   { language, publisher, isbn, series, seriesNumber }: EpubDetails,
   found: ImportMeta,
@@ -20,7 +20,10 @@ export function epubDetails(
 
 /** The book language that is meant by a tag: itself, else the plain language, else a variant of it. */
 function bookLanguageFor(language = ''): string | undefined {
-  const tag = language.trim().toLowerCase();
+  const tag = language
+    .trim()
+    .toLowerCase()
+    .replace(/^zh-(?:tw|hk|mo)$/, 'zh-hant');
   const [base] = tag.split('-');
   const find = (fits: (id: string) => boolean) => BOOK_LANGUAGES.find(({ id }) => fits(id.toLowerCase()))?.id;
   const same = find((id) => id === tag);

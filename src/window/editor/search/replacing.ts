@@ -1,6 +1,7 @@
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model';
 import { NodeSelection, Selection, Transaction } from '@tiptap/pm/state';
 import type { Transform } from '@tiptap/pm/transform';
+import { withJoinedAccents } from '../../../shared/book/values.ts';
 import { blockTextOf } from '../text/textMap.ts';
 import { piecesOf, type SearchOptions, type Span, withSignsOf } from './pattern.ts';
 import type { SearchMatch } from './searchLayer.ts';
@@ -43,7 +44,8 @@ function replacementFor(block: PmNode, { match }: SearchMatch, replacement: stri
   const marks = block.resolve(offsetOf(match.at)).marksAcross(block.resolve(offsetOf(match.at) + 1)) ?? [];
   const taken = new Set<PmNode>();
   const nodes: PmNode[] = [];
-  const words = options.regex ? replacement : withSignsOf(text.slice(match.at, match.at + match.length), replacement);
+  const typed = withJoinedAccents(replacement);
+  const words = options.regex ? typed : withSignsOf(text.slice(match.at, match.at + match.length), typed);
   for (const piece of piecesOf(match, words, options, text.length)) {
     if (typeof piece === 'string') {
       nodes.push(block.type.schema.text(piece, marks));
