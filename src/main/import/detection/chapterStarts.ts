@@ -106,7 +106,9 @@ function chapterHeadings(
   );
 
   const title = paras.findIndex((para) => para.level !== null);
-  const hasTitlePage = title >= 0 && title < 5;
+  // Below a title and an author that are typed without styles, the first heading is another page's.
+  const isTyped = paras.slice(0, title).filter(({ center }) => center).length > 1;
+  const hasTitlePage = title >= 0 && title < 5 && !isTyped;
   const below = classes[title + 1];
   const isSubtitle =
     hasTitlePage &&
