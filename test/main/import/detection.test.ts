@@ -186,11 +186,22 @@ const CHAPTERS: [what: string, lines: string[], sections: string[], strategy: st
   [
     'acts that are the chapters of a play, below its people',
     [
-      ...['|Tide', '|Ada Ebb', '# People', '30w', '# Place', '30w', '## Act One', '20w', '### Scene 1', '90w'],
+      ...[
+        '|Tide',
+        '|Ada Ebb',
+        '# People',
+        'Anna, a pilot',
+        '# Place',
+        '30w',
+        '## Act One',
+        '20w',
+        '### Scene 1',
+        '90w',
+      ],
       ...['### Scene 2', '90w', '## Act Two', '90w'],
     ],
     [
-      ...['skip Title page (3)', 'front People (30)', 'front Place (30)', 'chapter Act One (204)'],
+      ...['skip Title page (3)', 'front People (3)', 'front Place (30)', 'chapter Act One (204)'],
       'chapter Act Two (90)',
     ],
     'styled-headings',
@@ -607,6 +618,11 @@ test('only pages that the program makes itself are left out, and never the text 
           .map((_, at) => `The sea ${at}`),
       ],
       ['chapter Contents (600)'],
+    ],
+    [
+      'the people of a play',
+      ['|The Sea', '|PERSONS', 'ANNA, a widow', 'BEN, her brother', '# Act 1', '50w', '# Act 2', '50w'],
+      ['skip Title page (2)', 'front Dedication (7)', 'chapter Act 1 (50)', 'chapter Act 2 (50)'],
     ],
     [
       'a play',

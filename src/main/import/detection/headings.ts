@@ -60,6 +60,12 @@ const BACK_KEYS: readonly string[] = [
   ...['epilogo', 'postfazione', 'ringraziamenti', 'glossario'],
 ];
 
+const PEOPLE =
+  /^(?:the )?(?:cast|characters|people|persons(?: of the play)?|personen|personnages|personajes|personaggi|osoby|действующие лица)$/iu;
+
+/** Whether a line stands above the people of a play, whose names look like a title page. */
+export const namesPeople = (text: string): boolean => PEOPLE.test(text.trim());
+
 /** Pages that the program makes itself. Only a heading that says nothing else names one: "Contents: two keys" is text. */
 export const SKIP_KEYS: readonly string[] = ['contents', 'table of contents', 'title page', 'copyright'];
 
