@@ -110,10 +110,11 @@ export function nameMatcher(characters: (NamedPerson | null | undefined)[]): Nam
   const candidates = terms.size ? new RegExp(`[${firstChars}]`, 'g') : undefined;
 
   const matchAt = (text: string, from: number): NameMatch | undefined => {
-    if (goesOn(text, from, text[from]!, charBefore(text, from))) return undefined;
     for (const { term, ids } of byFirst.get(text[from]!) ?? []) {
       const to = endOfTerm(text, from, term);
-      if (to >= 0 && !goesOn(text, to, text[to - 1]!, charAt(text, to))) return { from, to, ids };
+      if (to < 0 || goesOn(text, to, text[to - 1]!, charAt(text, to))) continue;
+      // Asked only of a name: in Japanese it takes a dictionary, and what a name begins with stands in every line.
+      return goesOn(text, from, text[from]!, charBefore(text, from)) ? undefined : { from, to, ids };
     }
     return undefined;
   };
