@@ -159,6 +159,24 @@ test('who writes in an entry goes on where they were when other programs write i
   assert.equal(await background.inputValue(), 'She reads the gauge.');
 });
 
+test('what goes from a long section can be brought back after a word in another one, and comes in sight', async () => {
+  const background = page.getByRole('textbox', { name: 'Background' });
+  await background.press('Control+End');
+  await page.keyboard.insertText('\nShe waits.'.repeat(60));
+  const before = await background.inputValue();
+  for (let letter = 0; letter < 9; letter++) await page.keyboard.press('Backspace');
+  await page.getByRole('textbox', { name: 'Quirks' }).press('Control+End');
+  await page.keyboard.type(' Whistles.');
+  await background.press('Control+Home');
+  const scrolled = () => page.locator('.entry-desk').evaluate(({ scrollTop }) => scrollTop);
+  const atTop = await scrolled();
+  await page.keyboard.press('Control+z');
+  assert.equal(await background.inputValue(), before);
+  assert.ok((await scrolled()) > atTop);
+  await page.keyboard.press('Control+z');
+  assert.match(await page.getByRole('textbox', { name: 'Quirks' }).inputValue(), / Whistles\.$/);
+});
+
 test('a field stays under the mouse when its entry has to wait for a choice, and that is in sight', async () => {
   const background = page.getByRole('textbox', { name: 'Background' });
   const placeOf = async () => (await background.boundingBox())!.y;

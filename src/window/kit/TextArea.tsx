@@ -5,8 +5,8 @@ interface TextAreaProps extends Omit<ComponentProps<'textarea'>, 'value' | 'defa
 }
 
 /**
- * A text area whose owner holds the text. React, told of any text, would write that into the element again at each letter,
- * and the browser then takes back one letter at a time.
+ * A text area whose owner holds the text. One with other line ends than the element has React would write into it again at
+ * each letter, and the cursor would go to its end.
  */
 export function TextArea({ value, ref, onChange, ...props }: TextAreaProps) {
   const element = useRef<HTMLTextAreaElement>(null);
