@@ -31,6 +31,8 @@ export interface FindState extends SearchOptions {
   mode: 'find' | 'replace';
   query: string;
   replace: string;
+  /** The words that were put into the text last. */
+  replacedWith?: string;
   scope: SearchScope;
   /** The last search that was run. */
   searched: { query: string; opts: SearchOptions; scope: SearchScope } | null;
