@@ -30,6 +30,7 @@ export const pictureIntake = (
       return false;
     }
     event.preventDefault();
+    view.focus(); // there it is taken back
     add(files, view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos);
     return true;
   },
