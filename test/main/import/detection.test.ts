@@ -622,7 +622,7 @@ test('only pages that the program makes itself are left out, and never the text 
     [
       'the people of a play',
       ['|The Sea', '|PERSONS', 'ANNA, a widow', 'BEN, her brother', '# Act 1', '50w', '# Act 2', '50w'],
-      ['skip Title page (2)', 'front Dedication (7)', 'chapter Act 1 (50)', 'chapter Act 2 (50)'],
+      ['skip Title page (2)', 'front Persons (6)', 'chapter Act 1 (50)', 'chapter Act 2 (50)'],
     ],
     [
       'a play',
@@ -659,6 +659,18 @@ test('the title page gives title, subtitle, author and details, and is left out'
   assert.deepEqual(found.meta, { isbn: '978-1-23456-789-7' });
   assert.equal(found.sections[0]?.kind, 'skip');
   assert.match(found.sections[0]?.note ?? '', /^Title & copyright page/);
+
+  const below = detect(
+    '|Ada Ebb',
+    '|The Salt Books',
+    '= Tide',
+    'Copyright 2024.',
+    '20w',
+    '# Chapter 1',
+    '50w',
+    '# Chapter 2',
+  );
+  assert.equal(below.suggestedTitle, 'Tide', 'below the author and the series');
 
   const bare = detectChapters(['# Chapter 1', '50w', '# Chapter 2', '50w'].map(para), { title: 'Tide', author: 'Ada' });
   assert.deepEqual([bare.suggestedTitle, bare.author, bare.sections.length], ['Tide', 'Ada', 2]);

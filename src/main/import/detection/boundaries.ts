@@ -2,7 +2,7 @@ import { countWords } from '../../../shared/book/markdown/index.ts';
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import { type ChapterStarts, findChapters } from './chapterStarts.ts';
 import { isSetApart, type ParagraphClass } from './classify.ts';
-import { isTitleLike, numberHeading, SKIP_KEYS } from './headings.ts';
+import { isTitleLike, namesPeople, numberHeading, SKIP_KEYS } from './headings.ts';
 import { holdsWords, type Manuscript, placesOf } from './manuscript.ts';
 import { isBelowTitle, isOnTitlePage } from './opening.ts';
 import { isCopyrightPage, printedLength } from './ownPages.ts';
@@ -144,11 +144,16 @@ function titledFrontPages({ paras }: Manuscript, starts: ReadonlySet<number>): S
     0,
     paras.findIndex((_, at) => starts.has(at)),
   );
+  const printed = printedLength(paras);
+  // Their names look like a title page. A book can be called "The People" itself.
+  const arePeople = ({ level, text }: ImportParagraph, at: number) => at >= printed && level !== 0 && namesPeople(text);
   const opensAPage = ({ pageBreakBefore, figure, text }: ImportParagraph) =>
     pageBreakBefore && !figure && isTitleLike(text);
   const hasText = (at: number) => holdsWords(paras, at + 1, 40, (para, next) => next >= first || opensAPage(para));
   return placesOf(
     paras,
-    (para, at) => at > 0 && at < first && opensAPage(para) && (para.level !== null || para.allBold) && hasText(at),
+    (para, at) =>
+      at < first &&
+      (arePeople(para, at) || (at > 0 && opensAPage(para) && (para.level !== null || para.allBold) && hasText(at))),
   );
 }

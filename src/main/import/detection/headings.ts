@@ -63,7 +63,7 @@ const BACK_KEYS: readonly string[] = [
 const PEOPLE =
   /^(?:the )?(?:cast|characters|people|persons(?: of the play)?|personen|personnages|personajes|personaggi|osoby|действующие лица)$/iu;
 
-/** Whether a line stands above the people of a play, whose names look like a title page. */
+/** Whether a line stands above the people of a play. */
 export const namesPeople = (text: string): boolean => PEOPLE.test(text.trim());
 
 /** Pages that the program makes itself. Only a heading that says nothing else names one: "Contents: two keys" is text. */

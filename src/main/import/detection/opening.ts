@@ -3,7 +3,7 @@ import { nameKey } from '../../../shared/characters/entry.ts';
 import type { ImportParagraph } from '../../../shared/import/paragraphs.ts';
 import type { ImportSection } from '../../../shared/import/types.ts';
 import { isAllItalic, isScene } from './classify.ts';
-import { isTitleLike, namesPeople, smartCase } from './headings.ts';
+import { isTitleLike, smartCase } from './headings.ts';
 import { copyrightLength, printedLength } from './ownPages.ts';
 import { makeSection } from './sections.ts';
 
@@ -43,7 +43,7 @@ const isTitle = (line: string): boolean => isTitleLike(line.replace(/^["'“‘(
 
 /** Whether a paragraph has nothing but titles, names, an ornament or a picture. */
 export const isOnTitlePage = (para: ImportParagraph): boolean =>
-  para.figure !== undefined || isScene(para) || (!namesPeople(para.text) && para.text.split('\n').every(isTitle));
+  para.figure !== undefined || isScene(para) || para.text.split('\n').every(isTitle);
 
 /** Reads title, subtitle and author from the paragraphs before the first section. What they don't say stays as given. */
 export function readTitlePage(preamble: readonly ImportParagraph[], known: TitlePage): TitlePage {
