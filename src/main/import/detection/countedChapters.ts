@@ -10,7 +10,7 @@ const COUNTED_RE = /^(\p{L}+)\s+(\d{1,3}|[IVXLC]{1,7})(?=$|[\s:.\-–—,])/u;
 const CHAPTER_WORD =
   /(?<!\p{L})(?:kapitel|kapittel|chapitre|cap[ií]tulo|capitolo|capitolul|capítol|hoofdstuk|hoofstuk|rozdział|kapitola|poglavlje|poglavje|fejezet|luku|κεφ[άα]λαιο|глава|розділ|bölüm|chương|bab|kabanata|kafli|caibidil|pennod)(?!\p{L})|^第.{1,4}[章回]/iu;
 /** "Act One", "Erster Akt": the chapters of a play. In a novel, acts can have chapters below them. */
-const ACT_WORD = /(?<!\p{L})(?:act|acte|acto|akt|atto|aufzug|действие)(?!\p{L})/iu;
+const ACT_WORD = /^act(?!\p{L})|(?<!\p{L})(?:acte|acto|akt|atto|aufzug|действие)(?!\p{L})/iu;
 /** "12", "IV." or "3. The Boat". */
 const NUMBERED_RE = /^(\d{1,3}(?=[.:)\s]|$)|[IVXLC]{1,7}(?=[.:)]|$))/;
 
