@@ -244,7 +244,8 @@ test('an apostrophe typed into the search finds the curly one that the editor ma
   await search("didn't");
   await status('1 / 1');
   assert.equal(await current(), 'didn’t');
-  await page.getByLabel('Replace with').fill('did');
+  await box().press('Tab');
+  await page.keyboard.type('did');
   await button('Replace all in chapter').click();
   await page.getByText('It did rain. ‘didn’ was said.').waitFor();
 });
