@@ -113,6 +113,15 @@ test('what is composed right after another key stands where that has led, and ta
   }
 });
 
+test('what is pasted is a step of its own to undo, however fast the writer types', async () => {
+  await show(doc(p('One.')), 1, 4, false);
+  for (const key of ['Control+c', 'End', 'x', 'Control+v', 'y']) await press(key);
+  for (const wanted of ['One.xOney', 'One.xOne', 'One.x', 'One.']) {
+    assert.equal((await settled(({ textContent }) => textContent === wanted)).textContent, wanted);
+    await press('Control+z');
+  }
+});
+
 test('the arrow keys lead past a note and out of its paragraph, and in Hebrew, too, they go where they point', async () => {
   const [english, hebrew] = [doc(p('One', note), p('Two.')), doc(p('אבג', note), p('דה'))];
   const cases: [PmNode, number, string[], string][] = [
