@@ -128,3 +128,31 @@ test('a record that another program is just writing is waited for', async (t) =>
   const { a: both } = await json('Tide/.notes.json');
   assert.deepEqual(both.map(({ id }: StickyNote) => id).sort(), ['mine', 'theirs']);
 });
+
+test('the folder of a saved text and that of a new book are flushed: a power cut would take the move back', async (t) => {
+  if (process.platform === 'win32') return t.skip('Windows flushes no folder');
+  const { library, root, at } = await bookshelf(t, {
+    'Tide/book.json': { id: 'b1', title: 'Tide', body: [chapter('a')] },
+    'Tide/chapters/a.md': 'Before.',
+  });
+  await library.listBooks();
+  const flushed = new Set<string>();
+  const { open } = fs.promises;
+  const { mock } = t.mock.method(fs.promises, 'open', async (path: string, flags: string) => {
+    const handle = await open(path, flags);
+    t.mock.method(handle, 'sync', async () => flushed.add(path));
+    return handle;
+  });
+  syncBuiltinESMExports();
+  t.after(() => {
+    mock.restore();
+    syncBuiltinESMExports();
+  });
+  for (const [folder, change] of [
+    [at('Tide/chapters'), () => library.writeChapter('b1', 'a', 'New words.', { base: 'Before.' })],
+    [root, () => library.createBook({ title: 'Ebb' })],
+  ] as const) {
+    await change();
+    while (!flushed.has(folder)) await timers.setTimeout(5);
+  }
+});
