@@ -24,6 +24,7 @@ import { decodeOptions } from '../record/manifest.ts';
 import { undisturbed } from '../trackedWrites.ts';
 import { loadAllChapters, readChapterFile, replaceChapterFile } from './chapterText.ts';
 import { noteOwnChapter } from './chapterVersion.ts';
+import { takenDown } from './uncopied.ts';
 import type { TextOnDisk } from './versions.ts';
 
 /** Work over the text of all chapters of a book at once. */
@@ -162,7 +163,9 @@ async function rewriteChapters<Change extends { md: string }>(
       const changed = disk && change(disk.text);
       if (!changed) return null;
       await backUp?.(file, disk);
-      await replaceChapterFile(shelf, token, dir, file, changed.md, disk);
+      await takenDown(shelf, m.id, chapter.id, changed.md, () =>
+        replaceChapterFile(shelf, token, dir, file, changed.md, disk),
+      );
       // Else what another program did to the text long ago would pass for a loss of today.
       noteOwnChapter(shelf, m.id, chapter.id, [dir, file], changed.md, disk.text);
       return changed;
