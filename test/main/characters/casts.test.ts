@@ -45,12 +45,14 @@ test('what the writer saved in an entry or a notes page outlives an older text t
   const { characters } = library;
   const steps = ['Tall.', 'Tall, and hums.'].map((text) => ann.replace('Not established', text));
   let base = ann;
+  t.mock.timers.enable({ apis: ['setTimeout'] });
   for (const text of steps) {
     await characters.writeCharacter(bookSet('two'), 'ann', text, { base });
     await characters.writeNotes(bookSet('two'), 'rulings', text, { base: base === ann ? '' : base });
     base = text;
   }
-  await library.ownTexts.keepAll();
+  t.mock.timers.tick(1); // it is copied at once: the program may be killed
+  await library.ownTexts.keep('');
   await put({ 'Two/characters/ann.md': ann, 'Two/notes/rulings.md': '' });
   for (const folder of ['characters', 'notes']) {
     const [kept, ...more] = await copiesIn(at(`Two/${folder}`));

@@ -34,6 +34,7 @@ export function noteOwnText({ shelf }: Turn, scope: SetScope, file: string, text
   shelf.ownTexts.saved(file, {
     base,
     text,
+    quiet: 0, // an entry is short, and nothing else would have it after a crash
     async keep(library, text, from) {
       // The set's folder may have another name by now, or only its record be gone.
       const now = resolve(outside(library), scope).then(({ dir }) => join(dir, folder));
