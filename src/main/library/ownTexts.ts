@@ -109,6 +109,7 @@ export class OwnTexts {
 
   /** The writer has left everything. */
   async keepAll(): Promise<void> {
+    await this.#inTurn(async () => {}); // what cannot be copied right now is tried again
     for (const place of [...this.#texts.keys()]) void this.keep(place);
     await this.#inTurn(async () => {});
   }
