@@ -43,16 +43,19 @@ test('what the writer saved in an entry or a notes page outlives an older text t
   const ann = person('ann', 'Ann');
   const { library, put, read, at } = await shelfWithSeries(t, { 'Two/characters/ann.md': ann });
   const { characters } = library;
-  const steps = ['Tall.', 'Tall, and hums.'].map((text) => ann.replace('Not established', text));
+  const sentence = 'Tall, and hums as she mends the nets of the whole village.';
+  const steps = [7, 12, 17, 22, 27, 32, 37, 42, 47, 52, 58].map((typed) =>
+    ann.replace('Not established', sentence.slice(0, typed)),
+  );
   let base = ann;
   t.mock.timers.enable({ apis: ['setTimeout'] });
   for (const text of steps) {
     await characters.writeCharacter(bookSet('two'), 'ann', text, { base });
     await characters.writeNotes(bookSet('two'), 'rulings', text, { base: base === ann ? '' : base });
     base = text;
+    t.mock.timers.tick(1); // it is copied at once: the program may be killed
+    await library.ownTexts.keep('');
   }
-  t.mock.timers.tick(1); // it is copied at once: the program may be killed
-  await library.ownTexts.keep('');
   await put({ 'Two/characters/ann.md': ann, 'Two/notes/rulings.md': '' });
   for (const folder of ['characters', 'notes']) {
     const [kept, ...more] = await copiesIn(at(`Two/${folder}`));

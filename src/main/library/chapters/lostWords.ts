@@ -77,15 +77,26 @@ function sameFor(most: number, partsAt: (from: number, to: number) => [one: stri
   return length;
 }
 
+/** How many letters two texts have in common from their beginning on, and how many up to their end. */
+function commonEnds(before: string, now: string): [start: number, end: number] {
+  const shorter = Math.min(before.length, now.length);
+  const start = sameFor(shorter, (from, to) => [before.slice(from, to), now.slice(from, to)]);
+  const partBehind = (text: string, from: number, to: number) => text.slice(text.length - to, text.length - from);
+  return [start, sameFor(shorter - start, (from, to) => [partBehind(before, from, to), partBehind(now, from, to)])];
+}
+
+/** Whether a text was only added to, in one place: its last word may have been half typed. */
+export function hasGrown(before: string, now: string): boolean {
+  const [start, end] = commonEnds(before, now);
+  return start + end === before.length;
+}
+
 /**
  * What a change has made of a text, from the paragraph of the first letter that differs to that of the last one. Nothing when
  * hardly a letter is gone, as with most changes.
  */
 function changedPart(before: string, now: string): [before: string, now: string] {
-  const shorter = Math.min(before.length, now.length);
-  const start = sameFor(shorter, (from, to) => [before.slice(from, to), now.slice(from, to)]);
-  const partBehind = (text: string, from: number, to: number) => text.slice(text.length - to, text.length - from);
-  const end = sameFor(shorter - start, (from, to) => [partBehind(before, from, to), partBehind(now, from, to)]);
+  const [start, end] = commonEnds(before, now);
   if (before.length - start - end <= SHORTEST / 2) return ['', ''];
   const from = Math.max(0, before.lastIndexOf('\n\n', start));
   const next = before.indexOf('\n\n', before.length - end);
