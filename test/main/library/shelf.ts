@@ -35,7 +35,7 @@ export async function bookshelf(t: TestContext, files: Files = {}, options: Part
 }
 
 /** The copy of a data file that is made behind each save of it, be it still under way. */
-const isDataCopy = (name: string) => /--saved(?:-\d+)?\.json/.test(name);
+const isDataCopy = (name: string) => /--(?:saved|former)(?:-\d+)?\.json/.test(name);
 
 /** The names of the copies that a folder's `.versions/` holds, oldest first, but for those of data as it was saved last. */
 export async function copiesIn(folder: string): Promise<string[]> {

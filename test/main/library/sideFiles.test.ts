@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
+import fs from 'node:fs';
 import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { dayStats } from '../../../src/main/library/stats.ts';
@@ -54,6 +56,26 @@ test('comments that are deleted where the book takes no copies are in the progra
   const [told] = await library.keptEdits('b1');
   const copies = (await readdir(told!.path)).map((name) => readFile(join(told!.path, name), 'utf8'));
   assert.match((await Promise.all(copies)).join(), new RegExp(long));
+});
+
+test('a comment stays among the copies while the disk has no room for the next one', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const { library, at } = await book(t);
+  const base = await library.saveNotes('b1', 'c1', [note('1', 'Which sea?')]);
+  await library.ownTexts.keepAll();
+  const { writeFile } = fs.promises;
+  const full = t.mock.method(fs.promises, 'writeFile', async (...args: Parameters<typeof writeFile>) => {
+    if (/notes--.*--saved/.test(`${args[0]}`)) throw new Error('ENOSPC');
+    return writeFile(...args);
+  });
+  syncBuiltinESMExports();
+  await library.saveNotes('b1', 'c1', [...base, note('2', 'And when?')], base);
+  await library.ownTexts.keepAll();
+  full.mock.restore();
+  syncBuiltinESMExports();
+  const names = await readdir(at('Tide/.versions'));
+  const copies = names.map((name) => readFile(at(`Tide/.versions/${name}`), 'utf8'));
+  assert.match((await Promise.all(copies)).join(), /Which sea/);
 });
 
 test('a long comment can be found after it was deleted on the day on which it was written', async (t) => {
