@@ -91,17 +91,21 @@ export function hasGrown(before: string, now: string): boolean {
   return start + end === before.length;
 }
 
-/**
- * What a change has made of a text, from the paragraph of the first letter that differs to that of the last one. Nothing when
- * hardly a letter is gone, as with most changes.
- */
+/** Those of some paragraphs that are not among others. */
+function without(paragraphs: readonly string[], others: readonly string[]): string {
+  const there = new Set(others);
+  return paragraphs.filter((paragraph) => !there.has(paragraph)).join('\n\n');
+}
+
+/** The paragraphs that a change has taken, and what it has made of them. Nothing when hardly a letter is gone, as with most. */
 function changedPart(before: string, now: string): [before: string, now: string] {
   const [start, end] = commonEnds(before, now);
   if (before.length - start - end <= SHORTEST / 2) return ['', ''];
   const from = Math.max(0, before.lastIndexOf('\n\n', start));
   const next = before.indexOf('\n\n', before.length - end);
   const left = next < 0 ? 0 : before.length - next;
-  return [before.slice(from, before.length - left), now.slice(from, now.length - left)];
+  const [gone, come] = [before, now].map((text) => text.slice(from, text.length - left).split('\n\n'));
+  return [without(gone!, come!), without(come!, gone!)];
 }
 
 /** Whether a change takes so many words away that it may be a slip. */
