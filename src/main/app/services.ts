@@ -2,6 +2,7 @@ import { CHANNELS, type Channel, type IpcReply } from '../../shared/channels/ind
 import { warmUp } from '../ai/warmUp.ts';
 import { moveOldSyncState } from '../cloud/stateDir.ts';
 import { removeOldPreviews } from '../export/previewFolders.ts';
+import { allTakenDown } from '../library/chapters/uncopied.ts';
 import { Library } from '../library/index.ts';
 import { pictureCodec } from '../pictureCodec.ts';
 import { allHandlers } from '../requests/index.ts';
@@ -65,6 +66,7 @@ export async function startServices(
       const queue = program.library.serial(() => {});
       await Promise.all([...program.writing, within(QUEUE_LIMIT, queue)]);
       await program.library.ownTexts.keepAll();
+      await allTakenDown();
     },
   };
 }
