@@ -118,6 +118,24 @@ test('Ctrl+Z takes back what was typed where the keyboard is, whatever was typed
   for (const place of places) await place.press('Control+z');
 });
 
+test('words that were dragged within a comment are back with one Ctrl+Z, also for who has pressed beside it', async () => {
+  const { page } = program;
+  const note = page.getByLabel('Comment', { exact: true }).first();
+  const before = await note.inputValue();
+  await note.press('Control+Home');
+  await press('Control+Shift+ArrowRight');
+  const { x, y, width, height } = (await note.boundingBox())!;
+  await page.mouse.move(x + 15, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + width - 15, y + height / 2, { steps: 9 });
+  await page.mouse.up();
+  await page.waitForFunction((before) => (document.activeElement as HTMLTextAreaElement).value !== before, before);
+  const panel = (await page.locator('.side-body').boundingBox())!;
+  await page.mouse.click(panel.x + panel.width / 2, panel.y + panel.height - 9);
+  await press('Control+z');
+  assert.equal(await note.inputValue(), before);
+});
+
 /** Complete once a comment with this text is shown. */
 const remark = (text: string) =>
   program.page.waitForFunction(

@@ -122,6 +122,15 @@ test('what is pasted is a step of its own to undo, however fast the writer types
   }
 });
 
+test('in a title Ctrl+Z takes back what was composed last, and not all before it', async () => {
+  const title = page.getByRole('textbox', { name: 'Chapter title' });
+  await title.press('End');
+  for (const key of ['日本', '日本', 'Control+z']) await press(key);
+  assert.equal(await title.inputValue(), 'Ebb日本');
+  await press('Control+z');
+  assert.equal(await title.inputValue(), 'Ebb');
+});
+
 test('the arrow keys lead past a note and out of its paragraph, and in Hebrew, too, they go where they point', async () => {
   const [english, hebrew] = [doc(p('One', note), p('Two.')), doc(p('אבג', note), p('דה'))];
   const cases: [PmNode, number, string[], string][] = [

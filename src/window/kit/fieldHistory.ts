@@ -18,9 +18,10 @@ interface Moment {
 /** Where each step leads, the next one last. */
 interface FieldHistory extends Record<'undo' | 'redo', Moment[]> {
   now: Moment;
-  /** How the last change was typed; what is typed on belongs to the same step. */
-  typed?: 'insert' | 'delete';
-  goesOn?: boolean;
+  /** The last change, as the browser calls it, as long as others can belong to its step. */
+  last: string;
+  /** Whether the one that is being made does. */
+  goesOn: boolean;
 }
 
 /** In characters: of a long text fewer steps are kept. */
@@ -43,21 +44,25 @@ const momentOf = ({ value, selectionStart, selectionEnd }: Field): Moment => ({
   to: selectionEnd,
 });
 
-const howTyped = (inputType: string): FieldHistory['typed'] =>
-  INSERTED.test(inputType) ? 'insert' : DELETED.test(inputType) ? 'delete' : undefined;
+/** What is typed on belongs to the same step, and words that are dragged go and come in one. */
+function belongsTo(last: string, change: string): boolean {
+  if (change === 'insertFromDrop') return last === 'deleteByDrag';
+  // To bring back what was deleted must not take away first what was typed right before.
+  return INSERTED.test(change) ? INSERTED.test(last) || DELETED.test(last) : DELETED.test(last) && DELETED.test(change);
+}
 
 /** It begins anew when the program has put another text there: to take a change back would bring back what is gone. */
 function historyOf(field: Field): FieldHistory {
   let history = histories.get(field);
   if (history?.now.text === field.value) return history;
-  history = { undo: [], redo: [], now: momentOf(field) };
+  history = { undo: [], redo: [], now: momentOf(field), last: '', goesOn: false };
   histories.set(field, history);
   return history;
 }
 
 function endStep({ target }: Pick<Event, 'target'>): void {
   const field = fieldOf(target);
-  if (field) historyOf(field).typed = undefined;
+  if (field) historyOf(field).last = '';
 }
 
 function beforeChange(event: InputEvent): void {
@@ -66,9 +71,7 @@ function beforeChange(event: InputEvent): void {
   else if (field) {
     const history = historyOf(field);
     history.now = momentOf(field);
-    const typed = howTyped(event.inputType);
-    // To bring back what was deleted must not take away first what was typed right before.
-    history.goesOn = typed === 'insert' ? !!history.typed : !!typed && typed === history.typed;
+    history.goesOn = belongsTo(history.last, event.inputType);
   }
 }
 
@@ -78,7 +81,7 @@ function noteChange({ target, inputType }: InputEvent): void {
   if (!history || history.now.text === field.value) return;
   const most = Math.ceil(ROOM / (field.value.length + 1));
   if (!history.goesOn) history.undo = [...history.undo, history.now].slice(-most);
-  Object.assign(history, { redo: [], now: momentOf(field), typed: howTyped(inputType), goesOn: false });
+  Object.assign(history, { redo: [], now: momentOf(field), last: inputType, goesOn: false });
 }
 
 function take(field: Field, step: 'undo' | 'redo'): void {
@@ -87,12 +90,11 @@ function take(field: Field, step: 'undo' | 'redo'): void {
   if (!moment) return;
   history[step === 'undo' ? 'redo' : 'undo'].push(history.now);
   field.focus();
-  Object.assign(history, { now: moment, typed: undefined });
+  Object.assign(history, { now: moment, last: '' });
   if (moment.from === null) typeAnew(moment.text);
   else {
-    show(field, moment);
-    const inputType = step === 'undo' ? 'historyUndo' : 'historyRedo';
-    field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType }));
+    putBack(field, moment, step === 'undo' ? 'historyUndo' : 'historyRedo');
+    showCursor(field);
   }
 }
 
@@ -102,19 +104,25 @@ function typeAnew(text: string): void {
   document.execCommand(text ? 'insertText' : 'delete', false, text);
 }
 
-function show(field: Field, { text, from, to }: Moment): void {
+function putBack(field: Field, { text, from, to }: Moment, inputType: string): void {
   // React has a `value` of its own on each field, and would take the text for one that it has put there.
   Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')!.set!.call(field, text);
-  field.setSelectionRange(to, to);
-  // The browser scrolls to the cursor only where the focus comes. It was never gone, so nobody is told.
+  field.setSelectionRange(from, to);
+  field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType }));
+}
+
+/** The browser scrolls to the cursor only where the focus comes. It was never gone, so nobody is told. */
+function showCursor(field: Field): void {
+  const { selectionStart, selectionEnd } = field;
   const moving = new AbortController();
   const hold = (event: Event) => event.stopImmediatePropagation();
   for (const type of ['blur', 'focusout', 'focus', 'focusin'])
     window.addEventListener(type, hold, { capture: true, signal: moving.signal });
+  field.setSelectionRange(selectionEnd, selectionEnd);
   field.blur();
   field.focus();
   moving.abort();
-  field.setSelectionRange(from, to);
+  field.setSelectionRange(selectionStart, selectionEnd);
 }
 
 /** After all others: some fields take back first what went from them into the text. */
@@ -138,7 +146,7 @@ function takeCommand(event: InputEvent, last: Field | undefined): void {
   if (field) take(field, event.inputType === 'historyUndo' ? 'undo' : 'redo');
 }
 
-for (const type of ['focusin', 'pointerdown']) window.addEventListener(type, endStep, true);
+for (const type of ['focusin', 'pointerdown', 'compositionstart']) window.addEventListener(type, endStep, true);
 window.addEventListener('beforeinput', beforeChange, true);
 window.addEventListener('input', (event) => noteChange(event as InputEvent), true);
 window.addEventListener('keydown', takeKey);
