@@ -308,9 +308,7 @@ export class ChapterSearch extends Viewed<ChapterSearchView> implements WorkingT
    */
   takeBack(step: 'undo' | 'redo'): boolean {
     const { replace, replacedWith } = this.#find.getView();
-    if (replace !== replacedWith) return false;
-    this.#replacements.take(step);
-    return true;
+    return replace === replacedWith && (this.#replacements.take(step) || step === 'undo');
   }
 
   /** To draw the list of a long book would be felt with each key that makes a match. */
