@@ -255,6 +255,20 @@ test('an apostrophe typed into the search finds the curly one that the editor ma
   await page.getByText('It did rain. ‘didn’ was said.').waitFor();
 });
 
+test('a match that is still selected leaves the search as it was, with its blanks or its expression', async () => {
+  for (const [query, isRegex] of [
+    [' rain', false],
+    ['r\\w+n', true],
+  ] as const) {
+    if (isRegex) await page.getByTitle('Regular expression').click();
+    await search(query);
+    await status('1 / 1');
+    for (const key of ['Escape', 'Control+f']) await page.keyboard.press(key);
+    assert.equal(await box().inputValue(), query);
+  }
+  await page.getByTitle('Regular expression').click();
+});
+
 test('what stands in notes alone is counted, and “Replace…” leads to what replaces it', async () => {
   if (!(await box().isVisible())) await page.getByLabel('Chapter text').press('Control+f');
   await button('Whole book').click();
