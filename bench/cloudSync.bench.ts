@@ -115,7 +115,7 @@ for (let round = 0; round < ROUNDS; round++) {
   times.overHttp!.push(await time(() => other.cloud.begin()));
   pass.isOver = true;
   await saving;
-  await other.library.ownTexts.keepAll();
+  await other.library.uncopied.keepAll();
   await other.cloud.dispose();
 }
 tell('a bookshelf sent up for the first time / backed up by restic', times.first!, times.restic!);

@@ -2,7 +2,7 @@ import { CHANNELS, type Channel, type IpcReply } from '../../shared/channels/ind
 import { warmUp } from '../ai/warmUp.ts';
 import { moveOldSyncState } from '../cloud/stateDir.ts';
 import { removeOldPreviews } from '../export/previewFolders.ts';
-import { allTakenDown } from '../library/chapters/uncopied.ts';
+import { allTakenDown } from '../library/copies/uncopiedOnDisk.ts';
 import { Library } from '../library/index.ts';
 import { pictureCodec } from '../pictureCodec.ts';
 import { allHandlers } from '../requests/index.ts';
@@ -65,7 +65,7 @@ export async function startServices(
     async written() {
       const queue = program.library.serial(() => {});
       await Promise.all([...program.writing, within(QUEUE_LIMIT, queue)]);
-      await program.library.ownTexts.keepAll();
+      await program.library.uncopied.keepAll();
       await allTakenDown();
     },
   };

@@ -19,7 +19,7 @@ import type { CastSummary, SetScope } from '../../shared/characters/types.ts';
 import { validateEntry, validateSet } from '../../shared/characters/validate.ts';
 import { isMissing, namesIn, reasonOf } from '../disk.ts';
 import { sentenceOf } from '../fileRefusal.ts';
-import { keepVersion } from '../library/chapters/versions.ts';
+import { keepVersion } from '../library/copies/index.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { trashChapterFile } from '../library/trash.ts';
 import { LibraryError } from '../libraryError.ts';

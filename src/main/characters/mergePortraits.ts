@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { slugFor } from '../../shared/characters/entry.ts';
 import { parsePortrait, portraitName } from '../../shared/characters/portraits.ts';
 import { namesIn, readWhole, reasonOf } from '../disk.ts';
-import { keepPictureCopy } from '../library/pictures/pictureCopies.ts';
+import { keepPictureCopy } from '../library/copies/index.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { LibraryError } from '../libraryError.ts';
 import { sha1 } from '../sha1.ts';

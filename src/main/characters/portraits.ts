@@ -4,8 +4,8 @@ import { type PortraitFormat, parsePortrait, portraitName } from '../../shared/c
 import { CHARACTERS_DIR } from '../../shared/characters/set.ts';
 import type { SetScope } from '../../shared/characters/types.ts';
 import { exists, namesIn, readWhole, reasonOf, removeFile } from '../disk.ts';
+import { keepReplacedPicture } from '../library/copies/index.ts';
 import { isSameName } from '../library/names.ts';
-import { keepReplacedPicture } from '../library/pictures/pictureCopies.ts';
 import { writeFileTracked } from '../library/trackedWrites.ts';
 import { trashChapterFile } from '../library/trash.ts';
 import { LibraryError } from '../libraryError.ts';

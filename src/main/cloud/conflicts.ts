@@ -9,9 +9,8 @@ import type { SetScope } from '../../shared/characters/types.ts';
 import type { CloudStatus, ConflictVersion, SyncConflictDetails } from '../../shared/cloud/types.ts';
 import { isThere, readIfThere } from '../disk.ts';
 import { refusalOf } from '../fileRefusal.ts';
-import { keepVersion } from '../library/chapters/versions.ts';
+import { keepVersion, SAVED } from '../library/copies/index.ts';
 import { listedName } from '../library/paths.ts';
-import { SAVED } from '../library/versionsFolder.ts';
 import { codeOf, messageOf } from '../libraryError.ts';
 import { type DecodeOptions, decodeText } from '../textFile/index.ts';
 import { within } from '../within.ts';
@@ -195,7 +194,7 @@ async function settle(engine: Engine, id: string, choice: Choice): Promise<strin
   }
   if (!current || hashOf(current) !== (engine.shownTexts.get(id) ?? hashOf(current)))
     throw new SyncError('CHANGED', 'This text has changed on this computer meanwhile, so nothing was done yet.');
-  await engine.deps.library.ownTexts.keepAll(); // a later copy would pass for the last text here
+  await engine.deps.library.uncopied.keepAll(); // a later copy would pass for the last text here
   if (choice === 'local') await keepRemote(engine, conflict, place, current);
   if (choice === 'remote') await takeRemote(engine, conflict, place);
   if (choice === 'both') await keepBoth(engine, conflict, place);

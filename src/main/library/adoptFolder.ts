@@ -8,7 +8,7 @@ import { requireArrived } from './arriving.ts';
 import type { Bookshelf } from './bookshelf.ts';
 import { syncCopiesOf } from './chapters/syncCopies.ts';
 import { idsFor } from './chapters/takenIds.ts';
-import { savedVersions } from './dataCopies.ts';
+import { savedVersions } from './copies/index.ts';
 import { idInFileName, titleFromFileName } from './names.ts';
 import { chapterFile } from './paths.ts';
 import type { QueueToken } from './queue.ts';

@@ -94,7 +94,7 @@ export async function leaveShelf(program: Program): Promise<void> {
   await stopAiWork(program);
   program.desktop.cancelDialogs(); // a change that waits for one would hold up the others
   await Promise.allSettled(program.writing);
-  await program.library.ownTexts.keepAll();
+  await program.library.uncopied.keepAll();
   await program.cloudMade;
   const { cloud } = program;
   program.cloud = undefined; // from here on no request reaches it

@@ -11,7 +11,7 @@ import { takingTurns } from '../../shared/inTurn.ts';
 import type { BookChange } from '../../shared/library/types.ts';
 import { exists, readRecord, readWhole } from '../disk.ts';
 import { readChapterFile } from '../library/chapters/chapterText.ts';
-import { noteForeignText } from '../library/chapters/overwrittenTexts.ts';
+import { noteForeignText } from '../library/copies/overwrittenTexts.ts';
 import { decodeOptions, type Library, MANIFEST } from '../library/index.ts';
 import { type BookPathInfo, listedName } from '../library/paths.ts';
 import { lastManifest, readLastManifest } from '../library/record/manifest.ts';

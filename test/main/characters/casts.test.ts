@@ -54,7 +54,7 @@ test('what the writer saved in an entry or a notes page outlives an older text t
     await characters.writeNotes(bookSet('two'), 'rulings', text, { base: base === ann ? '' : base });
     base = text;
     t.mock.timers.tick(1); // it is copied at once: the program may be killed
-    await library.ownTexts.keep('');
+    await library.uncopied.keep('');
   }
   await put({ 'Two/characters/ann.md': ann, 'Two/notes/rulings.md': '' });
   for (const folder of ['characters', 'notes']) {
@@ -75,7 +75,7 @@ test('an entry or a notes page that is typed over has a copy, also where its fol
   library.host.userData = () => at('../data');
   await library.characters.writeCharacter(bookSet('two'), 'ann', person('ann', 'Ann'), { base: ann });
   await library.characters.writeNotes(bookSet('two'), 'rulings', 'x', { base: ann });
-  await library.ownTexts.keepAll();
+  await library.uncopied.keepAll();
   for (const { path } of await library.keptEdits()) {
     const copies = (await readdir(path)).map((name) => readFile(join(path, name), 'utf8'));
     assert.ok((await Promise.all(copies)).includes(ann), path);

@@ -215,7 +215,7 @@ class Months {
         const { md } = this.#newChapter(number);
         const next = deed === 'write' ? `${text}\n${md}` : md;
         await library.writeChapter(id, chapter.id, next, { base: text });
-        await library.ownTexts.keepAll();
+        await library.uncopied.keepAll();
         if (deed === 'rewrite') this.#letGo(text);
         return;
       }
@@ -283,7 +283,7 @@ class Months {
     const backups = this.#backups.get(one) ?? [];
     this.#backups.set(one, backups);
     const folder = join(one.base, `backup ${backups.length}`);
-    await one.library.ownTexts.keepAll(); // else a copy may be replaced while it is backed up
+    await one.library.uncopied.keepAll(); // else a copy may be replaced while it is backed up
     for (const part of ['Books', 'data', 'bin']) await replaceFolder(join(one.base, part), join(folder, part));
     backups.push({ folder, cloud: structuredClone(one.settings.cloud) });
   }

@@ -30,7 +30,7 @@ await putFiles(drive, {
 const library = new Library({ getRoot: () => root, moveToTrash: (path) => rename(path, join(bin, basename(path))) });
 await library.updateMeta('b1', { author: 'Ada' });
 await library.listBooks();
-await library.ownTexts.keepAll();
+await library.uncopied.keepAll();
 const before = await snapshot(dir);
 const structure = { body: Array.from({ length: 12 }, (_, n) => ({ title: `New ${n}`, md: 'New text. '.repeat(900) })) };
 

@@ -149,7 +149,7 @@ class Month {
     else this.#read = [...this.#read.slice(-5), { place, text: await place.read(this.#library) }];
   }
 
-  #leave = () => this.#library.ownTexts.keepAll();
+  #leave = () => this.#library.uncopied.keepAll();
 
   async #look(): Promise<void> {
     const files = [...(await textsBelow(this.#root)), ...(await textsBelow(this.#bin))];

@@ -32,11 +32,11 @@ test('comments are merged with what another program wrote meanwhile', async (t) 
 test('comments of an earlier day can be found after the writer has deleted them', async (t) => {
   const { library, root, read, copies } = await book(t);
   const base = await library.saveNotes('b1', 'c1', [note('1', 'Of yesterday')]);
-  await library.ownTexts.keepAll();
+  await library.uncopied.keepAll();
   await makeOlder(root);
   await library.saveNotes('b1', 'c1', [...base, note('2', 'Of today')], base);
   await library.saveNotes('b1', 'c1', [], []);
-  await library.ownTexts.keepAll();
+  await library.uncopied.keepAll();
   const [copy, ...more] = await copies();
   assert.match(copy!, /^notes--.*--replaced\.json$/);
   assert.match(await read(`Tide/.versions/${copy}`), /Of yesterday/);
@@ -51,7 +51,7 @@ test('comments that are deleted where the book takes no copies are in the progra
   await put({ 'Tide/.versions': 'in the way' });
   for (const notes of [[note('1', long)], [note('2', 'Short')], []]) {
     await library.saveNotes('b1', 'c1', notes);
-    await library.ownTexts.keepAll();
+    await library.uncopied.keepAll();
   }
   const [told] = await library.keptEdits('b1');
   const copies = (await readdir(told!.path)).map((name) => readFile(join(told!.path, name), 'utf8'));
@@ -62,7 +62,7 @@ test('a comment stays among the copies while the disk has no room for the next o
   t.mock.method(console, 'error', () => {});
   const { library, at } = await book(t);
   const base = await library.saveNotes('b1', 'c1', [note('1', 'Which sea?')]);
-  await library.ownTexts.keepAll();
+  await library.uncopied.keepAll();
   const { writeFile } = fs.promises;
   const full = t.mock.method(fs.promises, 'writeFile', async (...args: Parameters<typeof writeFile>) => {
     if (/notes--.*--saved/.test(`${args[0]}`)) throw new Error('ENOSPC');
@@ -70,7 +70,7 @@ test('a comment stays among the copies while the disk has no room for the next o
   });
   syncBuiltinESMExports();
   await library.saveNotes('b1', 'c1', [...base, note('2', 'And when?')], base);
-  await library.ownTexts.keepAll();
+  await library.uncopied.keepAll();
   full.mock.restore();
   syncBuiltinESMExports();
   const names = await readdir(at('Tide/.versions'));
@@ -86,7 +86,7 @@ test('a long comment can be found after it was deleted on the day on which it wa
     const { library, read, copies } = await book(t);
     const save = async (...notes: StickyNote[]) => {
       await library.saveNotes('b1', 'c1', notes);
-      await library.ownTexts.keepAll();
+      await library.uncopied.keepAll();
     };
     await save(note('1', long), note('2', 'Short'), note('3', 'Also short'));
     await save(note('2', 'Short', { prefix: 'what stands before it now, since the chapter has changed there' }));
@@ -103,7 +103,7 @@ test('so can the text about a series when another one took its place', async (t)
   const { id } = await library.characters.createSeries('Tides');
   for (const text of [blurb, 'x']) {
     await library.characters.setSeriesPage(id, { blurb: text });
-    await library.ownTexts.keepAll();
+    await library.uncopied.keepAll();
   }
   const folder = `${root}/_Series/Tides`;
   const [copy] = await copiesIn(folder);

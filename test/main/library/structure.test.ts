@@ -75,7 +75,7 @@ test('a chapter that comes back from the recycle bin has the title and the place
     const texts = Object.fromEntries(ids.map((id) => [`Tide/${fileOf(id)}`, id]));
     const { library, root, at, bin } = await withBook(t, [entries[0]!, day, entries[3]!], texts);
     for (const op of removed) await library.structureOp('b1', op);
-    await library.ownTexts.keepAll();
+    await library.uncopied.keepAll();
     const next = new Library({ getRoot: () => root });
     for (const [place, name] of (await readdir(bin)).sort().entries()) {
       await rename(join(bin, name), at(`Tide/chapters/${place ? '1700000000000-' : ''}${name}`)); // as `.deleted/` has it

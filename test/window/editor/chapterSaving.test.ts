@@ -17,7 +17,7 @@ async function openChapter(t: TestContext, md: string | null, layers: TextLayers
   const { id: bookId, body } = await program.library.createBook({ title: 'Tide' });
   const chapterId = body[0]!.id;
   const { file } = await program.library.readChapter(bookId, chapterId);
-  await program.library.ownTexts.keepAll(); // the copies of the new book's data are made
+  await program.library.uncopied.keepAll(); // the copies of the new book's data are made
   const versionsFolder = join(file, '../../.versions');
   await (md === null ? rm(file) : writeFile(file, md));
 

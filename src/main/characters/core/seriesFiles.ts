@@ -5,8 +5,7 @@ import { normalizeSeries, SERIES_FILE, SERIES_ROOT } from '../../../shared/chara
 import type { SeriesManifest } from '../../../shared/characters/types.ts';
 import { entriesIn, isMissing, readRecord, reasonOf, retry } from '../../disk.ts';
 import type { Bookshelf } from '../../library/bookshelf.ts';
-import { keepOriginalBytes, originalLabel } from '../../library/chapters/versions.ts';
-import { noteData } from '../../library/dataCopies.ts';
+import { keepOriginalBytes, noteData, originalLabel } from '../../library/copies/index.ts';
 import { folderNameFor, isSameName } from '../../library/names.ts';
 import { contains } from '../../library/record/contains.ts';
 import { writeFileTracked } from '../../library/trackedWrites.ts';

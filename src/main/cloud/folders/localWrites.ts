@@ -2,18 +2,21 @@ import { basename, dirname, join } from 'node:path';
 import { normalizeMd } from '../../../shared/book/markdown/index.ts';
 import { isSetFile } from '../../../shared/characters/set.ts';
 import { isThere, move, readIfThere, readWhole } from '../../disk.ts';
-import { lostParagraphs } from '../../library/chapters/lostWords.ts';
 import { noteNewName } from '../../library/chapters/newNames.ts';
-import { keepUnkeptOriginal, keepVersion } from '../../library/chapters/versions.ts';
-import { noteData } from '../../library/dataCopies.ts';
+import {
+  keepPictureCopy,
+  keepUnkeptOriginal,
+  keepVersion,
+  lostParagraphs,
+  noteData,
+  SAVED,
+} from '../../library/copies/index.ts';
 import { decodeOptions, type Library } from '../../library/index.ts';
 import { DATA_FILES } from '../../library/paths.ts';
-import { keepPictureCopy } from '../../library/pictures/pictureCopies.ts';
 import { ChangedMeanwhile, removeUnchanged } from '../../library/putInPlace.ts';
 import { readManifest } from '../../library/record/manifest.ts';
 import { noteSelfWrite, writeFileTracked } from '../../library/trackedWrites.ts';
 import { trashChapterFile } from '../../library/trash.ts';
-import { SAVED } from '../../library/versionsFolder.ts';
 import { codeOf } from '../../libraryError.ts';
 import { decodeText } from '../../textFile/index.ts';
 import { sha256 } from '../crypto/index.ts';
@@ -52,7 +55,7 @@ export async function applyLocally(
   changes: LocalChanges,
 ): Promise<Applied | null> {
   const done: Applied = { changed: [], skipped: new Set() };
-  await engine.deps.library.ownTexts.keepAll(); // a later copy would pass for the last text here
+  await engine.deps.library.uncopied.keepAll(); // a later copy would pass for the last text here
   try {
     return await apply(engine, target, scan, changes, done);
   } finally {

@@ -4,7 +4,7 @@ import { mergeSpelling } from '../../../shared/book/spelling/index.ts';
 import type { BookNotes, SourcesData } from '../../../shared/book/types.ts';
 import { textOf } from '../../../shared/book/values.ts';
 import { SERIES_FILE } from '../../../shared/characters/set.ts';
-import { recordIn as recordInText } from '../../library/losses.ts';
+import { recordIn as recordInText } from '../../library/copies/index.ts';
 import { SIDE_FILES } from '../../library/paths.ts';
 import { decodeText } from '../../textFile/index.ts';
 

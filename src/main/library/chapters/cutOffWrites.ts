@@ -16,12 +16,11 @@ import {
   shortFileName,
 } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
+import { keepOriginalBytes, keepVersion, VERSIONS } from '../copies/index.ts';
 import { _readBook } from '../locate.ts';
 import { CONTENTS, listedName } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { decodeOptions } from '../record/manifest.ts';
-import { VERSIONS } from '../versionsFolder.ts';
-import { keepOriginalBytes, keepVersion } from './versions.ts';
 
 /** The folders of a book or a series that files are written to, each with the one whose `.versions/` takes its texts. */
 export const FOLDERS = [

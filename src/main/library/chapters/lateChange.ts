@@ -4,12 +4,12 @@ import type { Manifest } from '../../../shared/book/types.ts';
 import { isThere, move } from '../../disk.ts';
 import { temporaryFor } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
+import { lostWords } from '../copies/index.ts';
 import { removeUnchanged } from '../putInPlace.ts';
 import type { QueueToken } from '../queue.ts';
 import { decodeOptions } from '../record/manifest.ts';
 import { forgetSelfWrite, undisturbed, writeFileTracked } from '../trackedWrites.ts';
 import { keepReplaced, readChapterFile, replaceChapterFile } from './chapterText.ts';
-import { lostWords } from './lostWords.ts';
 import { isTextOfThen, noteNewName } from './newNames.ts';
 
 /** A shorter chapter may well be written anew in fewer words. */

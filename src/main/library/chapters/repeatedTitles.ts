@@ -5,6 +5,7 @@ import { isBehindLink, reasonOf } from '../../disk.ts';
 import { isBeingWritten } from '../../fileCalls.ts';
 import { mapParallel } from '../../parallel.ts';
 import type { Bookshelf } from '../bookshelf.ts';
+import { keepOriginalBytes, type TextOnDisk } from '../copies/index.ts';
 import { _readBook } from '../locate.ts';
 import { idInFileName, titleFromFileName } from '../names.ts';
 import { chapterFile } from '../paths.ts';
@@ -13,7 +14,6 @@ import { _changeBook } from '../record/changeBook.ts';
 import { decodeOptions } from '../record/manifest.ts';
 import { noCopy, readChapterFile, replaceChapterFile } from './chapterText.ts';
 import { HEADING } from './orphans.ts';
-import { keepOriginalBytes, type TextOnDisk } from './versions.ts';
 
 const READ_AT_ONCE = 8;
 

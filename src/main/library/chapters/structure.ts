@@ -18,7 +18,7 @@ import { LibraryError } from '../../libraryError.ts';
 import { readTextFile } from '../../textFile/index.ts';
 import { chapterFilesIn } from '../adoptFolder.ts';
 import type { Bookshelf } from '../bookshelf.ts';
-import { keepBeforeDeletion } from '../dataCopies.ts';
+import { keepBeforeDeletion } from '../copies/index.ts';
 import { _locate, _readBook } from '../locate.ts';
 import { uniqueFile } from '../names.ts';
 import { chapterFile, listedName } from '../paths.ts';

@@ -14,6 +14,9 @@ import { sentenceOf } from '../../fileRefusal.ts';
 import { codeOf, LibraryError } from '../../libraryError.ts';
 import { writeFileAtomic } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
+import { noteOwnChapter } from '../copies/chapterCopies.ts';
+import type { TextOnDisk } from '../copies/index.ts';
+import { takenDown } from '../copies/uncopiedOnDisk.ts';
 import type { Library } from '../index.ts';
 import { _readBook, type BookRecord } from '../locate.ts';
 import { uniqueTarget } from '../names.ts';
@@ -23,9 +26,6 @@ import { _changeBook } from '../record/changeBook.ts';
 import { decodeOptions } from '../record/manifest.ts';
 import { undisturbed } from '../trackedWrites.ts';
 import { loadAllChapters, readChapterFile, replaceChapterFile } from './chapterText.ts';
-import { noteOwnChapter } from './chapterVersion.ts';
-import { takenDown } from './uncopied.ts';
-import type { TextOnDisk } from './versions.ts';
 
 /** Work over the text of all chapters of a book at once. */
 

@@ -8,6 +8,7 @@ import { takingTurns } from '../../../shared/inTurn.ts';
 import { fileSize, readIfThere, readWhole } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import type { Bookshelf } from '../bookshelf.ts';
+import { keepReplacedPicture } from '../copies/index.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
 import { COVER, pathInside } from '../paths.ts';
@@ -16,7 +17,6 @@ import { _changeBook } from '../record/changeBook.ts';
 import { readManifest } from '../record/manifest.ts';
 import { writeFileTracked } from '../trackedWrites.ts';
 import { trashChapterFile } from '../trash.ts';
-import { keepReplacedPicture } from './pictureCopies.ts';
 
 const ENDINGS = ['jpg', 'jpeg', 'png', 'webp', 'gif', 'bmp'];
 /** In pixels. */

@@ -5,7 +5,7 @@ import type { IndexData } from '../../../shared/pdf/types.ts';
 import { withoutEntry } from '../../../shared/pdf/withoutEntry.ts';
 import { readIfThere, removeFile } from '../../disk.ts';
 import type { Bookshelf } from '../bookshelf.ts';
-import { noteData } from '../dataCopies.ts';
+import { noteData } from '../copies/index.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
 import { SIDE_FILES } from '../paths.ts';

@@ -7,13 +7,21 @@ import type { Source, SourcesData } from '../../../shared/book/types.ts';
 import { readIfThere } from '../../disk.ts';
 import { STAMP } from '../../textFile/index.ts';
 import type { Bookshelf } from '../bookshelf.ts';
-import { sayNothingNew } from '../dataCopies.ts';
+import { sayNothingNew } from '../copies/dataCopies.ts';
+import {
+  addCopy,
+  olderThan,
+  surplusOf,
+  thinOut,
+  VERSIONS,
+  versionStamp,
+  WRITER_COPY_DAYS,
+} from '../copies/versionsFolder.ts';
 import type { Library } from '../index.ts';
 import { _locate, locate } from '../locate.ts';
 import { SIDE_FILES } from '../paths.ts';
 import type { QueueToken } from '../queue.ts';
 import { undisturbed } from '../trackedWrites.ts';
-import { addCopy, olderThan, surplusOf, thinOut, VERSIONS, versionStamp, WRITER_COPY_DAYS } from '../versionsFolder.ts';
 import { noCopyOf, readSideFile, sideFileForWrite, writeSideFile } from './file.ts';
 
 const FILE = SIDE_FILES.sources;

@@ -4,6 +4,8 @@ import { dayStamp } from '../../../shared/dayStamp.ts';
 import { extendedName } from '../../fittingName.ts';
 import { messageOf } from '../../libraryError.ts';
 import { type DecodedText, isPlainUtf8, ORIGINAL_RE, originalName } from '../../textFile/index.ts';
+import { copiesOf, dayOf, isOwn, isReplaced, isSaved, stemOf } from './copyNames.ts';
+import { hasGrown, lostWords } from './lostWords.ts';
 import {
   addCopy,
   beginDays,
@@ -17,9 +19,7 @@ import {
   thinOut,
   versionStamp,
   WRITER_COPY_DAYS,
-} from '../versionsFolder.ts';
-import { copiesOf, dayOf, isOwn, isReplaced, isSaved, stemOf } from './copyNames.ts';
-import { hasGrown, lostWords } from './lostWords.ts';
+} from './versionsFolder.ts';
 
 /** Texts that a save replaced, and files whose formatting it dropped: the newest of each chapter stay. */
 const VERSIONS_PER_CHAPTER = 20;

@@ -1,11 +1,11 @@
-import { normalizeMd } from '../../shared/book/markdown/index.ts';
-import { takingTurns } from '../../shared/inTurn.ts';
-import { reasonOf } from '../disk.ts';
-import { takesMuch } from './chapters/lostWords.ts';
-import type { Library } from './index.ts';
+import { normalizeMd } from '../../../shared/book/markdown/index.ts';
+import { takingTurns } from '../../../shared/inTurn.ts';
+import { reasonOf } from '../../disk.ts';
+import type { Library } from '../index.ts';
+import { takesMuch } from './lostWords.ts';
 
 /** What the writer saved in a file. */
-interface OwnText {
+interface UncopiedText {
   /** The text that they went on from. */
   base: string;
   text: string;
@@ -22,7 +22,7 @@ interface OwnText {
   patience?: number;
 }
 
-interface Waiting extends OwnText {
+interface Waiting extends UncopiedText {
   since: number;
   /** The longest text that the writer has gone on from since then. */
   fullest: string;
@@ -40,7 +40,7 @@ const isSame = (one: string, other: string) => one === other || normalizeMd(one)
  * Keeps a copy of what the writer made of a file, once they have left it: another program may have read the file before,
  * and write back what it made of the older text.
  */
-export class OwnTexts {
+export class UncopiedTexts {
   readonly #library: Library;
   /** Those without a copy, by the place that they belong to. */
   readonly #texts = new Map<string, Waiting>();
@@ -53,7 +53,7 @@ export class OwnTexts {
   }
 
   /** The writer saved a text, and may go on. */
-  saved(place: string, own: OwnText): void {
+  note(place: string, own: UncopiedText): void {
     const { base, quiet = QUIET } = own;
     const before = this.#texts.get(place);
     const now = Date.now();

@@ -5,17 +5,17 @@ import { takingTurns } from '../../../shared/inTurn.ts';
 import type { OverwrittenData } from '../../../shared/library/types.ts';
 import { mapParallel } from '../../parallel.ts';
 import type { Bookshelf } from '../bookshelf.ts';
+import { loadAllChapters, readChapterFile } from '../chapters/chapterText.ts';
+import { countChapters } from '../chapters/wordCounts.ts';
 import type { Library } from '../index.ts';
 import { type BookRecord, readBook } from '../locate.ts';
 import { chapterFile } from '../paths.ts';
 import { decodeOptions, readLastManifest } from '../record/manifest.ts';
-import { OVERWRITTEN, relabel, SAVED } from '../versionsFolder.ts';
-import { loadAllChapters, readChapterFile } from './chapterText.ts';
-import { ownPlace } from './chapterVersion.ts';
+import { chapterPlace } from './chapterCopies.ts';
+import { lastSavedTexts, type SavedText } from './lastSavedTexts.ts';
 import { correctedIn, lostParagraphs, newIn } from './lostWords.ts';
-import { type SavedText, savedTexts } from './savedTexts.ts';
-import { keepVersion } from './versions.ts';
-import { countChapters } from './wordCounts.ts';
+import { keepVersion } from './textCopies.ts';
+import { OVERWRITTEN, relabel, SAVED } from './versionsFolder.ts';
 
 /** Chapters that are compared at once. */
 const READ_AT_ONCE = 8;
@@ -40,10 +40,10 @@ function lossOf(chapter: ChapterEntry, saved: SavedText | undefined, text: strin
 
 /** Another program has written a chapter's file. */
 export async function noteForeignText(library: Library, id: string, chapterId: string, text: string): Promise<void> {
-  await library.ownTexts.keep(ownPlace(id, chapterId));
+  await library.uncopied.keep(chapterPlace(id, chapterId));
   const loss = await readBook(library, id, async ({ dir, m }) => {
     const chapter = allChapters(m).find((place) => place.chapter.id === chapterId)?.chapter;
-    return chapter && lossOf(chapter, await (await savedTexts(dir, m))(chapter, Date.now()), text);
+    return chapter && lossOf(chapter, await (await lastSavedTexts(dir, m))(chapter, Date.now()), text);
   });
   if (!loss) return;
   const byBook = seen.get(library) ?? new Map<string, Loss[]>();
@@ -104,8 +104,8 @@ interface Look {
 
 async function lookAt(library: Library, { dir, m }: BookRecord): Promise<Look> {
   const chapters = await countChapters(library, dir, m);
-  await Promise.all(chapters.map(({ chapter: { id } }) => library.ownTexts.keep(ownPlace(m.id, id))));
-  const savedIn = await savedTexts(dir, m);
+  await Promise.all(chapters.map(({ chapter: { id } }) => library.uncopied.keep(chapterPlace(m.id, id))));
+  const savedIn = await lastSavedTexts(dir, m);
   const looks = await mapParallel(chapters, READ_AT_ONCE, async ({ chapter, count }) => {
     const saved = await savedIn(chapter, count.mtimeMs);
     const path = saved && chapterFile(dir, m, chapter.file);

@@ -1,12 +1,12 @@
 import { isUtf8 } from 'node:buffer';
 import { join } from 'node:path';
-import { takingTurns } from '../../shared/inTurn.ts';
-import type { OverwrittenData } from '../../shared/library/types.ts';
-import { readIfThere } from '../disk.ts';
+import { takingTurns } from '../../../shared/inTurn.ts';
+import type { OverwrittenData } from '../../../shared/library/types.ts';
+import { readIfThere } from '../../disk.ts';
+import type { Library } from '../index.ts';
+import { DATA_FILES } from '../paths.ts';
 import { type DataCopy, dataPlace, markOverwritten, noteData, savedCopies, textIn } from './dataCopies.ts';
-import type { Library } from './index.ts';
-import { lossIn, recordIn } from './losses.ts';
-import { DATA_FILES } from './paths.ts';
+import { lossIn, recordIn } from './lostEntries.ts';
 
 /** Two looks at once would tell of the same loss. */
 const inTurn = takingTurns();
@@ -25,7 +25,7 @@ async function look(library: Library, id: string, opens: boolean): Promise<Overw
     let copies: (DataCopy & { what: string })[] = [];
     // A save of the writer's own in between, or one without its copy, would pass for another program's.
     await library.observe(async () => {
-      await library.ownTexts.keep(dataPlace(id, file));
+      await library.uncopied.keep(dataPlace(id, file));
       const bytes = await readIfThere(join(dir, file));
       const now = textIn(bytes);
       // It is damaged, or half written: what it says is asked again when a program writes it the next time.

@@ -3,8 +3,8 @@ import type { ChapterEntry, Manifest } from '../../../shared/book/types.ts';
 import { shortName } from '../../fittingName.ts';
 import { ORIGINAL_RE } from '../../textFile/index.ts';
 import { isMadeFor } from '../names.ts';
-import { bytesOf, namesOf, WRITER_COPY_DAYS } from '../versionsFolder.ts';
 import { copiesByStem, daysBegan, isReplaced, isSaved, oldestFirst, stemOf } from './copyNames.ts';
+import { bytesOf, namesOf, WRITER_COPY_DAYS } from './versionsFolder.ts';
 
 /** What the writer had saved last in a chapter. */
 export interface SavedText {
@@ -24,7 +24,7 @@ const isLongKnown = (copy: string, writtenMs: number): boolean =>
  * Finds the last text that the writer saved in each chapter of a book, however long ago, by when the chapter's file was
  * written; undefined when it was settled since what becomes of it, or when that file has been there for long.
  */
-export async function savedTexts(
+export async function lastSavedTexts(
   dir: string,
   m: Manifest,
 ): Promise<(chapter: ChapterEntry, writtenMs: number) => Promise<SavedText | undefined>> {

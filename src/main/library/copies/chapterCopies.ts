@@ -3,16 +3,16 @@ import { allChapters, findItem } from '../../../shared/book/structure/index.ts';
 import type { Manifest } from '../../../shared/book/types.ts';
 import { sha1 } from '../../sha1.ts';
 import type { Bookshelf } from '../bookshelf.ts';
-import { keepSavedText } from '../earlierTexts.ts';
 import type { Library } from '../index.ts';
 import { addToBook } from '../locate.ts';
 import { readLastManifest } from '../record/manifest.ts';
-import { SAVED } from '../versionsFolder.ts';
-import { noteCopied, takenDown } from './uncopied.ts';
-import { keepVersion } from './versions.ts';
+import { keepSavedText } from './copiesOutside.ts';
+import { keepVersion } from './textCopies.ts';
+import { noteCopied, takenDown } from './uncopiedOnDisk.ts';
+import { SAVED } from './versionsFolder.ts';
 
 /** Where a chapter's text belongs, whatever its file is called. */
-export const ownPlace = (id: string, chapterId: string): string => `${id}/${chapterId}`;
+export const chapterPlace = (id: string, chapterId: string): string => `${id}/${chapterId}`;
 
 /**
  * Keeps a text among a chapter's versions; gives the empty text when the book takes no copy. What the writer had saved is
@@ -47,7 +47,7 @@ export function noteOwnChapter(
   text: string,
   base: string,
 ): void {
-  shelf.ownTexts.saved(ownPlace(id, chapterId), {
+  shelf.uncopied.note(chapterPlace(id, chapterId), {
     base,
     text,
     async keep(library, text, from) {

@@ -1,18 +1,18 @@
 import { basename, join, parse } from 'node:path';
-import { MANIFEST } from '../../shared/book/record.ts';
-import { SERIES_FILE } from '../../shared/characters/set.ts';
-import { dayStamp } from '../../shared/dayStamp.ts';
-import { namesIn, readIfThere, reasonOf } from '../disk.ts';
-import { codeOf } from '../libraryError.ts';
-import { decodeText, STAMP } from '../textFile/index.ts';
-import type { Bookshelf } from './bookshelf.ts';
-import { dayOf } from './chapters/copyNames.ts';
-import { lostWords } from './chapters/lostWords.ts';
-import { FEW_WORDS } from './chapters/versions.ts';
-import { keepSomewhere } from './earlierTexts.ts';
-import type { Library } from './index.ts';
-import { lossIn, recordIn } from './losses.ts';
-import { SIDE_FILES } from './paths.ts';
+import { MANIFEST } from '../../../shared/book/record.ts';
+import { SERIES_FILE } from '../../../shared/characters/set.ts';
+import { dayStamp } from '../../../shared/dayStamp.ts';
+import { namesIn, readIfThere, reasonOf } from '../../disk.ts';
+import { codeOf } from '../../libraryError.ts';
+import { decodeText, STAMP } from '../../textFile/index.ts';
+import type { Bookshelf } from '../bookshelf.ts';
+import type { Library } from '../index.ts';
+import { SIDE_FILES } from '../paths.ts';
+import { keepSomewhere } from './copiesOutside.ts';
+import { dayOf } from './copyNames.ts';
+import { lossIn, recordIn } from './lostEntries.ts';
+import { lostWords } from './lostWords.ts';
+import { FEW_WORDS } from './textCopies.ts';
 import {
   addCopy,
   OVERWRITTEN,
@@ -71,7 +71,7 @@ export function noteData(
   now: string | Uint8Array,
   { before, isRepair = false, dirIn = async (library) => (await library.locate(id)).dir }: DataChange = {},
 ): void {
-  shelf.ownTexts.saved(dataPlace(id, file), {
+  shelf.uncopied.note(dataPlace(id, file), {
     base: textIn(before),
     text: typeof now === 'string' ? now : textIn(now),
     quiet: 0, // after a crash, what has no copy would pass for another program's

@@ -3,7 +3,7 @@ import { namesIn, readWhole, reasonOf } from '../../disk.ts';
 import { LibraryError } from '../../libraryError.ts';
 import { STAMP } from '../../textFile/index.ts';
 import { isSameName } from '../names.ts';
-import { addCopy, thinOut, VERSIONS, versionStamp } from '../versionsFolder.ts';
+import { addCopy, thinOut, VERSIONS, versionStamp } from './versionsFolder.ts';
 
 /** Replaced pictures kept of each cover and portrait. */
 const PICTURE_COPIES = 3;

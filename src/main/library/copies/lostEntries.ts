@@ -1,12 +1,12 @@
-import { detailNames, detailsFromForm, formFromManifest } from '../../shared/book/bookDetails/index.ts';
-import { readJson, same } from '../../shared/book/json.ts';
-import { MANIFEST } from '../../shared/book/record.ts';
-import { allChapters } from '../../shared/book/structure/index.ts';
-import type { Manifest } from '../../shared/book/types.ts';
-import { isRecord } from '../../shared/book/values.ts';
-import { SIDE_FILES } from './paths.ts';
-import { contains } from './record/contains.ts';
-import { normalizeManifest } from './record/normalizeManifest.ts';
+import { detailNames, detailsFromForm, formFromManifest } from '../../../shared/book/bookDetails/index.ts';
+import { readJson, same } from '../../../shared/book/json.ts';
+import { MANIFEST } from '../../../shared/book/record.ts';
+import { allChapters } from '../../../shared/book/structure/index.ts';
+import type { Manifest } from '../../../shared/book/types.ts';
+import { isRecord } from '../../../shared/book/values.ts';
+import { SIDE_FILES } from '../paths.ts';
+import { contains } from '../record/contains.ts';
+import { normalizeManifest } from '../record/normalizeManifest.ts';
 
 type Data = Record<string, unknown>;
 
