@@ -111,6 +111,11 @@ function FindRow({ replacement }: { replacement: RefObject<HTMLInputElement | nu
     event.preventDefault();
     void search.step(event.shiftKey ? -1 : 1);
   };
+  /** Who passes over a match may want the last replacement back, and keeps the words for the next one. */
+  const takeBack = (event: KeyboardEvent) => {
+    const step = historyStep(event);
+    if (step && find.mode === 'replace' && search.takeBack(step)) event.preventDefault();
+  };
   return (
     <div className="row">
       <label className="find-box">
@@ -161,6 +166,7 @@ function FindRow({ replacement }: { replacement: RefObject<HTMLInputElement | nu
           aria-label="Previous match"
           disabled={!hasMatches}
           onClick={() => void search.step(-1)}
+          onKeyDown={takeBack}
         >
           <Icon name="chevronUp" />
         </button>
@@ -171,6 +177,7 @@ function FindRow({ replacement }: { replacement: RefObject<HTMLInputElement | nu
           aria-label="Next match"
           disabled={!hasMatches}
           onClick={() => void search.step(1)}
+          onKeyDown={takeBack}
         >
           <Icon name="chevronDown" />
         </button>
