@@ -2,8 +2,8 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import sharp from 'sharp';
 import { analyzeFile } from '../../../src/main/import/analysis/analyzeFile.ts';
-import { epubDetails } from '../../../src/main/import/analysis/epubDetails.ts';
 import { prettifyFileName } from '../../../src/main/import/analysis/fileTitle.ts';
+import { namedDetails } from '../../../src/main/import/analysis/namedDetails.ts';
 import { prepareCover } from '../../../src/main/import/analysis/pictures.ts';
 import { sectionsToStructure } from '../../../src/main/import/commit/sectionsToStructure.ts';
 import { imageSize } from '../../../src/shared/book/images/index.ts';
@@ -27,11 +27,11 @@ test("a file's name gives a title", () => {
 test('the details of an e-book fill what its text does not say', () => {
   const languages = { 'fr-FR': 'fr', 'pt-br': 'pt-BR', pt: 'pt-BR', 'zh-TW': 'zh-Hant', 'en-GB': 'en-GB' };
   for (const [language, expected] of Object.entries(languages))
-    assert.deepEqual(epubDetails({ language }, {}), { language: expected }, language);
+    assert.deepEqual(namedDetails({ language }, {}), { language: expected }, language);
   for (const language of ['en', 'en-US', 'en-SG', 'xx', ''])
-    assert.deepEqual(epubDetails({ language }, {}), {}, language);
+    assert.deepEqual(namedDetails({ language }, {}), {}, language);
   assert.deepEqual(
-    epubDetails({ publisher: 'Quay', isbn: '1', series: 'Sea', seriesNumber: '1.234' }, { publisher: 'Ebb' }),
+    namedDetails({ publisher: 'Quay', isbn: '1', series: 'Sea', seriesNumber: '1.234' }, { publisher: 'Ebb' }),
     { isbn: '1', series: 'Sea' },
   );
 });

@@ -2,8 +2,8 @@ import { basename, extname } from 'node:path';
 import { MARROWLEAF_STATEMENT } from '../../../shared/book/copyright.ts';
 import type { ImportAnalysis } from '../../../shared/import/types.ts';
 import { detectChapters, extractMeta } from '../detection/index.ts';
-import { epubDetails } from './epubDetails.ts';
 import { prettifyFileName } from './fileTitle.ts';
+import { namedDetails } from './namedDetails.ts';
 import { type CaptionText, captionTexts, type FoundPicture, picturesOf } from './pictures.ts';
 import { type ReadOptions, readManuscript } from './readManuscript.ts';
 import { readingWarnings } from './warnings.ts';
@@ -37,7 +37,7 @@ export async function analyzeFile(file: string, options: ReadOptions = {}): Prom
     subtitle: epub?.coreSubtitle || found.subtitle,
     cover: epub?.cover ?? null,
     pdf,
-    meta: { ...meta, ...epubDetails({ language: manuscript.language, ...epub?.details }, meta) },
+    meta: { ...meta, ...namedDetails({ language: manuscript.language, ...epub?.details }, meta) },
     sections,
     warnings: [...found.warnings, ...readingWarnings(manuscript)],
     confidence,

@@ -4,7 +4,7 @@ import type { ImportMeta } from '../../../shared/import/types.ts';
 import type { EpubDetails } from '../readers/epub/index.ts';
 
 /** The details that the file itself names beside those found in its text. */
-export function epubDetails(
+export function namedDetails(
   { language, publisher, isbn, series, seriesNumber }: EpubDetails,
   found: ImportMeta,
 ): ImportMeta {
