@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { readIfThere } from './disk.ts';
 import { inTime } from './inTime.ts';
 import type { Bookshelf } from './library/bookshelf.ts';
-import { keepOriginalBytes } from './library/copies/textCopies.ts';
+import { keepOriginalBytes } from './library/copies/textCopies.ts'; // and no more: a first start waits for this
 import { requireShelf } from './library/shelfFolder.ts';
 import { sha1 } from './sha1.ts';
 import { writeFileAtomic } from './textFile/index.ts';

@@ -5,7 +5,7 @@ interface TextAreaProps extends Omit<ComponentProps<'textarea'>, 'value' | 'defa
 }
 
 /**
- * A text area whose owner holds the text. One with other line ends than the element has React would write into it again at
+ * A text area whose owner holds the text. Where that has other line ends than the element, React would write it in again at
  * each letter, and the cursor would go to its end.
  */
 export function TextArea({ value, ref, onChange, ...props }: TextAreaProps) {

@@ -32,7 +32,7 @@ export interface GuardedWriteOptions {
 export const guardedWrite = (turn: Turn, file: string, content: string, options: GuardedWriteOptions): Promise<void> =>
   undisturbed(() => write(turn, file, content, options));
 
-/** Takes down what the writer saved in an entry or a notes page, so that there will be a copy once they have left it. */
+/** Takes down what the writer saved in an entry or a notes page, so that it has its copy at once. */
 export function noteOwnText({ shelf }: Turn, scope: SetScope, file: string, text: string, base = ''): void {
   const [folder, name] = [basename(dirname(file)), basename(file)];
   shelf.uncopied.note(file, {
