@@ -117,7 +117,7 @@ export function forgetUncopied(shelf: Bookshelf, id: string): void {
 
 /** What an earlier run has taken down: undefined for nothing, null for what the power has taken a part of. */
 async function textIn(file: string): Promise<string | null | undefined> {
-  const noted = await readIfThere(file);
+  const noted = await retry(() => readIfThere(file)); // a virus scanner may hold it, and the next save writes over it
   if (!noted) return undefined;
   const text = String(noted).slice(MARK_LENGTH);
   return String(noted) === marked(text) ? text : null;
@@ -156,6 +156,6 @@ export async function _copyUncopied(shelf: Bookshelf, token: QueueToken, id: str
       const isPart = saved === null || coming === null;
       if (isPart && now) await keep(file, now, 'replaced'); // it may be the writer's, or an agent's
     }
-    for (const path of [noted, noted + COMING]) await rm(path, { force: true });
+    for (const path of [noted, noted + COMING]) await removeFile(path);
   });
 }
