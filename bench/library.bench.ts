@@ -78,6 +78,7 @@ try {
     },
     rounds: 200,
   });
+  await library.uncopied.keepAll(); // a copy that is still made would look for its book while the folder goes
 } finally {
   await rm(base, { recursive: true, force: true });
 }
