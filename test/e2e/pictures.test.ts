@@ -224,12 +224,9 @@ test('of dropped files each picture comes in, and every other one is named', asy
   await notices.getByText('Could not add Album: ').waitFor();
   await drop('1.HEIC', 'photo', '2.HEIC', '3.mov', 'Album');
   await notices.getByText(`Could not add 1.HEIC, 2.HEIC, 3.mov, Album: ${why}`).waitFor();
-  assert.match(
-    await text
-      .locator('img')
-      .first()
-      .evaluate((img: HTMLImageElement) => img.src),
-    /images\/photo-/,
+  // The notice can be there before the picture is drawn.
+  await page.waitForFunction(() =>
+    document.querySelector<HTMLImageElement>('.prose img')?.src.includes('/images/photo-'),
   );
 });
 

@@ -30,8 +30,9 @@ export const pictureIntake = (
       return false;
     }
     event.preventDefault();
+    const place = view.posAtCoords({ left: event.clientX, top: event.clientY });
     view.focus(); // there it is taken back
-    add(files, view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos);
+    add(files, place?.pos);
     return true;
   },
 });
