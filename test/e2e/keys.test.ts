@@ -122,12 +122,19 @@ test('what is pasted is a step of its own to undo, however fast the writer types
   }
 });
 
-test('in a title Ctrl+Z takes back what was composed last, and not all before it', async () => {
+test('in a title Ctrl+Z takes back what was composed or dictated last, and what Ctrl+Y brings back is not typed over', async () => {
   const title = page.getByRole('textbox', { name: 'Chapter title' });
   await title.press('End');
   for (const key of ['日本', '日本', 'Control+z']) await press(key);
   assert.equal(await title.inputValue(), 'Ebb日本');
   await press('Control+z');
+  assert.equal(await title.inputValue(), 'Ebb');
+  for (const key of ['Control+y', 'Control+y', 'x']) await press(key);
+  assert.equal(await title.inputValue(), 'Ebb日本日本x');
+  for (const phrase of [' and', ' flow']) await page.keyboard.insertText(phrase);
+  await press('Control+z');
+  assert.equal(await title.inputValue(), 'Ebb日本日本x and');
+  for (let time = 0; time < 4; time++) await press('Control+z');
   assert.equal(await title.inputValue(), 'Ebb');
 });
 

@@ -45,10 +45,13 @@ const momentOf = ({ value, selectionStart, selectionEnd }: Field): Moment => ({
 });
 
 /** What is typed on belongs to the same step, and words that are dragged go and come in one. */
-function belongsTo(last: string, change: string): boolean {
+function belongsTo(last: string, { inputType: change, data }: InputEvent): boolean {
   if (change === 'insertFromDrop') return last === 'deleteByDrag';
   // To bring back what was deleted must not take away first what was typed right before.
-  return INSERTED.test(change) ? INSERTED.test(last) || DELETED.test(last) : DELETED.test(last) && DELETED.test(change);
+  if (!INSERTED.test(change)) return DELETED.test(last) && DELETED.test(change);
+  // Words that come at once are dictated, or from an input method that composes them in a window of its own.
+  const isPhrase = change === 'insertText' && data !== null && data.length > 1;
+  return DELETED.test(last) || (INSERTED.test(last) && !isPhrase);
 }
 
 /** It begins anew when the program has put another text there: to take a change back would bring back what is gone. */
@@ -71,7 +74,7 @@ function beforeChange(event: InputEvent): void {
   else if (field) {
     const history = historyOf(field);
     history.now = momentOf(field);
-    history.goesOn = belongsTo(history.last, event.inputType);
+    history.goesOn = belongsTo(history.last, event);
   }
 }
 
@@ -93,7 +96,9 @@ function take(field: Field, step: 'undo' | 'redo'): void {
   Object.assign(history, { now: moment, last: '' });
   if (moment.from === null) typeAnew(moment.text);
   else {
-    putBack(field, moment, step === 'undo' ? 'historyUndo' : 'historyRedo');
+    if (step === 'undo') putBack(field, moment, 'historyUndo');
+    // What was selected later would go with the next letter.
+    else putBack(field, { ...moment, from: moment.to }, 'historyRedo');
     showCursor(field);
   }
 }
