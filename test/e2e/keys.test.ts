@@ -134,6 +134,8 @@ test('in a title Ctrl+Z takes back what was composed or dictated last, and what 
   for (const phrase of [' and', ' flow']) await page.keyboard.insertText(phrase);
   await press('Control+z');
   assert.equal(await title.inputValue(), 'Ebb日本日本x and');
+  for (const text of ['n', '']) // called off: nothing to take back
+    await input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
   for (let time = 0; time < 4; time++) await press('Control+z');
   assert.equal(await title.inputValue(), 'Ebb');
 });

@@ -89,7 +89,8 @@ function noteChange({ target, inputType }: InputEvent): void {
 
 function take(field: Field, step: 'undo' | 'redo'): void {
   const history = historyOf(field);
-  const moment = history[step].pop();
+  let moment = history[step].pop();
+  while (moment?.text === field.value) moment = history[step].pop(); // what was composed there has been called off
   if (!moment) return;
   history[step === 'undo' ? 'redo' : 'undo'].push(history.now);
   field.focus();
