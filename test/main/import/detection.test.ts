@@ -235,6 +235,23 @@ const CHAPTERS: [what: string, lines: string[], sections: string[], strategy: st
     'medium',
   ],
   [
+    'a text with a heading right below the title',
+    ['= Tide', '# Going North', '70w', '# The Journey', '20w', '## Day 1', '200w', '## Day 2', '200w'],
+    [
+      ...['skip Title page (1)', 'front Going North (70)', 'front The Journey (20)', 'chapter Day 1 (200)'],
+      'chapter Day 2 (200)',
+    ],
+    'styled-headings',
+    'medium',
+  ],
+  [
+    'a subtitle above the copyright page',
+    ['= Tide', '# From the Coast', '70w', 'All rights reserved.', '## Day 1', '90w', '## Day 2', '90w'],
+    ['skip Title page (77)', 'chapter Day 1 (90)', 'chapter Day 2 (90)'],
+    'styled-headings',
+    'medium',
+  ],
+  [
     'counted headings inside chapters',
     ['# Kapitel 1', '50w', '## Bild 1', '50w', '## Bild 2', '50w', '# Kapitel 2', '50w'],
     ['chapter Kapitel 1 (154)', 'chapter Kapitel 2 (50)'],

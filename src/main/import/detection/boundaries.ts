@@ -4,7 +4,7 @@ import { type ChapterStarts, findChapters } from './chapterStarts.ts';
 import { isSetApart, type ParagraphClass } from './classify.ts';
 import { isTitleLike, namesPeople, numberHeading, SKIP_KEYS } from './headings.ts';
 import { holdsWords, type Manuscript, placesOf } from './manuscript.ts';
-import { isBelowTitle, isOnTitlePage } from './opening.ts';
+import { FEW_WORDS, isBelowTitle, isOfRights, isOnTitlePage } from './opening.ts';
 import { isCopyrightPage, printedLength } from './ownPages.ts';
 
 /** Where the sections of a manuscript begin. */
@@ -150,10 +150,20 @@ function titledFrontPages({ paras }: Manuscript, starts: ReadonlySet<number>): S
   const opensAPage = ({ pageBreakBefore, figure, text }: ImportParagraph) =>
     pageBreakBefore && !figure && isTitleLike(text);
   const hasText = (at: number) => holdsWords(paras, at + 1, 40, (para, next) => next >= first || opensAPage(para));
+  // Right below the title, a heading can be the subtitle, above a dedication or a copyright page.
+  const opensText = (para: ImportParagraph, at: number) =>
+    para.level &&
+    (paras[at - 1]?.level ?? Number.POSITIVE_INFINITY) <= para.level &&
+    !isBelowTitle(para) &&
+    !isOnTitlePage(paras[at + 1]!) &&
+    holdsWords(paras, at + 1, FEW_WORDS, (next, place) => place >= first || next.pageBreakBefore) &&
+    !isOfRights(paras.slice(0, first));
   return placesOf(
     paras,
     (para, at) =>
       at < first &&
-      (arePeople(para, at) || (at > 0 && opensAPage(para) && (para.level !== null || para.allBold) && hasText(at))),
+      (arePeople(para, at) ||
+        opensText(para, at) ||
+        (at > 0 && opensAPage(para) && (para.level !== null || para.allBold) && hasText(at))),
   );
 }

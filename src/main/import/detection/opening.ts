@@ -15,7 +15,7 @@ export interface TitlePage {
 }
 
 /** A dedication and an epigraph are no longer. */
-const FEW_WORDS = 60;
+export const FEW_WORDS = 60;
 /** Somebody is quoted, or named below their words. */
 const QUOTED = /^\s*["“„«‘—–]/m;
 
@@ -90,6 +90,16 @@ function titlePageLength(preamble: readonly ImportParagraph[]): number {
 /** The statement on a copyright page. A dedication or a note of the author's can speak of a work of fiction, too. */
 const FICTION = /^\s*(?:this|the following)\b[^.,]*\bwork of fiction\./i;
 
+/** Whether what stands before the first section is no more than a title and copyright page. */
+export function isOfRights(preamble: readonly ImportParagraph[]): boolean {
+  const text = preamble.map((para) => para.text).join('\n');
+  if (countWords(text) >= 400) return false;
+  return (
+    /copyright|all rights reserved|isbn/i.test(text) ||
+    preamble.slice(0, titlePageLength(preamble) + 1).some((para) => FICTION.test(para.text))
+  );
+}
+
 const NO_TITLE_PAGE = 'Title page / preamble (not imported by default)';
 
 /**
@@ -106,15 +116,9 @@ export function openingSections(preamble: readonly ImportParagraph[], titled?: s
     const [{ level, text }] = preamble as [ImportParagraph];
     return partedAt(level !== null && nameKey(text) === nameKey(titled) ? 1 : 0, NO_TITLE_PAGE);
   }
-  const text = preamble.map((para) => para.text).join('\n');
-  const words = countWords(text);
-  const end = titlePageLength(preamble);
-  const isOfRights =
-    /copyright|all rights reserved|isbn/i.test(text) ||
-    preamble.slice(0, end + 1).some((para) => FICTION.test(para.text));
-  if (printedLength(preamble) || (isOfRights && words < 400))
+  if (printedLength(preamble) || isOfRights(preamble))
     return partedAt(copyrightLength(preamble), 'Title & copyright page (the app generates its own on export)');
-  if (words >= 250)
+  if (countWords(preamble.map((para) => para.text).join('\n')) >= 250)
     return [{ ...makeSection('front', 'Opening material', preamble), note: 'Text before the first detected chapter' }];
-  return partedAt(end, NO_TITLE_PAGE);
+  return partedAt(titlePageLength(preamble), NO_TITLE_PAGE);
 }
