@@ -96,6 +96,21 @@ test('a loss is told, too, when the writer has gone on from the other program’
   assert.deepEqual(await told(), []);
 });
 
+test('a loss is told, too, when the text had been away before, as with a git checkout', async (t) => {
+  const { library, agentWrites, textOf, told } = await evening(t);
+  const [id] = IDS as [string];
+  const own = await textOf(id);
+  const takeAway = async () => {
+    await agentWrites(id, texts[id]!);
+    await noteForeignText(library, 'b1', id, texts[id]!);
+  };
+  await takeAway();
+  await agentWrites(id, own);
+  await library.writeChapter('b1', id, `${own}\n\nAnd on.`, { base: own });
+  await takeAway();
+  assert.deepEqual(await told(), [`Title ${id}`]);
+});
+
 const filesIn = async (folder: string) =>
   (await readdir(folder, { recursive: true, withFileTypes: true })).filter((entry) => entry.isFile());
 

@@ -3,6 +3,7 @@ import { allChapters, computeLabels } from '../../../shared/book/structure/index
 import type { ChapterEntry } from '../../../shared/book/types.ts';
 import { takingTurns } from '../../../shared/inTurn.ts';
 import type { OverwrittenData } from '../../../shared/library/types.ts';
+import { orMissing } from '../../disk.ts';
 import { mapParallel } from '../../parallel.ts';
 import type { Bookshelf } from '../bookshelf.ts';
 import { loadAllChapters, readChapterFile } from '../chapters/chapterText.ts';
@@ -135,7 +136,10 @@ async function tell(library: Library, id: string, { saved, losses }: Look): Prom
   for (const { chapter, saved, paragraphs } of losses) {
     const heading = labels.get(chapter.id)?.heading;
     const isGone = paragraphs.some((paragraph) => gone.has(paragraph) && !isCorrected(paragraph));
-    if (isGone && heading) told.push({ what: heading, path: await relabel(dir, saved.copy, OVERWRITTEN) });
+    if (!isGone || !heading) continue;
+    // A copy gives way once the writer has its text back and goes on from it: then the next one tells what is gone.
+    const path = await orMissing(relabel(dir, saved.copy, OVERWRITTEN), '');
+    if (path) told.push({ what: heading, path });
   }
   return told;
 }
