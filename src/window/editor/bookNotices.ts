@@ -42,7 +42,7 @@ export const overwrittenNotice = (losses: OverwrittenData[], showInFolder: () =>
 
 /** Another program wrote back older texts of chapters. It may be told when the writer is in another book already. */
 export const lostTextNotice = (book: string, chapters: OverwrittenData[], showInFolder: () => void): Notice => [
-  `Another program took whole paragraphs of yours out of ${listOf(chapters.map(({ what }) => `“${what}”`))} in your book “${book}”. Your texts are kept in the book folder’s .versions folder.`,
+  `Another program took whole paragraphs of yours out of ${listOf([...new Set(chapters.map(({ what }) => `“${what}”`))])} in your book “${book}”. Your texts are kept in the book folder’s .versions folder.`,
   { title: 'Changed outside Marrowleaf', timeout: 0, action: { label: 'Show in folder', onClick: showInFolder } },
 ];
 
