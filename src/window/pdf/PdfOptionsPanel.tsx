@@ -92,7 +92,7 @@ function Basics({ o, set, fonts, book }: BasicsProps) {
                 label="Width"
                 value={o.customW}
                 min={3}
-                max={12}
+                max={18}
                 step={0.01}
                 onChange={(customW) => set({ customW })}
               />
