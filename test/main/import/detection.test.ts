@@ -578,8 +578,8 @@ test('only pages that the program makes itself are left out, and never the text 
     ],
     [
       'an address above the title, and an epigraph that the title is taken from',
-      ['Ada Ebb', '12 Quay Street,', 'ada@ebb.example', '|Tide', '^“There is a tide”', '— Old Tom', ...chapters()],
-      ['skip Title page (8)', 'front Epigraph (6)', ...found('(50)')],
+      ['Ada Ebb', '12 Quay Street,', '555.010.0123', '|Tide', '^“There is a tide”', '— Old Tom', ...chapters()],
+      ['skip Title page (7)', 'front Epigraph (6)', ...found('(50)')],
     ],
     [
       'a title page that comes twice, the second time in one line',
