@@ -91,7 +91,7 @@ function Basics({ o, set, fonts, book }: BasicsProps) {
               <LengthField
                 label="Width"
                 value={o.customW}
-                min={3}
+                min={2}
                 max={18}
                 step={0.01}
                 onChange={(customW) => set({ customW })}
@@ -99,7 +99,7 @@ function Basics({ o, set, fonts, book }: BasicsProps) {
               <LengthField
                 label="Height"
                 value={o.customH}
-                min={4}
+                min={2}
                 max={18}
                 step={0.01}
                 onChange={(customH) => set({ customH })}
