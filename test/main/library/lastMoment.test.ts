@@ -156,3 +156,27 @@ test('the folder of a saved text and that of a new book are flushed: a power cut
     while (!flushed.has(folder)) await timers.setTimeout(5);
   }
 });
+
+test('a text has its copy before a save takes it away: the program may end in between', async (t) => {
+  const text = `${Array.from({ length: 30 }, (_, n) => `w${n}`).join(' ')}\n`;
+  const { library, read } = await bookshelf(t, {
+    'Tide/book.json': { id: 'b1', title: 'Tide', body: [chapter('a')] },
+    'Tide/chapters/a.md': text,
+  });
+  const { writeFile } = fs.promises;
+  const found: string[] = [];
+  const { mock } = t.mock.method(fs.promises, 'writeFile', async (...args: Parameters<typeof writeFile>) => {
+    if (args[1] === text) {
+      await timers.setTimeout(100);
+      found.push(await read('Tide/chapters/a.md'));
+    }
+    return writeFile(...args);
+  });
+  syncBuiltinESMExports();
+  t.after(() => {
+    mock.restore();
+    syncBuiltinESMExports();
+  });
+  await library.writeChapter('b1', 'a', '', { base: text });
+  assert.deepEqual(found, [text]);
+});
