@@ -19,8 +19,11 @@ import { undisturbed } from './trackedWrites.ts';
 
 const naturally = new Intl.Collator(undefined, { numeric: true });
 
-/** File names in the order a person would put them: "2" stands before "10". */
-export const naturalOrder = (names: string[]): string[] => names.sort(naturally.compare);
+const withoutEnding = (name: string) => name.replace(/\.md$/i, '');
+
+/** File names in the order a person would put them: "2" stands before "10", and "Storm" before "Storm (evening)". */
+export const naturalOrder = (names: string[]): string[] =>
+  names.sort((one, other) => naturally.compare(withoutEnding(one), withoutEnding(other)));
 
 /** The Markdown files directly in a folder that can be chapters. None in a folder that does not exist. */
 export async function chapterFilesIn(folder: string): Promise<string[]> {
