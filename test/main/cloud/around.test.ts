@@ -186,3 +186,17 @@ test('turned off in the middle of a pass, sync writes nothing more and forgets t
   await desk.cloud.deleteCloudCopy();
   assert.deepEqual(await google.files(), []);
 });
+
+test('a cloud library is deleted while another computer begins to sync', async (t) => {
+  const desk = await computer(t, 'desk', using(google), SERIES);
+  const lap = await computer(t, 'lap', using(google));
+  await together(desk, lap);
+  await google.delay(30);
+  const { length } = await google.files();
+  const deleted = desk.cloud.deleteCloudCopy();
+  while ((await google.files()).length === length) await sleep(5);
+  assert.equal((await lap.cloud.sync()).state, 'missing');
+  await deleted;
+  await google.delay(0);
+  assert.deepEqual(await google.files(), []);
+});
