@@ -17,7 +17,7 @@ export function ChangeSyncPasswordDialog({ onClose }: { onClose: () => void }) {
   const [proof, setProof] = useState(NO_SECRET);
   const [next, setNext] = useState('');
   const [again, setAgain] = useState('');
-  const { isBusy, error, submit } = useSubmit(async () => {
+  const { isBusy, error, clearError, submit } = useSubmit(async () => {
     const { isCertain } = await ipcInvoke('cloud:changePassword', { ...secretsOf(proof), next });
     if (!isCertain) {
       const message =
@@ -50,9 +50,10 @@ export function ChangeSyncPasswordDialog({ onClose }: { onClose: () => void }) {
       <form id={form} className="flow" onSubmit={submit}>
         <LibrarySecretField
           secret={proof}
-          onChange={(secret) =>
-            setProof(secret.usesKey === proof.usesKey ? secret : { ...NO_SECRET, usesKey: secret.usesKey })
-          }
+          onChange={(secret) => {
+            setProof(secret.usesKey === proof.usesKey ? secret : { ...NO_SECRET, usesKey: secret.usesKey });
+            clearError();
+          }}
           passwordLabel="Current password"
           toKey="Forgot it? Use your recovery key"
           toPassword="Use the current password instead"

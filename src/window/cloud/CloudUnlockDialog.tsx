@@ -17,7 +17,7 @@ export function CloudUnlockDialog({ onClose }: { onClose: () => void }) {
   const { email, keyMode, canRemember } = useCloudStatus();
   const [secret, setSecret] = useState(NO_SECRET);
   const [remember, setRemember] = useState(keyMode === 'remember' && canRemember !== false);
-  const { isBusy, error, submit } = useSubmit(
+  const { isBusy, error, clearError, submit } = useSubmit(
     () => ipcInvoke('cloud:unlock', { ...secretsOf(secret), remember }).then(refreshCloudStatus),
     () => {
       toast('Cloud sync unlocked.', { kind: 'success' });
@@ -48,7 +48,13 @@ export function CloudUnlockDialog({ onClose }: { onClose: () => void }) {
           Enter your sync password (the one you chose when you set up cloud sync) to sync your books with Google Drive
           {email && ` (${email})`}.
         </p>
-        <LibrarySecretField secret={secret} onChange={setSecret} />
+        <LibrarySecretField
+          secret={secret}
+          onChange={(secret) => {
+            setSecret(secret);
+            clearError();
+          }}
+        />
         <RememberPasswordChoice remember={remember} onChange={setRemember} canRemember={canRemember} />
         <ErrorBanner>{error}</ErrorBanner>
       </form>

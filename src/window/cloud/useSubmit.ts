@@ -6,6 +6,8 @@ interface Submit {
   isBusy: boolean;
   /** Why the last try failed. */
   error: string;
+  /** Something else is entered now. */
+  clearError: () => void;
   submit: (event: FormEvent) => void;
 }
 
@@ -31,6 +33,7 @@ export function useSubmit<Answer>(send: () => Promise<Answer>, onDone: (answer: 
   return {
     isBusy,
     error,
+    clearError: () => setError(''),
     submit(event) {
       event.preventDefault();
       if (!isBusy) void run();
