@@ -122,6 +122,26 @@ test('what is pasted is a step of its own to undo, however fast the writer types
   }
 });
 
+test('Ctrl+Z brings back a word that an input method took out of the text, and none that it called off', async () => {
+  const compose = (text: string, over = {}) =>
+    input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length, ...over });
+  const cases: [steps: () => Promise<unknown>, wanted: string][] = [
+    [() => compose('にほん'), 'One'],
+    [() => compose('so on', { replacementStart: 8, replacementEnd: 13 }), 'One and so on'],
+  ];
+  for (const [steps, wanted] of cases) {
+    await show(doc(p('One')), 4, 4, false);
+    await page.keyboard.type(' and so on');
+    await settled(({ textContent }) => textContent === 'One and so on');
+    await steps();
+    await sleep(50);
+    await compose('');
+    await settled(({ textContent }) => /(?:and |so on)$/.test(textContent));
+    await press('Control+z');
+    assert.equal((await settled(({ textContent }) => textContent === wanted)).textContent, wanted);
+  }
+});
+
 test('in a title Ctrl+Z takes back what was composed or dictated last, and what Ctrl+Y brings back is not typed over', async () => {
   const title = page.getByRole('textbox', { name: 'Chapter title' });
   await title.press('End');
