@@ -35,8 +35,8 @@ export function untitledPages(paras: readonly ImportParagraph[]): ImportSection[
 const GENRE = /\b(?:novel|book|series|saga|chronicles?|trilogy|story|tale)\b/i;
 const NO_NAME = /novel|book|series|saga|edition|copyright|rights reserved|published/i;
 const BYLINE = /^by\s+(?=\S)/i;
-/** Below the names, a dedication or an epigraph can stand on the title page itself. */
-const OWN_WORDS = /^(?:for|to|für|in memory of) |^["“„«]/i;
+/** Below the names, a dedication or an epigraph can stand on the title page itself. "For the degree of" makes it a thesis. */
+const OWN_WORDS = /^(?:for|to|für|à|pour|para|in memory of) (?!the degree|obtenir|optar)|^["“„«]/i;
 
 /** Whether a heading below the title is its subtitle or names the author. */
 export const isBelowTitle = ({ text }: ImportParagraph): boolean => GENRE.test(text) || BYLINE.test(text.trim());
