@@ -142,13 +142,16 @@ export async function _adoptOrphans(
   };
 }
 
-/** Other programs give new texts the names "Untitled", "Untitled (1)" and so on. A copy has something of its chapter. */
+/**
+ * Other programs give new texts the names "Untitled", "Untitled (1)" and so on. A sync service's copy has something of its
+ * chapter; when that has grown since, it has something of the copy.
+ */
 async function isNewText(dir: string, m: Manifest, file: string): Promise<boolean> {
   const other = file.replace(/[ _]?\(\d+\)(?=\.md$)/i, '');
   if (other === file || idInFileName(other)) return false;
   const read = (name: string) => readChapterFile(dir, join(dir, name), decodeOptions(m)).catch(() => null);
   const [text, chapter] = [await read(file), await read(other)];
-  return !!text?.text.trim() && !!chapter && isAnother(text.text, chapter.text);
+  return !!text && !!chapter && isAnother(text.text, chapter.text) && isAnother(chapter.text, text.text);
 }
 
 /** Finds what earlier records said of files that are no longer listed; null for one that is new to the book. */
